@@ -1,0 +1,114 @@
+#include "base/Clock.h"
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+#include <chrono>
+#include <map>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 UnixEpochTicks = 621'355'968'000'000'000;
+
+class SystemClock final : public Clock {
+public:
+    SystemClock() { running_.start(); }
+
+    qint64 UtcTicks() const override {
+        const auto now = std::chrono::system_clock::now().time_since_epoch();
+        return UnixEpochTicks + std::chrono::duration_cast<std::chrono::nanoseconds>(now).count() / 100;
+    }
+
+    qint64 Elapsed() const override { return running_.elapsed(); }
+
+protected:
+    std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override {
+        struct SystemAlarm final : Alarm {
+            QTimer timer;
+        };
+
+        auto alarm = std::make_unique<SystemAlarm>();
+        alarm->timer.setSingleShot(true);
+        alarm->timer.setTimerType(Qt::PreciseTimer);
+        QObject::connect(&alarm->timer, &QTimer::timeout, [ring = std::move(ring)] { ring(); });
+        alarm->timer.start(int(std::min<qint64>(milliseconds, std::numeric_limits<int>::max())));
+        return alarm;
+    }
+
+private:
+    QElapsedTimer running_;
+};
+
+} // namespace
+
+Clock* Clock::override_ = nullptr;
+
+Clock& Clock::Current() {
+    static SystemClock system;
+    return override_ ? *override_ : system;
+}
+
+void Timer::Start(qint64 milliseconds) {
+    alarm_ = Clock::Current().Arm(milliseconds, [this] {
+        // The action may start the timer anew or destroy it, so nothing of it is touched afterwards.
+        const auto spent = std::shared_ptr<Clock::Alarm>(std::move(alarm_));
+        const auto action = action_;
+        if (action)
+            action();
+    });
+}
+
+struct ManualClock::State {
+    std::multimap<qint64, std::function<void()>> waiting;
+};
+
+ManualClock::ManualClock(qint64 utcTicks)
+    : state_(std::make_shared<State>()), utcTicks_(utcTicks), previous_(override_) {
+    override_ = this;
+}
+
+ManualClock::~ManualClock() {
+    override_ = previous_;
+}
+
+void ManualClock::Advance(qint64 milliseconds) {
+    const qint64 end = elapsed_ + milliseconds;
+    while (!state_->waiting.empty() && state_->waiting.begin()->first <= end) {
+        auto next = state_->waiting.extract(state_->waiting.begin());
+        utcTicks_ += (next.key() - elapsed_) * 10'000;
+        elapsed_ = next.key();
+        next.mapped()();
+    }
+    utcTicks_ += (end - elapsed_) * 10'000;
+    elapsed_ = end;
+}
+
+int ManualClock::Waiting() const {
+    return int(state_->waiting.size());
+}
+
+std::unique_ptr<Clock::Alarm> ManualClock::Arm(qint64 milliseconds, std::function<void()> ring) {
+    struct ManualAlarm final : Alarm {
+        std::weak_ptr<State> state;
+        std::shared_ptr<bool> armed = std::make_shared<bool>(true);
+        std::multimap<qint64, std::function<void()>>::iterator place;
+
+        ~ManualAlarm() override {
+            if (const auto alive = state.lock(); alive && *armed)
+                alive->waiting.erase(place);
+        }
+    };
+
+    auto alarm = std::make_unique<ManualAlarm>();
+    alarm->state = state_;
+    alarm->place = state_->waiting.emplace(elapsed_ + std::max<qint64>(milliseconds, 0),
+                                           [armed = alarm->armed, ring = std::move(ring)] {
+                                               *armed = false;
+                                               ring();
+                                           });
+    return alarm;
+}
+
+} // namespace Velmora

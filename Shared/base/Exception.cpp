@@ -1,0 +1,36 @@
+#include "base/Exception.h"
+
+namespace Velmora {
+
+Exception::Exception(QString message, std::exception_ptr inner)
+    : message_(std::move(message)), utf8_(message_.toUtf8()), inner_(std::move(inner)) {}
+
+TaskCancelled::TaskCancelled() : Exception(QStringLiteral("The operation was cancelled.")) {}
+
+QString MessageOf(const std::exception_ptr& failure) {
+    if (!failure)
+        return {};
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Exception& e) {
+        return e.Message();
+    } catch (const std::exception& e) {
+        return QString::fromUtf8(e.what());
+    } catch (...) {
+        return QStringLiteral("Unknown failure");
+    }
+}
+
+std::exception_ptr InnerOf(const std::exception_ptr& failure) {
+    if (!failure)
+        return nullptr;
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Exception& e) {
+        return e.Inner();
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,51 @@
+#include "runtime/Env.h"
+
+namespace Velmora {
+
+Env::Surroundings& Env::Current() {
+    static Surroundings current;
+    return current;
+}
+
+QString Env::SoftName() {
+    return QStringLiteral("Velmora");
+}
+
+QString Env::DataPath() {
+    return Current().RootPath + '/' + SoftName();
+}
+
+QString Env::DataPathUpdates() {
+    return DataPath() + "/updates";
+}
+
+QString Env::DataPathRuntime() {
+    return DataPath() + "/runtime";
+}
+
+QString Env::DataPathAccount() {
+    return DataPath() + '/' + Current().AccountDirName;
+}
+
+QString Env::DataPathAccountAssets() {
+    return DataPathAccount() + "/Assets";
+}
+
+QString Env::DataPathAccountDbs() {
+    return DataPathAccount() + "/Dbs";
+}
+
+QString Env::DataPathAccountBackups() {
+    return DataPathAccount() + "/Backups";
+}
+
+QString Env::Resource(const QString& name) {
+    return Current().ResourcePath + '/' + name;
+}
+
+QString Env::Phrase(int phrase, const QVariantList& args) {
+    Q_UNUSED(args);
+    return QString::number(phrase);
+}
+
+} // namespace Velmora

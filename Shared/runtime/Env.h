@@ -1,0 +1,63 @@
+#pragma once
+
+#include "runtime/IPlatform.h"
+
+#include <QString>
+#include <QStringList>
+#include <QVariant>
+#include <QVersionNumber>
+
+#include <memory>
+
+namespace Velmora {
+
+/// The program's surroundings: where its data lie, which version runs, the desktop behind it and its texts.
+class Env {
+public:
+    /// What the start-up sets once, before anything else of the core is used.
+    struct Surroundings {
+        /// The folder that holds the product's data folder.
+        QString RootPath;
+        /// The program's own resource files.
+        QString ResourcePath;
+        QString PlatformName;
+        QString OsVersion;
+        QVersionNumber SoftVersion;
+        std::shared_ptr<IPlatform> Platform;
+        /// The account folder that is open.
+        QString AccountDirName = "Account3";
+        /// Set once the account's folders exist.
+        bool Initialized = false;
+        bool RestartRequested = false;
+    };
+
+    /// The state of this run. Tests replace it whole.
+    static Surroundings& Current();
+
+    static IPlatform& Platform() { return *Current().Platform; }
+
+    /// The product's name: in the window's title, and of its data folder.
+    static QString SoftName();
+
+    static QString DataPath();
+    static QString DataPathUpdates();
+    static QString DataPathRuntime();
+    static QString DataPathAccount();
+    static QString DataPathAccountAssets();
+    static QString DataPathAccountDbs();
+    static QString DataPathAccountBackups();
+
+    /// A file of the program's resources: `Env::Resource("icons/heart.svg")`.
+    static QString Resource(const QString& name);
+
+    /// A text in the user's language, with {0}, {1} … filled in from the arguments.
+    template <typename... Args>
+    static QString rsc(int phrase, const Args&... args) {
+        return Phrase(phrase, {QVariant::fromValue(args)...});
+    }
+
+private:
+    static QString Phrase(int phrase, const QVariantList& args);
+};
+
+} // namespace Velmora

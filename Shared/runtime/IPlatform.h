@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+namespace Velmora {
+
+enum class AlertStyle { Information = 0, Warning = 1, Critical = 2 };
+
+/// The one way from the core to the desktop. Env keeps the object that implements it.
+class IPlatform {
+public:
+    virtual ~IPlatform() = default;
+
+    /// One line for whoever watches the program's output.
+    virtual void Log(const QString& line) = 0;
+
+    /// Runs an action on the main thread: at once when already there, else as soon as that thread gets to it. A failure
+    /// of the action is reported and goes no further.
+    virtual void InvokeOnMainThread(std::function<void()> action) = 0;
+
+    /// Shows a message with one button and returns when it was closed. The event loop runs meanwhile.
+    virtual void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button = {}) = 0;
+
+    /// Asks a question with two buttons; the texts are phrases. The event loop runs meanwhile, so look records up again
+    /// afterwards.
+    virtual bool UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) = 0;
+
+    /// Opens a web address in the browser. Anything but http and https is refused and reported.
+    virtual void ShowInBrowser(const QString& address) = 0;
+
+    /// Opens a file or folder with the program that the system has for it.
+    virtual void ShowInOS(const QString& path) = 0;
+
+    virtual void ExitApplication() = 0;
+    virtual void RestartApplication() = 0;
+};
+
+} // namespace Velmora

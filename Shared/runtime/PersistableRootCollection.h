@@ -1,0 +1,276 @@
+#pragma once
+
+#include "base/Clock.h"
+#include "runtime/PersistableRootObject.h"
+#include "runtime/RecordTable.h"
+
+#include <QHash>
+#include <QUuid>
+
+namespace Velmora {
+
+/// A record as the program works with it: one object for as long as the record lives, around an immutable value that
+/// each change replaces. Derive the record's class from it: `class Asset : public Record<AssetFields>`.
+///
+/// Its fields F have an `ID`, the Guid that the collection keeps them by. It must never change.
+template <Persistable F>
+class Record {
+public:
+    using Fields = F;
+
+    Record() : Record(std::make_shared<const F>()) {}
+
+    explicit Record(std::shared_ptr<const F> fields) : fields_(std::move(fields)) {}
+
+    /// A copy belongs to no collection: change it as you like, then store it.
+    Record(const Record& other) : fields_(other.fields_) {}
+
+    Record& operator=(const Record&) = delete;
+
+    const F& Data() const { return *fields_; }
+
+    /// The value itself, to hand to the pool or to compare with later.
+    const std::shared_ptr<const F>& Shared() const { return fields_; }
+
+    /// Changes a few fields: `asset.Change([&](AssetFields& f) { f.Title = title; });`
+    template <typename Edit>
+    void Change(Edit edit) {
+        auto next = std::make_shared<F>(*fields_);
+        edit(*next);
+        Replace(std::move(next));
+    }
+
+    /// Takes over another value. What newer versions of the program stored with this one is kept.
+    void Replace(std::shared_ptr<const F> next) {
+        if (!fields_->UnreadTail.isEmpty() && next->UnreadTail.isEmpty()) {
+            auto whole = std::make_shared<F>(*next);
+            whole->UnreadTail = fields_->UnreadTail;
+            next = std::move(whole);
+        }
+        fields_ = std::move(next);
+        if (table_)
+            table_->Set(slot_, fields_);
+    }
+
+private:
+    template <typename T>
+    friend class PersistableRootCollection;
+
+    std::shared_ptr<const F> fields_;
+    RecordTable<F>* table_ = nullptr;
+    qint32 slot_ = -1;
+};
+
+/// What happened to a collection.
+template <typename T>
+struct CollectionChange {
+    enum Action { Added, Changed, Removed, Reset };
+
+    Action action = Reset;
+    /// The record that it happened to. None for a reset.
+    std::shared_ptr<T> item = {};
+    /// Passed through from whoever announced the change, for listeners that know it.
+    std::optional<QUuid> guid = {};
+};
+
+/// All records of one kind, by their Guid, in a file of their own.
+///
+/// A concrete collection adds its own lookups and its AddOrUpdate and Remove, which store records with Put and Take
+/// and then announce the change. Walking it (`for (const auto& asset : assets)`) goes over the records in the order of
+/// their coming; don't add or remove while walking: take AsList() for that.
+template <typename T>
+class PersistableRootCollection : public PersistableRootObject {
+public:
+    using Item = std::shared_ptr<T>;
+    using Fields = typename T::Fields;
+    using Change = CollectionChange<T>;
+
+    /// Raised for each change as it happens.
+    Event<const Change&> CollectionChangedUnthrottled;
+
+    /// Raised once for each change too, but only when none has come for 100 ms. Windows listen to this one.
+    Event<const Change&> CollectionChanged;
+
+    PersistableRootCollection() : contents_(std::make_unique<Contents>()), throttle_([this] { RaiseWaiting(); }) {}
+
+    qsizetype Count() const { return contents_->index.size(); }
+
+    std::vector<Item> AsList() const {
+        std::vector<Item> items;
+        items.reserve(Count());
+        for (const Item& item : *this)
+            items.push_back(item);
+        return items;
+    }
+
+    /// The record with this ID, or none.
+    Item operator[](const QUuid& id) const {
+        const auto slot = contents_->index.constFind(id);
+        return slot == contents_->index.cend() ? Item() : contents_->items[*slot];
+    }
+
+    bool ContainsKey(const QUuid& id) const { return contents_->index.contains(id); }
+
+    /// The values of all records as they are now, for work on the pool.
+    const RecordTable<Fields>& Values() const { return contents_->table; }
+
+    class Iterator {
+    public:
+        using value_type = Item;
+        using difference_type = std::ptrdiff_t;
+
+        Iterator() = default;
+
+        Iterator(const std::vector<Item>* items, size_t at) : items_(items), at_(at) { SkipEmpty(); }
+
+        const Item& operator*() const { return (*items_)[at_]; }
+
+        Iterator& operator++() {
+            ++at_;
+            SkipEmpty();
+            return *this;
+        }
+
+        Iterator operator++(int) {
+            const auto before = *this;
+            ++*this;
+            return before;
+        }
+
+        bool operator==(const Iterator& other) const { return at_ == other.at_; }
+
+    private:
+        void SkipEmpty() {
+            while (at_ < items_->size() && !(*items_)[at_])
+                ++at_;
+        }
+
+        const std::vector<Item>* items_ = nullptr;
+        size_t at_ = 0;
+    };
+
+    Iterator begin() const { return {&contents_->items, 0}; }
+
+    Iterator end() const { return {&contents_->items, contents_->items.size()}; }
+
+    void NotifyReset(bool dirty) { Notify({}, dirty); }
+
+    void NotifyItemAdded(const Item& item, bool dirty, std::optional<QUuid> guid = {}) {
+        Notify({Change::Added, item, guid}, dirty);
+    }
+
+    void NotifyItemChanged(const Item& item, bool dirty, std::optional<QUuid> guid = {}) {
+        Notify({Change::Changed, item, guid}, dirty);
+    }
+
+    void NotifyItemRemoved(const Item& item, bool dirty) { Notify({Change::Removed, item, {}}, dirty); }
+
+    virtual void Clear() {
+        contents_ = std::make_unique<Contents>();
+        NotifyReset(true);
+    }
+
+protected:
+    /// Stores a record under its ID, in place of one that has it already. Announces nothing.
+    void Put(const Item& item) { contents_->Put(item); }
+
+    /// Takes a record out and returns it. Announces nothing.
+    Item Take(const QUuid& id) { return contents_->Take(id); }
+
+    std::function<QByteArray()> Snapshot() const override {
+        return [id = FileFormat(), table = contents_->table] { return DeflateCollection(id, table); };
+    }
+
+    std::function<TakeOver(BinaryReader&)> Parser() override;
+
+private:
+    /// The records and their place in the table. The pool builds one while loading; the main thread takes it over.
+    struct Contents {
+        std::vector<Item> items;
+        RecordTable<Fields> table;
+        QHash<QUuid, qint32> index;
+        std::vector<qint32> free;
+
+        Contents() = default;
+        Q_DISABLE_COPY_MOVE(Contents)
+
+        ~Contents() {
+            for (const Item& item : items)
+                if (item)
+                    item->table_ = nullptr;
+        }
+
+        void Put(const Item& item) {
+            const QUuid& id = item->Data().ID;
+            qint32 slot = index.value(id, -1);
+            if (slot >= 0) {
+                items[slot]->table_ = nullptr;
+            } else if (!free.empty()) {
+                slot = free.back();
+                free.pop_back();
+            } else {
+                slot = qint32(table.Append(nullptr));
+                items.emplace_back();
+            }
+            index.insert(id, slot);
+            items[slot] = item;
+            table.Set(slot, item->fields_);
+            item->table_ = &table;
+            item->slot_ = slot;
+        }
+
+        Item Take(const QUuid& id) {
+            const qint32 slot = index.value(id, -1);
+            if (slot < 0)
+                return {};
+            index.remove(id);
+            free.push_back(slot);
+            table.Set(slot, nullptr);
+            const Item item = std::exchange(items[slot], {});
+            item->table_ = nullptr;
+            return item;
+        }
+    };
+
+    static QByteArray DeflateCollection(PersistID id, const RecordTable<Fields>& table) {
+        BinaryWriter to;
+        to.WriteInt32(id.value);
+        to.WriteInt32(-1);
+        to.WriteInt32(qint32(table.Count()));
+        table.ForEach([&](const auto& value) { Persist(to, *value); });
+        return DeflateFile(to.Bytes());
+    }
+
+    void Notify(Change change, bool dirty) {
+        CollectionChangedUnthrottled(change);
+        waiting_.push_back(std::move(change));
+        if (dirty)
+            NotifyChanged();
+        throttle_.Start(100);
+    }
+
+    void RaiseWaiting() {
+        const auto changes = std::exchange(waiting_, {});
+        for (const Change& change : changes)
+            CollectionChanged(change);
+    }
+
+    std::unique_ptr<Contents> contents_;
+    std::vector<Change> waiting_;
+    Timer throttle_;
+};
+
+template <typename T>
+auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryReader&)> {
+    return [this](BinaryReader& from) -> TakeOver {
+        if (from.ReadInt32() != -1)
+            throw RecordException(QStringLiteral("Not a list of records"));
+        auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
+        UnpersistCollection<Fields>(from, [&](Fields&& fields) {
+            (*read)->Put(std::make_shared<T>(std::make_shared<const Fields>(std::move(fields))));
+        });
+        return [this, read] { contents_ = std::move(*read); };
+    };
+}
+
+} // namespace Velmora

@@ -1,0 +1,47 @@
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+void TestPlatform::InvokeOnMainThread(std::function<void()> action) {
+    if (IsMainThread())
+        action();
+    else
+        PostToMainThread(std::move(action));
+}
+
+void TestPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
+    Q_UNUSED(style);
+    Q_UNUSED(button);
+    alerts << message;
+}
+
+bool TestPlatform::UserConfirmsDialog(const QString& message, int confirm, int cancel, int heading) {
+    Q_UNUSED(confirm);
+    Q_UNUSED(cancel);
+    Q_UNUSED(heading);
+    questions << message;
+    if (answers.empty())
+        return false;
+    const bool answer = answers.front();
+    answers.pop_front();
+    return answer;
+}
+
+TestWorld::TestWorld()
+    : onReported_(VL::Reported.connect([this](AppEvent event, auto&&...) { events_.push_back(event); })) {
+    auto& here = Env::Current();
+    here = {};
+    here.RootPath = folder_.path();
+    here.ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
+    here.PlatformName = "Linux";
+    here.OsVersion = "Test 1.0";
+    here.SoftVersion = QVersionNumber(1, 0, 0);
+    here.Platform = platform_;
+}
+
+TestWorld::~TestWorld() {
+    RunDue();
+    Env::Current() = {};
+}
+
+} // namespace Velmora

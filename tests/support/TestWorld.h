@@ -1,0 +1,64 @@
+#pragma once
+
+#include "backend/VL.h"
+#include "runtime/Env.h"
+#include "support/Await.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+#include <deque>
+
+namespace Velmora {
+
+/// A desktop without a screen. It notes what it is asked to show, and answers questions as it was told.
+class TestPlatform : public IPlatform {
+public:
+    void Log(const QString& line) override { logged << line; }
+
+    void InvokeOnMainThread(std::function<void()> action) override;
+    void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
+    bool UserConfirmsDialog(const QString& message, int confirm, int cancel, int heading) override;
+
+    void ShowInBrowser(const QString& address) override { browsed << address; }
+
+    void ShowInOS(const QString& path) override { opened << path; }
+
+    void ExitApplication() override { ++exits; }
+
+    void RestartApplication() override { ++restarts; }
+
+    QStringList logged;
+    QStringList alerts;
+    QStringList questions;
+    QStringList browsed;
+    QStringList opened;
+    /// Answers to the coming questions, then `false`.
+    std::deque<bool> answers;
+    int exits = 0;
+    int restarts = 0;
+};
+
+/// A test with a data folder, a desktop and a record of the events reported, all of its own.
+class TestWorld : public testing::Test {
+protected:
+    TestWorld();
+    ~TestWorld() override;
+
+    QString Folder(const QString& name = {}) const { return folder_.filePath(name); }
+
+    TestPlatform& Platform() { return *platform_; }
+
+    /// The events reported so far, in their order.
+    const std::vector<AppEvent>& Events() const { return events_; }
+
+    int CountOf(AppEvent event) const { return int(std::ranges::count(events_, event)); }
+
+private:
+    QTemporaryDir folder_;
+    std::shared_ptr<TestPlatform> platform_ = std::make_shared<TestPlatform>();
+    std::vector<AppEvent> events_;
+    Connection onReported_;
+};
+
+} // namespace Velmora
