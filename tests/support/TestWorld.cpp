@@ -1,5 +1,7 @@
 #include "support/TestWorld.h"
 
+#include "runtime/Dbs.h"
+
 namespace Velmora {
 
 void TestPlatform::InvokeOnMainThread(std::function<void()> action) {
@@ -37,10 +39,12 @@ TestWorld::TestWorld()
     here.OsVersion = "Test 1.0";
     here.SoftVersion = QVersionNumber(1, 0, 0);
     here.Platform = platform_;
+    Dbs::Close();
 }
 
 TestWorld::~TestWorld() {
     RunDue();
+    Dbs::Close();
     Env::Current() = {};
 }
 

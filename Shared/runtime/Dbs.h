@@ -1,0 +1,91 @@
+#pragma once
+
+#include "base/Event.h"
+#include "base/Task.h"
+
+namespace Velmora {
+
+class Activities;
+class Admin;
+class Assets;
+class Backup;
+class Batches;
+class Boards;
+class Briefs;
+class History;
+class Options;
+class Reasons;
+class Refs;
+class Releases;
+class Reviews;
+class Rewards;
+class Sales;
+class Statements;
+class Tags;
+class Terms;
+class UndoHandler;
+
+/// Everything that the program keeps of the open account, each kind under its own name: `Dbs::Assets()`.
+///
+/// The members are made together on first use, in the order of the table in Dbs.cpp: add a new one there. None of their
+/// constructors may touch the disk, since the account is chosen later. Main thread only.
+class Dbs {
+public:
+    static Velmora::Refs& Refs() { return The<Velmora::Refs>(); }
+
+    static Velmora::Options& Options() { return The<Velmora::Options>(); }
+
+    static Velmora::Admin& Admin() { return The<Velmora::Admin>(); }
+
+    static Velmora::Terms& Terms() { return The<Velmora::Terms>(); }
+
+    static Velmora::Tags& Tags() { return The<Velmora::Tags>(); }
+
+    static Velmora::Batches& Batches() { return The<Velmora::Batches>(); }
+
+    static Velmora::Releases& Releases() { return The<Velmora::Releases>(); }
+
+    static Velmora::Assets& Assets() { return The<Velmora::Assets>(); }
+
+    static Velmora::Reviews& Reviews() { return The<Velmora::Reviews>(); }
+
+    static Velmora::Briefs& Briefs() { return The<Velmora::Briefs>(); }
+
+    static Velmora::Reasons& Reasons() { return The<Velmora::Reasons>(); }
+
+    static Velmora::Statements& Statements() { return The<Velmora::Statements>(); }
+
+    static Velmora::Sales& Sales() { return The<Velmora::Sales>(); }
+
+    static Velmora::History& History() { return The<Velmora::History>(); }
+
+    static Velmora::Backup& Backup() { return The<Velmora::Backup>(); }
+
+    static Velmora::Boards& Boards() { return The<Velmora::Boards>(); }
+
+    static Velmora::Activities& Activities() { return The<Velmora::Activities>(); }
+
+    static Velmora::Rewards& Rewards() { return The<Velmora::Rewards>(); }
+
+    static Velmora::UndoHandler& UndoHandler() { return The<Velmora::UndoHandler>(); }
+
+    /// Drops every member, so that the next use starts afresh. For the program's very end and for tests.
+    static void Close();
+
+private:
+    struct Members;
+
+    template <typename T>
+    static T& The() {
+        if (!member_<T>) [[unlikely]]
+            MakeAll();
+        return *member_<T>;
+    }
+
+    static void MakeAll();
+
+    template <typename T>
+    static inline T* member_ = nullptr;
+};
+
+} // namespace Velmora
