@@ -7,6 +7,8 @@
 #include <QHash>
 #include <QUuid>
 
+#include <atomic>
+
 namespace Velmora {
 
 /// A record as the program works with it: one object for as long as the record lives, around an immutable value that
@@ -18,7 +20,7 @@ class Record {
 public:
     using Fields = F;
 
-    Record() : Record(std::make_shared<const F>()) {}
+    Record() : Record(std::make_shared<F>()) {}
 
     explicit Record(std::shared_ptr<const F> fields) : fields_(std::move(fields)) {}
 
@@ -32,9 +34,19 @@ public:
     /// The value itself, to hand to the pool or to compare with later.
     const std::shared_ptr<const F>& Shared() const { return fields_; }
 
+    /// Whether a collection holds this very object.
+    bool IsStored() const { return table_ != nullptr; }
+
     /// Changes a few fields: `asset.Change([&](AssetFields& f) { f.Title = title; });`
     template <typename Edit>
     void Change(Edit edit) {
+        // A value that nobody else holds is changed in place, so that a copy can be edited field by field at no cost.
+        if (fields_.use_count() == 1) {
+            // The one who just let go of it may have been a pool thread.
+            std::atomic_thread_fence(std::memory_order_acquire);
+            edit(const_cast<F&>(*fields_));
+            return;
+        }
         auto next = std::make_shared<F>(*fields_);
         edit(*next);
         Replace(std::move(next));
@@ -267,7 +279,7 @@ auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryRead
             throw RecordException(QStringLiteral("Not a list of records"));
         auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
         UnpersistCollection<Fields>(from, [&](Fields&& fields) {
-            (*read)->Put(std::make_shared<T>(std::make_shared<const Fields>(std::move(fields))));
+            (*read)->Put(std::make_shared<T>(std::make_shared<Fields>(std::move(fields))));
         });
         return [this, read] { contents_ = std::move(*read); };
     };
