@@ -7,6 +7,7 @@ namespace Velmora {
 enum class AppEvent {
     SaveFailed = 1016,
     RecordDamaged = 1100,
+    UnknownUIEvent = 1175,
     RecordsRefused = 1197,
 };
 

@@ -1,0 +1,238 @@
+#pragma once
+
+#include "base/DateTime.h"
+#include "base/Decimal.h"
+#include "base/Exception.h"
+
+#include <QByteArray>
+#include <QUuid>
+#include <nlohmann/json.hpp>
+
+#include <concepts>
+#include <optional>
+
+namespace Velmora {
+
+/// A text that is no JSON, or holds something else than was expected. The message names the place: "items[2].id".
+class JsonException : public Exception {
+public:
+    using Exception::Exception;
+};
+
+namespace Detail {
+
+/// Where a reader stands, as a chain that lies on the stack and costs nothing until something is wrong.
+struct JsonPlace {
+    const JsonPlace* outer = nullptr;
+    const char* name = nullptr;
+    size_t index = 0;
+};
+
+[[noreturn]] void FailJson(const JsonPlace& place, const char* expected, const nlohmann::json& found);
+nlohmann::json ParseJson(QByteArrayView text);
+
+QString TextOf(const nlohmann::json& from, const JsonPlace& place, const char* expected = "a text");
+DateTime DateTimeOf(const nlohmann::json& from, const JsonPlace& place);
+Decimal DecimalOf(const nlohmann::json& from, const JsonPlace& place);
+QUuid UuidOf(const nlohmann::json& from, const JsonPlace& place);
+
+std::string JsonTextOf(const QString& value);
+std::string JsonTextOf(const DateTime& value);
+std::string JsonTextOf(const QUuid& value);
+
+struct AnyVisitor {
+    template <class T>
+    AnyVisitor& operator()(const char* name, T& value);
+};
+
+template <class T>
+concept JsonRecord = requires(T record, AnyVisitor& visitor) { record.Fields(visitor); };
+
+template <class T>
+constexpr bool IsOptional = false;
+
+template <class T>
+constexpr bool IsOptional<std::optional<T>> = true;
+
+template <class T>
+concept JsonMap = requires { typename T::mapped_type; } && std::same_as<typename T::key_type, QString>;
+
+template <class T>
+concept JsonList = requires(T list) {
+    list.begin();
+    list.size();
+    typename T::value_type;
+} && !std::same_as<T, QString> && !std::same_as<T, QByteArray> && !JsonMap<T>;
+
+template <class T>
+void ReadJson(const nlohmann::json& from, T& to, const JsonPlace& place);
+
+class JsonReader {
+public:
+    JsonReader(const nlohmann::json& from, const JsonPlace& place) : from_(from), place_(place) {}
+
+    template <class T>
+    JsonReader& operator()(const char* name, T& value) {
+        if (const auto found = from_.find(name); found != from_.end())
+            ReadJson(*found, value, {&place_, name});
+        return *this;
+    }
+
+private:
+    const nlohmann::json& from_;
+    const JsonPlace& place_;
+};
+
+template <class T>
+void ReadJson(const nlohmann::json& from, T& to, const JsonPlace& place) {
+    if constexpr (IsOptional<T>) {
+        if (from.is_null())
+            to.reset();
+        else
+            ReadJson(from, to.emplace(), place);
+    } else if constexpr (std::same_as<T, bool>) {
+        if (!from.is_boolean())
+            FailJson(place, "true or false", from);
+        to = from.get<bool>();
+    } else if constexpr (std::integral<T>) {
+        const bool fits = from.is_number_unsigned()  ? std::in_range<T>(from.get<quint64>())
+                          : from.is_number_integer() ? std::in_range<T>(from.get<qint64>())
+                                                     : false;
+        if (!fits)
+            FailJson(place, "a whole number in range", from);
+        to = from.get<T>();
+    } else if constexpr (std::floating_point<T>) {
+        if (!from.is_number())
+            FailJson(place, "a number", from);
+        to = from.get<T>();
+    } else if constexpr (std::same_as<T, Decimal>) {
+        to = DecimalOf(from, place);
+    } else if constexpr (std::same_as<T, DateTime>) {
+        to = DateTimeOf(from, place);
+    } else if constexpr (std::same_as<T, QUuid>) {
+        to = UuidOf(from, place);
+    } else if (from.is_null()) {
+        to = {};
+    } else if constexpr (std::same_as<T, QString>) {
+        to = TextOf(from, place);
+    } else if constexpr (JsonMap<T>) {
+        if (!from.is_object())
+            FailJson(place, "an object", from);
+        to = {};
+        for (const auto& [key, value] : from.items())
+            ReadJson(value, to[QString::fromStdString(key)], {&place, key.c_str()});
+    } else if constexpr (JsonList<T>) {
+        if (!from.is_array())
+            FailJson(place, "a list", from);
+        to = {};
+        for (size_t i = 0; i < from.size(); ++i) {
+            typename T::value_type item = {};
+            ReadJson(from[i], item, {&place, nullptr, i});
+            to.push_back(std::move(item));
+        }
+    } else {
+        static_assert(JsonRecord<T>, "This type has no JSON form: give it a Fields function");
+        if (!from.is_object())
+            FailJson(place, "an object", from);
+        JsonReader reader(from, place);
+        to.Fields(reader);
+    }
+}
+
+template <class T>
+nlohmann::ordered_json WriteJson(const T& value, bool withNulls);
+
+class JsonWriter {
+public:
+    explicit JsonWriter(bool withNulls) : withNulls_(withNulls) {}
+
+    template <class T>
+    JsonWriter& operator()(const char* name, const T& value) {
+        auto written = WriteJson(value, withNulls_);
+        if (withNulls_ || !written.is_null())
+            // Names differ, so the search that operator[] makes for each is spared.
+            object_.get_ref<nlohmann::ordered_json::object_t&>().emplace_back(name, std::move(written));
+        return *this;
+    }
+
+    nlohmann::ordered_json TakeObject() { return std::move(object_); }
+
+private:
+    bool withNulls_;
+    nlohmann::ordered_json object_ = nlohmann::ordered_json::object();
+};
+
+template <class T>
+nlohmann::ordered_json WriteJson(const T& value, bool withNulls) {
+    if constexpr (IsOptional<T>) {
+        return value ? WriteJson(*value, withNulls) : nlohmann::ordered_json();
+    } else if constexpr (std::is_arithmetic_v<T>) {
+        return value;
+    } else if constexpr (std::same_as<T, Decimal>) {
+        return value.ToDouble();
+    } else if constexpr (requires { JsonTextOf(value); }) {
+        return JsonTextOf(value);
+    } else if constexpr (JsonMap<T>) {
+        auto object = nlohmann::ordered_json::object();
+        auto& members = object.template get_ref<nlohmann::ordered_json::object_t&>();
+        for (auto entry = value.begin(); entry != value.end(); ++entry) {
+            if constexpr (requires { entry.key(); })
+                members.emplace_back(entry.key().toStdString(), WriteJson(entry.value(), withNulls));
+            else
+                members.emplace_back(entry->first.toStdString(), WriteJson(entry->second, withNulls));
+        }
+        return object;
+    } else if constexpr (JsonList<T>) {
+        auto array = nlohmann::ordered_json::array();
+        for (const auto& item : value)
+            array.push_back(WriteJson(item, withNulls));
+        return array;
+    } else {
+        static_assert(JsonRecord<T>, "This type has no JSON form: give it a Fields function");
+        JsonWriter writer(withNulls);
+        // One Fields function serves both ways; the writer only reads through it.
+        const_cast<T&>(value).Fields(writer);
+        return writer.TakeObject();
+    }
+}
+
+QByteArray DumpJson(const nlohmann::ordered_json& value);
+
+} // namespace Detail
+
+/// Turns wire records into JSON and back. A record is a plain struct that names its members once:
+///
+///     struct KRT_Token {
+///         QString access_token;
+///         std::optional<int> expires_in;
+///
+///         template <class V>
+///         void Fields(V& v) {
+///             v("access_token", access_token)("expires_in", expires_in);
+///         }
+///     };
+///
+///     const auto token = Json::Read<KRT_Token>(answer.body);
+///
+/// Members may be numbers, texts, DateTime, Decimal, QUuid, further records, lists of all these, maps from QString, and
+/// std::optional for what may be absent. A text that is left out when there is none is a std::optional<QString>.
+class Json {
+public:
+    enum class Nulls { Omit, Keep };
+
+    template <class T>
+    static QByteArray Write(const T& value, Nulls nulls = Nulls::Omit) {
+        return Detail::DumpJson(Detail::WriteJson(value, nulls == Nulls::Keep));
+    }
+
+    /// Names are matched exactly, unknown members ignored, and what the text lacks keeps its default. A number in quotes
+    /// is no number. Throws JsonException.
+    template <class T>
+    static T Read(QByteArrayView text) {
+        T value = {};
+        Detail::ReadJson(Detail::ParseJson(text), value, {});
+        return value;
+    }
+};
+
+} // namespace Velmora
