@@ -32,9 +32,9 @@ QString KindOf(const nlohmann::json& value) {
 
 void FailJson(const JsonPlace& place, const char* expected, const nlohmann::json& found) {
     const auto path = PathOf(place);
-    throw JsonException(QStringLiteral("%1: %2 was expected, not %3")
-                            .arg(path.isEmpty() ? QStringLiteral("The JSON text") : path, QString::fromUtf8(expected),
-                                 KindOf(found)));
+    throw JsonException(
+        QStringLiteral("%1: %2 was expected, not %3")
+            .arg(path.isEmpty() ? QStringLiteral("The JSON text") : path, QString::fromUtf8(expected), KindOf(found)));
 }
 
 nlohmann::json ParseJson(QByteArrayView text) {
@@ -46,9 +46,8 @@ nlohmann::json ParseJson(QByteArrayView text) {
     try {
         return nlohmann::json::parse(text.begin(), text.end(), limitDepth);
     } catch (const nlohmann::json::parse_error& e) {
-        throw JsonException(QStringLiteral("The text is no JSON: it is wrong at byte %1 of %2")
-                                .arg(e.byte)
-                                .arg(text.size()));
+        throw JsonException(
+            QStringLiteral("The text is no JSON: it is wrong at byte %1 of %2").arg(e.byte).arg(text.size()));
     } catch (const nlohmann::json::exception& e) {
         throw JsonException(QStringLiteral("The text is no JSON: %1").arg(QString::fromUtf8(e.what())));
     }

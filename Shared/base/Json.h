@@ -225,8 +225,8 @@ public:
         return Detail::DumpJson(Detail::WriteJson(value, nulls == Nulls::Keep));
     }
 
-    /// Names are matched exactly, unknown members ignored, and what the text lacks keeps its default. A number in quotes
-    /// is no number. Throws JsonException.
+    /// Names are matched exactly, unknown members ignored, and what the text lacks keeps its default. A number in
+    /// quotes is no number. Throws JsonException.
     template <class T>
     static T Read(QByteArrayView text) {
         T value = {};
