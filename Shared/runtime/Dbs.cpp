@@ -1,6 +1,11 @@
 #include "runtime/Dbs.h"
 
 #include "runtime/PersistableRootObject.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "submission/Reasons.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
 
 #include <vector>
 
@@ -35,22 +40,21 @@ struct Dbs::Members {
     ///      3 Admin        {.saved = 2, .deleted = 1}
     ///      4 Terms        {.saved = 3, .loaded = 1, .deleted = 11}
     ///      5 Tags         {.saved = 4, .loaded = 2, .deleted = 10}
-    ///      6 Batches      {.saved = 5, .loaded = 3, .deleted = 9}
-    ///      7 Releases     {.saved = 6, .loaded = 4, .deleted = 8}
     ///      8 Assets       {.saved = 7, .loaded = 5, .deleted = 7}
-    ///      9 Reviews      {.saved = 8, .loaded = 6, .deleted = 6}
     ///     10 Briefs       {.saved = 15, .loaded = 13, .deleted = 15}
-    ///     11 Reasons      {.saved = 9, .loaded = 7, .deleted = 5}
     ///     12 Statements   {.saved = 10, .loaded = 8, .deleted = 4}
     ///     13 Sales        {.saved = 11, .loaded = 9, .deleted = 3}
-    ///     14 History      {.deleted = 2}
     ///     15 Backup       {}
     ///     16 Boards       {.saved = 12, .loaded = 10, .deleted = 12}
     ///     17 Activities   {.saved = 13, .loaded = 11, .deleted = 13}
     ///     18 Rewards      {.saved = 14, .loaded = 12, .deleted = 14}
     ///     19 UndoHandler  {.deleted = 16}
     void Make() {
-        // Add<Velmora::Refs>({}); and so on, in this order.
+        Add<Velmora::Batches>({.saved = 5, .loaded = 3, .deleted = 9});
+        Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
+        Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});
+        Add<Velmora::Reasons>({.saved = 9, .loaded = 7, .deleted = 5});
+        Add<Velmora::History>({.deleted = 2});
     }
 
     template <typename T>

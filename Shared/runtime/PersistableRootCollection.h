@@ -64,6 +64,14 @@ public:
             table_->Set(slot_, fields_);
     }
 
+    /// Takes over the values of an edited copy, and tells whether they differ.
+    bool SwapIfDifferent(const Record& other) {
+        if (fields_ == other.fields_ || *fields_ == *other.fields_)
+            return false;
+        Replace(other.fields_);
+        return true;
+    }
+
 private:
     template <typename T>
     friend class PersistableRootCollection;
@@ -185,6 +193,21 @@ public:
 protected:
     /// Stores a record under its ID, in place of one that has it already. Announces nothing.
     void Put(const Item& item) { contents_->Put(item); }
+
+    enum class Merged { Added, Changed, Same };
+
+    /// Stores a new record, or gives the stored one the values of this edited copy. `item` becomes the stored record.
+    /// Announces nothing.
+    Merged Merge(Item& item) {
+        const Item stored = (*this)[item->Data().ID];
+        if (!stored) {
+            Put(item);
+            return Merged::Added;
+        }
+        const bool changed = stored->SwapIfDifferent(*item);
+        item = stored;
+        return changed ? Merged::Changed : Merged::Same;
+    }
 
     /// Takes a record out and returns it. Announces nothing.
     Item Take(const QUuid& id) { return contents_->Take(id); }

@@ -1,0 +1,132 @@
+#pragma once
+
+#include "runtime/Enum.h"
+#include "runtime/PersistableRootCollection.h"
+
+#include <QSet>
+
+namespace Velmora {
+
+/// The kinds of batches. They have the values of the asset types.
+enum class BatchType { Photo = 10, EditorialPhoto = 20, Illustration = 30, Video = 40, EditorialVideo = 50 };
+
+template <>
+inline constexpr auto EnumMembers<BatchType> = EnumTable<BatchType>({
+    {BatchType::Photo, u"Photo"},
+    {BatchType::EditorialPhoto, u"EditorialPhoto"},
+    {BatchType::Illustration, u"Illustration"},
+    {BatchType::Video, u"Video"},
+    {BatchType::EditorialVideo, u"EditorialVideo"},
+});
+
+enum class BatchStatus {
+    /// Not saved by the user yet, or in a state on the portal that this program doesn't know.
+    New = 10,
+    /// Saved here; the first upload creates it on the portal.
+    Ready = 20,
+    /// On the portal and open.
+    Active = 30,
+    /// Closed on the portal. A local batch with this status holds the published portfolio.
+    Closed = 40,
+    /// On the portal and open, with assets to revise.
+    ToRevise = 50,
+};
+
+template <>
+inline constexpr auto EnumMembers<BatchStatus> = EnumTable<BatchStatus>({
+    {BatchStatus::New, u"New"},
+    {BatchStatus::Ready, u"Ready"},
+    {BatchStatus::Active, u"Active"},
+    {BatchStatus::Closed, u"Closed"},
+    {BatchStatus::ToRevise, u"ToRevise"},
+});
+
+enum class BatchEventType { None = -1, News = 0, Entertainment = 1, Sports = 2 };
+
+template <>
+inline constexpr auto EnumMembers<BatchEventType> = EnumTable<BatchEventType>({
+    {BatchEventType::None, u"None"},
+    {BatchEventType::News, u"News"},
+    {BatchEventType::Entertainment, u"Entertainment"},
+    {BatchEventType::Sports, u"Sports"},
+});
+
+struct BatchFields : PersistableObject {
+    static constexpr qint32 StockDirtyFlag = 0x1;
+    static constexpr qint32 LockedToBriefFlag = 0x2;
+
+    QUuid ID;
+    /// The portal's ID of the batch, empty as long as it exists only here.
+    QString KRTID;
+    BatchType Type = BatchType::Photo;
+    BatchStatus Status = BatchStatus::New;
+    BatchEventType EventType = BatchEventType::None;
+    QString Name;
+    QString Note;
+    QString BriefID;
+    QString EventID;
+    qint32 Flags = 0;
+    /// The portal's counts of contributions.
+    qint32 AssetCount = 0;
+    qint32 PendingCount = 0;
+    qint32 ReviewedCount = 0;
+    qint32 RevisableCount = 0;
+    qint32 SubmittedCount = 0;
+    /// Attempts to send the batch's changes to the portal that failed in a row.
+    qint32 UpdateFailCount = 0;
+    DateTime AddedAt;
+    std::optional<DateTime> UpdatedAt;
+    std::optional<DateTime> KRTCreatedAt;
+    std::optional<DateTime> KRTUpdatedAt;
+    std::optional<DateTime> KRTLastSubmittedAt;
+    std::optional<DateTime> KRTLastContributionSubmittedAt;
+
+    void PersistData(BinaryWriter& to) const;
+    bool UnpersistData(BinaryReader& from);
+    bool operator==(const BatchFields&) const = default;
+};
+
+/// A group of assets of one kind that goes to the agency's portal together.
+class Batch : public Record<BatchFields> {
+public:
+    /// A new batch, made now.
+    Batch();
+    using Record::Record;
+
+    QUuid ID() const { return Data().ID; }
+
+    QString KRTID() const { return Data().KRTID; }
+
+    BatchType Type() const { return Data().Type; }
+
+    BatchStatus Status() const { return Data().Status; }
+
+    BatchEventType EventType() const { return Data().EventType; }
+
+    QString Name() const { return Data().Name; }
+
+    QString Note() const { return Data().Note; }
+
+    bool IsLocal() const { return Data().KRTID.isEmpty(); }
+
+    bool IsOnKRT() const { return !IsLocal(); }
+
+    /// Whether it stands for the published assets of its type that belong to no known batch.
+    bool IsPortfolio() const { return IsLocal() && Status() == BatchStatus::Closed; }
+
+    /// The assets that belong to the batch. The asset collection keeps them up to date; they are not stored.
+    const QSet<QUuid>& AssetIDs() const { return assetIDs_; }
+
+    /// Tells the batch that an asset has joined or left it. The batch is announced as changed, unless `quiet`.
+    void AddAsset(const QUuid& assetID, bool quiet = false);
+    void RemoveAsset(const QUuid& assetID);
+
+private:
+    void AnnounceAssets();
+
+    QSet<QUuid> assetIDs_;
+    /// The batch's cover: it stays the same while other assets come and go.
+    QUuid firstAssetID_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,22 @@
+#include "submission/History.h"
+
+namespace Velmora {
+
+void History::Add(HistoryItem item) {
+    item.SequenceNr = items_.empty() ? 0 : items_.back()->SequenceNr + 1;
+    item.EndedAt = DateTime::Now();
+    items_.push_back(std::make_shared<const HistoryItem>(std::move(item)));
+    CollectionChanged(items_.back());
+}
+
+void History::Add(HistoryItem item, const QString& result) {
+    item.Result = result;
+    Add(std::move(item));
+}
+
+void History::Clear() {
+    items_.clear();
+    CollectionChanged(nullptr);
+}
+
+} // namespace Velmora

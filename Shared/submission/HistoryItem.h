@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/DateTime.h"
+
+#include <QString>
+
+namespace Velmora {
+
+/// What a job in the history did.
+enum class HistoryItemType {
+    AssetImport = 0,
+    ReleaseImport = 1,
+    Upload = 2,
+    Download = 3,
+    StatementImport = 4,
+};
+
+/// A finished job as the history lists it. A job makes one when it starts, fills it in, and adds it when it ends.
+struct HistoryItem {
+    explicit HistoryItem(HistoryItemType type) : Type(type) {}
+
+    HistoryItemType Type;
+    qint32 SequenceNr = 0;
+    DateTime StartedAt = DateTime::Now();
+    DateTime EndedAt;
+    QString Action;
+    QString Result;
+    /// The bytes that the job handled.
+    qint64 FileSize = 0;
+    QString BatchName;
+
+    /// The whole hours, minutes and seconds that the job took.
+    QString DurationStr() const;
+    QString StartedAtStr() const;
+    QString EndedAtStr() const;
+    QString FileSizeStr() const;
+};
+
+} // namespace Velmora

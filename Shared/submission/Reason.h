@@ -1,0 +1,54 @@
+#pragma once
+
+#include "runtime/Enum.h"
+#include "runtime/PersistableRootCollection.h"
+
+namespace Velmora {
+
+enum class ReasonType { Revision = 0, Rejection = 1 };
+
+template <>
+inline constexpr auto EnumMembers<ReasonType> = EnumTable<ReasonType>({
+    {ReasonType::Revision, u"Revision"},
+    {ReasonType::Rejection, u"Rejection"},
+});
+
+struct ReasonFields : PersistableObject {
+    QUuid ID;
+    QUuid ReviewID;
+    ReasonType Type = ReasonType::Revision;
+    QString KRTID;
+    QString Title;
+    QString Description;
+    /// The portal's times, in UTC.
+    std::optional<DateTime> CreatedAt;
+    std::optional<DateTime> UpdatedAt;
+
+    void PersistData(BinaryWriter& to) const;
+    bool UnpersistData(BinaryReader& from);
+    bool operator==(const ReasonFields&) const = default;
+};
+
+/// One of the reasons that a review gives.
+class Reason : public Record<ReasonFields> {
+public:
+    /// A new reason, made now.
+    Reason();
+    using Record::Record;
+
+    QUuid ID() const { return Data().ID; }
+
+    QUuid ReviewID() const { return Data().ReviewID; }
+
+    ReasonType Type() const { return Data().Type; }
+
+    QString KRTID() const { return Data().KRTID; }
+
+    QString Title() const { return Data().Title; }
+
+    QString Description() const { return Data().Description; }
+
+    std::optional<DateTime> UpdatedAt() const { return Data().UpdatedAt; }
+};
+
+} // namespace Velmora

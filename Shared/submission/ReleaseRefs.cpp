@@ -1,0 +1,52 @@
+#include "submission/ReleaseRefs.h"
+
+namespace Velmora {
+
+namespace {
+
+auto PlaceOf(const ReleaseRefs& refs, const QUuid& releaseID) {
+    return std::ranges::find(refs.Refs, releaseID, &ReleaseRef::ReleaseID);
+}
+
+} // namespace
+
+void ReleaseRefs::PersistData(BinaryWriter& to) const {
+    PersistCollection(to, Refs);
+}
+
+bool ReleaseRefs::UnpersistData(BinaryReader& from) {
+    UnpersistCollection<ReleaseRef>(from, [this](ReleaseRef&& ref) {
+        if (!ref.ReleaseID.isNull() && !Contains(ref.ReleaseID))
+            Refs.push_back(std::move(ref));
+    });
+    return true;
+}
+
+bool ReleaseRefs::Contains(const QUuid& releaseID) const {
+    return PlaceOf(*this, releaseID) != Refs.end();
+}
+
+void ReleaseRefs::Add(const QUuid& releaseID) {
+    if (releaseID.isNull() || Contains(releaseID))
+        return;
+    Refs.emplace_back();
+    Refs.back().ReleaseID = releaseID;
+}
+
+bool ReleaseRefs::Remove(const QUuid& releaseID) {
+    const auto place = PlaceOf(*this, releaseID);
+    if (place == Refs.end())
+        return false;
+    Refs.erase(place);
+    return true;
+}
+
+std::vector<QUuid> ReleaseRefs::IDs() const {
+    std::vector<QUuid> ids;
+    ids.reserve(Refs.size());
+    for (const ReleaseRef& ref : Refs)
+        ids.push_back(ref.ReleaseID);
+    return ids;
+}
+
+} // namespace Velmora
