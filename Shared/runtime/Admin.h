@@ -66,8 +66,7 @@ struct AdminFields : PersistableObject {
     /// The artist names seen in the portfolio and how often, in the order of their coming.
     std::vector<std::pair<QString, qint32>> QuarrinArtistNames = {};
     qint32 RoyaltyRate1 = 0, RoyaltyRate2 = 0, RoyaltyRate3 = 0;
-    qint32 PortfolioCountLumbre0 = 0, PortfolioCountLumbre1 = 0, PortfolioCountQuarrin0 = 0,
-           PortfolioCountQuarrin1 = 0;
+    qint32 PortfolioCountLumbre0 = 0, PortfolioCountLumbre1 = 0, PortfolioCountQuarrin0 = 0, PortfolioCountQuarrin1 = 0;
 
     /// The last answer about recent activity, to see whether the next one differs.
     QByteArray ActivityHash = {};
@@ -124,7 +123,9 @@ public:
     /// The sign-in for that site.
     const Credentials& DomainCredentials() const;
     bool UserHasQuarrinPortfolio() const;
+
     bool UserHasLumbrePortfolio() const { return DomainIsLUMBRE(); }
+
     bool UserHasRewardsAccess() const { return UserHasQuarrinPortfolio(); }
 
     // Sign-ins
