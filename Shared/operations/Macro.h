@@ -44,6 +44,7 @@ protected:
     class Run {
     public:
         explicit Run(Macro& macro);
+
         ~Run() { macro_.SetRunning(false); }
         Q_DISABLE_COPY_MOVE(Run)
 
