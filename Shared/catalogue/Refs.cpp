@@ -15,9 +15,9 @@ const Velmora::Languages& Refs::Languages() {
 
 const Velmora::Countries& Refs::Aliases() {
     static const Velmora::Countries aliases({
-        {.IsoCode = "UK", .Name = "UK"},
-        {.IsoCode = "UK", .Name = "Großbritannien"},
-        {.IsoCode = "US", .Name = "USA"},
+        {-1, "UK", {}, {}, "UK"},
+        {-1, "UK", {}, {}, "Großbritannien"},
+        {-1, "US", {}, {}, "USA"},
     });
     return aliases;
 }
