@@ -5,8 +5,17 @@ namespace Velmora {
 /// The numbered events that the program reports to its maker: from 1000 failures of an operation, from 2000 failures
 /// of the program itself, from 4000 information. The numbers are the backend's; keep them in order.
 enum class AppEvent {
+    TickFailed = 1004,
     SaveFailed = 1016,
+    DeleteAllFailed = 1017,
+    DeleteOldLayoutFailed = 1079,
+    DbsFolderContents = 1099,
     RecordDamaged = 1100,
+    FileUnreadable = 1102,
+    FileNotWritten = 1106,
+    FileOfOtherFormat = 1130,
+    StrangeBackupFolder = 1131,
+    BackupFailed = 1171,
     UnknownUIEvent = 1175,
     RecordsRefused = 1197,
 };

@@ -29,6 +29,8 @@ public:
         /// Set once the account's folders exist.
         bool Initialized = false;
         bool RestartRequested = false;
+        /// Whether ReportDbsFolderContents has done its work.
+        bool DbsFolderReported = false;
     };
 
     /// The state of this run. Tests replace it whole.

@@ -14,7 +14,7 @@ namespace Velmora {
 /// A record as the program works with it: one object for as long as the record lives, around an immutable value that
 /// each change replaces. Derive the record's class from it: `class Asset : public Record<AssetFields>`.
 ///
-/// Its fields F have an `ID`, the Guid that the collection keeps them by. It must never change.
+/// The collection keeps it by its `ID`, or by what a `Key()` of its fields returns. It must never change.
 template <Persistable F>
 class Record {
 public:
@@ -28,6 +28,13 @@ public:
     Record(const Record& other) : fields_(other.fields_) {}
 
     Record& operator=(const Record&) = delete;
+
+    static const auto& KeyOf(const F& fields) {
+        if constexpr (requires { fields.Key(); })
+            return fields.Key();
+        else
+            return fields.ID;
+    }
 
     const F& Data() const { return *fields_; }
 
@@ -93,7 +100,7 @@ struct CollectionChange {
     std::optional<QUuid> guid = {};
 };
 
-/// All records of one kind, by their Guid, in a file of their own.
+/// All records of one kind, by their key (mostly a Guid), in a file of their own.
 ///
 /// A concrete collection adds its own lookups and its AddOrUpdate and Remove, which store records with Put and Take
 /// and then announce the change. Walking it (`for (const auto& asset : assets)`) goes over the records in the order of
@@ -103,6 +110,7 @@ class PersistableRootCollection : public PersistableRootObject {
 public:
     using Item = std::shared_ptr<T>;
     using Fields = typename T::Fields;
+    using Key = std::remove_cvref_t<decltype(T::KeyOf(std::declval<const Fields&>()))>;
     using Change = CollectionChange<T>;
 
     /// Raised for each change as it happens.
@@ -123,13 +131,13 @@ public:
         return items;
     }
 
-    /// The record with this ID, or none.
-    Item operator[](const QUuid& id) const {
-        const auto slot = contents_->index.constFind(id);
+    /// The record with this key, or none.
+    Item operator[](const Key& key) const {
+        const auto slot = contents_->index.constFind(key);
         return slot == contents_->index.cend() ? Item() : contents_->items[*slot];
     }
 
-    bool ContainsKey(const QUuid& id) const { return contents_->index.contains(id); }
+    bool ContainsKey(const Key& key) const { return contents_->index.contains(key); }
 
     /// The values of all records as they are now, for work on the pool.
     const RecordTable<Fields>& Values() const { return contents_->table; }
@@ -191,7 +199,7 @@ public:
     }
 
 protected:
-    /// Stores a record under its ID, in place of one that has it already. Announces nothing.
+    /// Stores a record under its key, in place of one that has it already. Announces nothing.
     void Put(const Item& item) { contents_->Put(item); }
 
     enum class Merged { Added, Changed, Same };
@@ -199,7 +207,7 @@ protected:
     /// Stores a new record, or gives the stored one the values of this edited copy. `item` becomes the stored record.
     /// Announces nothing.
     Merged Merge(Item& item) {
-        const Item stored = (*this)[item->Data().ID];
+        const Item stored = (*this)[T::KeyOf(item->Data())];
         if (!stored) {
             Put(item);
             return Merged::Added;
@@ -210,7 +218,7 @@ protected:
     }
 
     /// Takes a record out and returns it. Announces nothing.
-    Item Take(const QUuid& id) { return contents_->Take(id); }
+    Item Take(const Key& key) { return contents_->Take(key); }
 
     std::function<QByteArray()> Snapshot() const override {
         return [id = FileFormat(), table = contents_->table] { return DeflateCollection(id, table); };
@@ -223,7 +231,7 @@ private:
     struct Contents {
         std::vector<Item> items;
         RecordTable<Fields> table;
-        QHash<QUuid, qint32> index;
+        QHash<Key, qint32> index;
         std::vector<qint32> free;
 
         Contents() = default;
@@ -236,8 +244,8 @@ private:
         }
 
         void Put(const Item& item) {
-            const QUuid& id = item->Data().ID;
-            qint32 slot = index.value(id, -1);
+            const Key& key = T::KeyOf(item->Data());
+            qint32 slot = index.value(key, -1);
             if (slot >= 0) {
                 items[slot]->table_ = nullptr;
             } else if (!free.empty()) {
@@ -247,18 +255,18 @@ private:
                 slot = qint32(table.Append(nullptr));
                 items.emplace_back();
             }
-            index.insert(id, slot);
+            index.insert(key, slot);
             items[slot] = item;
             table.Set(slot, item->fields_);
             item->table_ = &table;
             item->slot_ = slot;
         }
 
-        Item Take(const QUuid& id) {
-            const qint32 slot = index.value(id, -1);
+        Item Take(const Key& key) {
+            const qint32 slot = index.value(key, -1);
             if (slot < 0)
                 return {};
-            index.remove(id);
+            index.remove(key);
             free.push_back(slot);
             table.Set(slot, nullptr);
             const Item item = std::exchange(items[slot], {});

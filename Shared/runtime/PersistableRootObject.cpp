@@ -1,8 +1,54 @@
 #include "runtime/PersistableRootObject.h"
 
+#include "backend/VL.h"
+#include "runtime/DbsFolderReport.h"
 #include "runtime/Env.h"
+#include "runtime/RootFiles.h"
+
+#include <QFile>
+#include <libdeflate.h>
 
 namespace Velmora {
+
+struct PersistableRootObject::Reading {
+    LoadResult result = LoadResult::Missing;
+    TakeOver takeOver;
+    /// Written by an older major version: write it anew in the current format.
+    bool outdated = false;
+    /// The current file exists and could not be read whole.
+    bool currentDamaged = false;
+    bool anyFailed = false;
+};
+
+namespace {
+
+using TakeOver = std::function<void()>;
+using Parse = std::function<TakeOver(BinaryReader&)>;
+
+void CheckFormat(PersistID stored, PersistID expected) {
+    if (!stored.IsReadableBy(expected))
+        throw PersistIdException(stored, expected);
+}
+
+void ReportUnreadable(const QString& path, const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const PersistIdException& e) {
+        VL::ReportAppEvent(AppEvent::FileOfOtherFormat, failure,
+                           QStringLiteral("%1 holds %2 instead of %3")
+                               .arg(path)
+                               .arg(e.StoredID.value, 0, 16)
+                               .arg(e.ExpectedID.value, 0, 16));
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::FileUnreadable, failure, path);
+    }
+}
+
+} // namespace
+
+PersistIdException::PersistIdException(PersistID stored, PersistID expected)
+    : RecordException(QStringLiteral("The file is of another kind or comes from a newer version")), StoredID(stored),
+      ExpectedID(expected) {}
 
 QString PersistableRootObject::PathForFile() const {
     return Env::DataPathAccountDbs();
@@ -14,6 +60,127 @@ QString PersistableRootObject::PathWith(const char* suffix) const {
 
 Task<> PersistableRootObject::Loaded() {
     co_return;
+}
+
+auto PersistableRootObject::BeginSave() -> Encode {
+    if (!loaded_ || !dirty_)
+        return {};
+    dirty_ = false;
+    return Snapshot();
+}
+
+Task<bool> PersistableRootObject::FinishSave(Encode encode) {
+    if (!encode)
+        co_return false;
+    Env::Platform().Log("Saving " + NameForFile());
+    const FileReplacement place = {NewPath(), CurPath(), OldPath()};
+    std::exception_ptr failure;
+    try {
+        co_await OnPool([place, keepCurrent = keepCurrent_, encode = std::move(encode)]() mutable {
+            // What only the snapshot still holds is freed here too, not on the main thread.
+            const QByteArray file = std::exchange(encode, {})();
+            place.Write(file, keepCurrent);
+        });
+        keepCurrent_ = false;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (!failure)
+        co_return true;
+    dirty_ = true;
+    VL::ReportAppEvent(AppEvent::FileNotWritten, failure, place.curPath);
+    co_return false;
+}
+
+Task<bool> PersistableRootObject::PersistToFile() {
+    co_return co_await FinishSave(BeginSave());
+}
+
+auto PersistableRootObject::ReadFiles() -> Task<std::shared_ptr<Reading>> {
+    return ReadPaths({CurPath(), OldPath(), LegacyCurPath(), LegacyOldPath()});
+}
+
+auto PersistableRootObject::ReadPaths(QStringList paths) -> Task<std::shared_ptr<Reading>> {
+    const auto reading = co_await OnPool([paths, expected = FileFormat(), parse = Parser()] {
+        auto found = std::make_shared<Reading>();
+        for (const QString& path : paths) {
+            if (!QFile::exists(path))
+                continue;
+            try {
+                const QByteArray bytes = InflateFile(ReadFileWhole(path));
+                BinaryReader head(bytes, {});
+                const PersistID stored = {head.ReadInt32()};
+                CheckFormat(stored, expected);
+                TextPool texts;
+                BinaryReader from(QByteArrayView(bytes).sliced(head.Position()), stored, &texts);
+                found->takeOver = parse(from);
+                found->outdated = stored.MajorVersion() < expected.MajorVersion();
+                found->result = LoadResult::Loaded;
+                return found;
+            } catch (...) {
+                ReportUnreadable(path, std::current_exception());
+                found->result = LoadResult::Unreadable;
+                found->currentDamaged |= path == paths.first();
+            }
+        }
+        return found;
+    });
+    if (reading->result == LoadResult::Unreadable || reading->currentDamaged)
+        ReportDbsFolderContents();
+    co_return reading;
+}
+
+Task<LoadResult> PersistableRootObject::Accept(std::shared_ptr<Reading> reading) {
+    if (reading->result == LoadResult::Unreadable)
+        co_return LoadResult::Unreadable;
+    loaded_ = true;
+    if (reading->result == LoadResult::Missing)
+        co_return LoadResult::Missing;
+    reading->takeOver();
+    dirty_ |= reading->outdated;
+    keepCurrent_ = reading->currentDamaged;
+    co_await Loaded();
+    co_return LoadResult::Loaded;
+}
+
+Task<LoadResult> PersistableRootObject::UnpersistFromFile() {
+    co_return co_await Accept(co_await ReadFiles());
+}
+
+Task<bool> PersistableRootObject::ReadFromFile(QString path) {
+    const auto reading = co_await ReadPaths({path});
+    if (reading->result != LoadResult::Loaded)
+        co_return false;
+    reading->takeOver();
+    co_return true;
+}
+
+QByteArray DeflateFile(QByteArrayView bytes) {
+    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
+        libdeflate_alloc_compressor(6), libdeflate_free_compressor);
+    QByteArray file(qsizetype(libdeflate_deflate_compress_bound(compressor.get(), bytes.size())), Qt::Uninitialized);
+    file.resize(qsizetype(
+        libdeflate_deflate_compress(compressor.get(), bytes.data(), bytes.size(), file.data(), file.size())));
+    return file;
+}
+
+QByteArray InflateFile(QByteArrayView file) {
+    // No Deflate stream grows by more than this.
+    constexpr qsizetype MostGrowth = 1032;
+    const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
+        libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+    for (qsizetype room = file.size() * 5 + 1024;; room *= 4) {
+        QByteArray bytes(room, Qt::Uninitialized);
+        size_t written = 0;
+        const auto result = libdeflate_deflate_decompress(decompressor.get(), file.data(), file.size(), bytes.data(),
+                                                          bytes.size(), &written);
+        if (result == LIBDEFLATE_SUCCESS) {
+            bytes.resize(qsizetype(written));
+            return bytes;
+        }
+        if (result != LIBDEFLATE_INSUFFICIENT_SPACE || room > file.size() * MostGrowth)
+            throw RecordException(QStringLiteral("The file is damaged: it does not decompress"));
+    }
 }
 
 } // namespace Velmora

@@ -61,10 +61,22 @@ public:
     /// Reads this one file into the object, which counts as neither loaded nor dirty through it.
     Task<bool> ReadFromFile(QString path);
 
+    /// The two halves of a save. The first takes the snapshot, so that several objects can be caught at the same moment
+    /// and written one by one. It is empty when there is nothing to write.
+    using Encode = std::function<QByteArray()>;
+    Encode BeginSave();
+    Task<bool> FinishSave(Encode encode);
+
+    /// The two halves of a load. The first reads on the pool, any number of objects side by side; the second puts what
+    /// it found in force.
+    struct Reading;
+    Task<std::shared_ptr<Reading>> ReadFiles();
+    Task<LoadResult> Accept(std::shared_ptr<Reading> reading);
+
 protected:
     /// What a save writes, taken in one go on the main thread. The function runs on the pool and returns the whole file
     /// as it stands on the disk.
-    virtual std::function<QByteArray()> Snapshot() const = 0;
+    virtual Encode Snapshot() const = 0;
 
     /// Runs on the pool and reads the decompressed bytes behind the file's head. It returns what takes the result over
     /// on the main thread. Whatever it throws means that this copy cannot be used.
@@ -76,9 +88,21 @@ protected:
 
 private:
     QString PathWith(const char* suffix) const;
+    Task<std::shared_ptr<Reading>> ReadPaths(QStringList paths);
 
     bool dirty_ = false;
     bool loaded_ = false;
+    /// The current file is damaged: the next save keeps it under another name.
+    bool keepCurrent_ = false;
+};
+
+/// A file of another kind, or of a newer major version.
+class PersistIdException : public RecordException {
+public:
+    PersistIdException(PersistID stored, PersistID expected);
+
+    const PersistID StoredID;
+    const PersistID ExpectedID;
 };
 
 /// Compresses a record file's bytes as it stands on the disk, and back. Throws RecordException for what is no such
@@ -86,27 +110,18 @@ private:
 QByteArray DeflateFile(QByteArrayView bytes);
 QByteArray InflateFile(QByteArrayView file);
 
-/// A root object that is a single record, such as the settings.
+/// A root object that is a single record, such as the settings. It is small and is written out on the spot.
 template <Persistable F>
 class PersistableRootRecord : public PersistableRootObject {
 public:
     const F& Data() const { return data_; }
 
-    /// Changes a few fields and has them saved: `options.Change([&](OptionsFields& f) { f.UILanguage = code; });`
-    template <typename Edit>
-    void Change(Edit edit) {
-        edit(data_);
-        NotifyChanged();
-    }
-
 protected:
-    std::function<QByteArray()> Snapshot() const override {
-        return [id = FileFormat(), data = data_] {
-            BinaryWriter to;
-            to.WriteInt32(id.value);
-            Persist(to, data);
-            return DeflateFile(to.Bytes());
-        };
+    Encode Snapshot() const override {
+        BinaryWriter to;
+        to.WriteInt32(FileFormat().value);
+        Persist(to, data_);
+        return [bytes = to.TakeBytes()] { return DeflateFile(bytes); };
     }
 
     std::function<TakeOver(BinaryReader&)> Parser() override {
