@@ -47,7 +47,8 @@ void ReportUnreadable(const QString& path, const std::exception_ptr& failure) {
 } // namespace
 
 PersistIdException::PersistIdException(PersistID stored, PersistID expected)
-    : RecordException(QStringLiteral("The file is of another kind or comes from a newer version")), StoredID(stored),
+    : RecordException(QStringLiteral("The file is of another kind or comes from a newer version")),
+      StoredID(stored),
       ExpectedID(expected) {}
 
 QString PersistableRootObject::PathForFile() const {
@@ -159,8 +160,8 @@ QByteArray DeflateFile(QByteArrayView bytes) {
     const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
         libdeflate_alloc_compressor(6), libdeflate_free_compressor);
     QByteArray file(qsizetype(libdeflate_deflate_compress_bound(compressor.get(), bytes.size())), Qt::Uninitialized);
-    file.resize(qsizetype(
-        libdeflate_deflate_compress(compressor.get(), bytes.data(), bytes.size(), file.data(), file.size())));
+    file.resize(
+        qsizetype(libdeflate_deflate_compress(compressor.get(), bytes.data(), bytes.size(), file.data(), file.size())));
     return file;
 }
 

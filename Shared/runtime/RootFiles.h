@@ -8,8 +8,8 @@ namespace Velmora {
 /// Reads a whole file. Throws Exception when it cannot.
 QByteArray ReadFileWhole(const QString& path);
 
-/// The three places of a file that is written whole each time: at every moment, a power cut included, the current one or
-/// the former one is complete.
+/// The three places of a file that is written whole each time: at every moment, a power cut included, the current one
+/// or the former one is complete.
 struct FileReplacement {
     QString newPath;
     QString curPath;

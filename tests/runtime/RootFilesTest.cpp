@@ -1,5 +1,6 @@
-#include "runtime/PersistableRootCollection.h"
 #include "runtime/RootFiles.h"
+
+#include "runtime/PersistableRootCollection.h"
 #include "support/TestWorld.h"
 
 #include <QFile>
