@@ -31,6 +31,8 @@ public:
     static DateTime FromTicks(qint64 shownTicks, Kind kind = Kind::Unspecified);
 
     static DateTime FromDate(QDate date);
+
+    /// Of kind local for a local time, else of kind UTC.
     static DateTime FromQDateTime(const QDateTime& value);
 
     /// By the clock in force (see Clock), of kind local and UTC.
@@ -46,7 +48,7 @@ public:
     Kind GetKind() const;
 
     /// The ticks that are shown.
-    qint64 Ticks() const;
+    qint64 Ticks() const { return binary_ < 0 ? LocalTicks() : binary_ & 0x3FFF'FFFF'FFFF'FFFF; }
 
     bool IsEmpty() const { return (quint64(binary_) << 2) == 0; }
 
@@ -66,29 +68,36 @@ public:
     /// The same day at 00:00, of the same kind.
     DateTime AtMidnight() const;
 
+    /// It shows the same date and time. One of unspecified kind says UTC, which has no clock changes to trip over.
     QDateTime ToQDateTime() const;
 
     /// An unspecified time counts as UTC in ToLocal and as local in ToUtc.
     DateTime ToLocal() const;
     DateTime ToUtc() const;
 
+    /// Shows the same, whatever instant that is then.
     DateTime WithKind(Kind kind) const;
 
     DateTime AddTicks(qint64 ticks) const;
 
-    DateTime AddMilliseconds(double milliseconds) const;
-    DateTime AddSeconds(double seconds) const;
-    DateTime AddMinutes(double minutes) const;
-    DateTime AddHours(double hours) const;
-    DateTime AddDays(double days) const;
+    DateTime AddMilliseconds(double milliseconds) const { return AddUnits(milliseconds, TicksPerMillisecond); }
+
+    DateTime AddSeconds(double seconds) const { return AddUnits(seconds, TicksPerSecond); }
+
+    DateTime AddMinutes(double minutes) const { return AddUnits(minutes, 60 * TicksPerSecond); }
+
+    DateTime AddHours(double hours) const { return AddUnits(hours, 3600 * TicksPerSecond); }
+
+    DateTime AddDays(double days) const { return AddUnits(days, TicksPerDay); }
 
     /// The day is cut to the target month's last one.
     DateTime AddMonths(int months) const;
     DateTime AddYears(int years) const;
 
     /// Milliseconds from the other time to this one, by what both show.
-    qint64 MillisecondsSince(const DateTime& other) const;
-    double DaysSince(const DateTime& other) const;
+    qint64 MillisecondsSince(const DateTime& other) const { return (Ticks() - other.Ticks()) / TicksPerMillisecond; }
+
+    double DaysSince(const DateTime& other) const { return double(Ticks() - other.Ticks()) / double(TicksPerDay); }
 
     friend bool operator==(const DateTime& a, const DateTime& b) {
         return a.binary_ == b.binary_ || a.Ticks() == b.Ticks();
@@ -98,6 +107,9 @@ public:
 
 private:
     explicit constexpr DateTime(qint64 binary) : binary_(binary) {}
+
+    qint64 LocalTicks() const;
+    DateTime AddUnits(double count, qint64 ticksEach) const;
 
     qint64 binary_ = 0;
 };

@@ -54,7 +54,7 @@ public:
     /// The value as it stands, with a point and no groups: "3.30".
     QString ToString() const;
 
-    /// With exactly this many places, ties to even, and no groups: "3.3".
+    /// With exactly this many places, ties to even, and no groups: 3.25 with one place is "3.2".
     QString ToString(int places) const;
 
     /// To at most this many places, ties to even.
@@ -82,7 +82,13 @@ public:
 
     friend std::strong_ordering operator<=>(const Decimal& a, const Decimal& b);
 
+    friend size_t qHash(const Decimal& value, size_t seed);
+
 private:
+    static Decimal Make(unsigned __int128 magnitude, int scale, bool negative);
+
+    unsigned __int128 GetMagnitude() const { return static_cast<unsigned __int128>(high_) << 64 | low_; }
+
     quint64 low_ = 0;
     quint32 high_ = 0;
     quint8 scale_ = 0;

@@ -1,5 +1,6 @@
 #include "runtime/Dbs.h"
 
+#include "catalogue/Refs.h"
 #include "runtime/PersistableRootObject.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
@@ -35,7 +36,6 @@ struct Dbs::Members {
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line:
     ///
-    ///      1 Refs         {}
     ///      2 Options      {.saved = 1}
     ///      3 Admin        {.saved = 2, .deleted = 1}
     ///      4 Terms        {.saved = 3, .loaded = 1, .deleted = 11}
@@ -50,6 +50,7 @@ struct Dbs::Members {
     ///     18 Rewards      {.saved = 14, .loaded = 12, .deleted = 14}
     ///     19 UndoHandler  {.deleted = 16}
     void Make() {
+        Add<Velmora::Refs>({});
         Add<Velmora::Batches>({.saved = 5, .loaded = 3, .deleted = 9});
         Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
         Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});

@@ -110,18 +110,27 @@ public:
 QByteArray DeflateFile(QByteArrayView bytes);
 QByteArray InflateFile(QByteArrayView file);
 
-/// A root object that is a single record, such as the settings. It is small and is written out on the spot.
+/// A root object that is a single record, such as the settings.
 template <Persistable F>
 class PersistableRootRecord : public PersistableRootObject {
 public:
     const F& Data() const { return data_; }
 
+    /// Changes a few fields and has them saved: `options.Change([&](OptionsFields& f) { f.UILanguage = code; });`
+    template <typename Edit>
+    void Change(Edit edit) {
+        edit(data_);
+        NotifyChanged();
+    }
+
 protected:
     Encode Snapshot() const override {
-        BinaryWriter to;
-        to.WriteInt32(FileFormat().value);
-        Persist(to, data_);
-        return [bytes = to.TakeBytes()] { return DeflateFile(bytes); };
+        return [id = FileFormat(), data = data_] {
+            BinaryWriter to;
+            to.WriteInt32(id.value);
+            Persist(to, data);
+            return DeflateFile(to.Bytes());
+        };
     }
 
     std::function<TakeOver(BinaryReader&)> Parser() override {

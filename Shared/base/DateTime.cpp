@@ -1,0 +1,221 @@
+#include "base/DateTime.h"
+
+#include "base/Clock.h"
+#include "base/Exception.h"
+
+#include <QTimeZone>
+
+#include <cmath>
+#include <vector>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 TicksMask = 0x3FFF'FFFF'FFFF'FFFF;
+constexpr int KindShift = 62;
+constexpr qint64 FirstJulianDay = 1'721'426; // of 0001-01-01
+constexpr qint64 UnixEpochTicks = 621'355'968'000'000'000;
+constexpr qint64 MaxTicks = 3'155'378'975'999'999'999; // the last one of the year 9999
+
+[[noreturn]] void ThrowNoDate() {
+    throw Exception(QStringLiteral("There is no such date or time."));
+}
+
+/// When this machine's clocks change, and by how much they differ from UTC since. Read once, since asking the time zone
+/// each time is far too slow for sorting a million sales.
+class LocalZone {
+public:
+    static const LocalZone& Get() {
+        static const LocalZone zone;
+        return zone;
+    }
+
+    qint64 OffsetAtUtc(qint64 utcTicks) const { return OffsetAt(utcTicks, &Change::utc); }
+
+    /// A time that a change of the clocks skips or repeats counts as standard time.
+    qint64 OffsetAtShown(qint64 shownTicks) const { return OffsetAt(shownTicks, &Change::shown); }
+
+private:
+    struct Change {
+        qint64 utc;
+        qint64 shown;
+        qint64 offset;
+    };
+
+    LocalZone() {
+        const auto zone = QTimeZone::systemTimeZone();
+        const auto first = QDateTime(QDate(1800, 1, 1), QTime(0, 0), Qt::UTC);
+        const auto last = QDateTime(QDate(2200, 1, 1), QTime(0, 0), Qt::UTC);
+        const auto add = [&](const QDateTime& at, int seconds) {
+            const qint64 utc = at.toMSecsSinceEpoch() * DateTime::TicksPerMillisecond + UnixEpochTicks;
+            const qint64 offset = seconds * DateTime::TicksPerSecond;
+            changes_.push_back({utc, utc + offset, offset});
+        };
+        add(first, zone.offsetFromUtc(first));
+        // One by one and a little later each time: Qt knows the changes after 2037 only when asked from there.
+        for (auto change = zone.nextTransition(first); change.atUtc.isValid() && change.atUtc < last;
+             change = zone.nextTransition(change.atUtc.addMSecs(1)))
+            add(change.atUtc, change.offsetFromUtc);
+    }
+
+    qint64 OffsetAt(qint64 ticks, qint64 Change::* start) const {
+        const auto next = std::ranges::upper_bound(changes_, ticks, {}, start);
+        return next == changes_.begin() ? next->offset : std::prev(next)->offset;
+    }
+
+    std::vector<Change> changes_;
+};
+
+/// The instant of a local time may lie just before the first moment there is; it is stored as a negative number then.
+constexpr qint64 SignedTicks(qint64 binary) {
+    const qint64 ticks = binary & TicksMask;
+    return ticks > TicksMask - DateTime::TicksPerDay ? ticks - TicksMask - 1 : ticks;
+}
+
+constexpr qint64 Pack(qint64 ticks, DateTime::Kind kind) {
+    return qint64(quint64(ticks & TicksMask) | quint64(kind) << KindShift);
+}
+
+qint64 TicksOfDay(QDate date) {
+    if (!date.isValid())
+        ThrowNoDate();
+    return (date.toJulianDay() - FirstJulianDay) * DateTime::TicksPerDay;
+}
+
+} // namespace
+
+DateTime::DateTime(int year, int month, int day, int hour, int minute, int second, int millisecond, Kind kind) {
+    const QTime time(hour, minute, second, millisecond);
+    if (!time.isValid())
+        ThrowNoDate();
+    *this = FromTicks(TicksOfDay(QDate(year, month, day)) + time.msecsSinceStartOfDay() * TicksPerMillisecond, kind);
+}
+
+DateTime DateTime::FromTicks(qint64 shownTicks, Kind kind) {
+    if (shownTicks < 0 || shownTicks > MaxTicks)
+        ThrowNoDate();
+    const qint64 offset = kind == Kind::Local ? LocalZone::Get().OffsetAtShown(shownTicks) : 0;
+    return DateTime(Pack(shownTicks - offset, kind));
+}
+
+DateTime DateTime::FromDate(QDate date) {
+    return FromTicks(TicksOfDay(date));
+}
+
+DateTime DateTime::FromQDateTime(const QDateTime& value) {
+    if (!value.isValid())
+        ThrowNoDate();
+    const auto utc = FromTicks(value.toMSecsSinceEpoch() * TicksPerMillisecond + UnixEpochTicks, Kind::Utc);
+    return value.timeSpec() == Qt::LocalTime ? utc.ToLocal() : utc;
+}
+
+DateTime DateTime::Now() {
+    return UtcNow().ToLocal();
+}
+
+DateTime DateTime::UtcNow() {
+    return FromTicks(Clock::Current().UtcTicks(), Kind::Utc);
+}
+
+DateTime DateTime::Today() {
+    return Now().AtMidnight();
+}
+
+DateTime DateTime::FromBinary(qint64 binary) {
+    // A local time may show the last day of all while it is the next one in UTC.
+    if (binary < 0 ? SignedTicks(binary) > MaxTicks + TicksPerDay : (binary & TicksMask) > MaxTicks)
+        ThrowNoDate();
+    return DateTime(binary);
+}
+
+DateTime::Kind DateTime::GetKind() const {
+    return binary_ < 0 ? Kind::Local : Kind(binary_ >> KindShift);
+}
+
+qint64 DateTime::LocalTicks() const {
+    const qint64 utc = SignedTicks(binary_);
+    return std::clamp<qint64>(utc + LocalZone::Get().OffsetAtUtc(utc), 0, MaxTicks);
+}
+
+int DateTime::Hour() const {
+    return int(Ticks() / (3600 * TicksPerSecond) % 24);
+}
+
+int DateTime::Minute() const {
+    return int(Ticks() / (60 * TicksPerSecond) % 60);
+}
+
+int DateTime::Second() const {
+    return int(Ticks() / TicksPerSecond % 60);
+}
+
+int DateTime::Millisecond() const {
+    return int(Ticks() / TicksPerMillisecond % 1000);
+}
+
+QDate DateTime::Date() const {
+    return QDate::fromJulianDay(Ticks() / TicksPerDay + FirstJulianDay);
+}
+
+DateTime DateTime::AtMidnight() const {
+    const qint64 ticks = Ticks();
+    return FromTicks(ticks - ticks % TicksPerDay, GetKind());
+}
+
+QDateTime DateTime::ToQDateTime() const {
+    const bool isLocal = GetKind() == Kind::Local;
+    const qint64 ticks = isLocal ? SignedTicks(binary_) : Ticks();
+    return QDateTime::fromMSecsSinceEpoch((ticks - UnixEpochTicks) / TicksPerMillisecond,
+                                          isLocal ? Qt::LocalTime : Qt::UTC);
+}
+
+DateTime DateTime::ToLocal() const {
+    return GetKind() == Kind::Local ? *this : DateTime(Pack(Ticks(), Kind::Local));
+}
+
+DateTime DateTime::ToUtc() const {
+    if (GetKind() == Kind::Utc)
+        return *this;
+    const qint64 utc = SignedTicks(WithKind(Kind::Local).binary_);
+    return FromTicks(std::clamp<qint64>(utc, 0, MaxTicks), Kind::Utc);
+}
+
+DateTime DateTime::WithKind(Kind kind) const {
+    return kind == GetKind() ? *this : FromTicks(Ticks(), kind);
+}
+
+DateTime DateTime::AddTicks(qint64 ticks) const {
+    const Kind kind = GetKind();
+    const qint64 shown = Ticks();
+    if (ticks > MaxTicks - shown || ticks < -shown)
+        ThrowNoDate();
+    if (kind == Kind::Local)
+        // In the hour that the clocks repeat, the same side of the change is kept.
+        if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == shown + ticks)
+            return moved;
+    return FromTicks(shown + ticks, kind);
+}
+
+DateTime DateTime::AddUnits(double count, qint64 ticksEach) const {
+    const double ticks = std::round(count * double(ticksEach));
+    if (!(std::abs(ticks) <= double(MaxTicks)))
+        ThrowNoDate();
+    return AddTicks(qint64(ticks));
+}
+
+DateTime DateTime::AddMonths(int months) const {
+    const qint64 ticks = Ticks();
+    return FromTicks(TicksOfDay(Date().addMonths(months)) + ticks % TicksPerDay, GetKind());
+}
+
+DateTime DateTime::AddYears(int years) const {
+    const qint64 ticks = Ticks();
+    return FromTicks(TicksOfDay(Date().addYears(years)) + ticks % TicksPerDay, GetKind());
+}
+
+size_t qHash(const DateTime& value, size_t seed) {
+    return ::qHash(value.Ticks(), seed);
+}
+
+} // namespace Velmora

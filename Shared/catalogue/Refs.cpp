@@ -1,0 +1,42 @@
+#include "catalogue/Refs.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint16 FirstState = 1000;
+
+} // namespace
+
+const Velmora::Languages& Refs::Languages() {
+    static const Velmora::Languages languages;
+    return languages;
+}
+
+const Velmora::Countries& Refs::Aliases() {
+    static const Velmora::Countries aliases({
+        {-1, "UK", {}, {}, "UK"},
+        {-1, "UK", {}, {}, "Großbritannien"},
+        {-1, "US", {}, {}, "USA"},
+    });
+    return aliases;
+}
+
+const Country* Refs::UnitedStates() {
+    static const Country* const unitedStates = Countries().GetForIsoCode("US");
+    return unitedStates;
+}
+
+qint16 Refs::GetUnifiedCountryStateIndex(const Country* country, const Country* state) {
+    if (state)
+        return qint16(FirstState + state->Index);
+    return country ? qint16(country->Index) : qint16(-1);
+}
+
+Country::Place Refs::PlaceForUnifiedIndex(qint16 index) {
+    if (index >= FirstState)
+        return {UnitedStates(), USStates()[index - FirstState]};
+    return {Countries()[index], nullptr};
+}
+
+} // namespace Velmora

@@ -1,0 +1,24 @@
+#include "operations/Macro.h"
+
+namespace Velmora {
+
+void Macro::SetRunning(bool running) {
+    if (std::exchange(running_, running) != running)
+        StatusChanged(running);
+}
+
+void Macro::SetProgress(int progress) {
+    progress_ = progress;
+    Progressed(progress);
+}
+
+std::stop_token Macro::NewToken() {
+    stop_ = std::stop_source();
+    return stop_.get_token();
+}
+
+Macro::Run::Run(Macro& macro) : macro_(macro), token_(macro.NewToken()) {
+    macro_.SetRunning(true);
+}
+
+} // namespace Velmora

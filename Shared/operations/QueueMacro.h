@@ -1,0 +1,66 @@
+#pragma once
+
+#include "backend/VL.h"
+#include "base/Task.h"
+#include "operations/Macro.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace Velmora {
+
+/// A background operation that works through a queue, one item after the other, until nothing is left.
+///
+/// Its requests call Enqueue and then Start. The queue is not stored.
+template <typename Item>
+class QueueMacro : public Macro {
+protected:
+    /// Failures of an item are reported as this event; the next item is tried all the same.
+    explicit QueueMacro(AppEvent itemFailed) : itemFailed_(itemFailed) {}
+
+    /// Does the work for one item. Look its record up: it may be gone.
+    virtual Task<> HandleAsync(Item item) = 0;
+
+    /// Whether the next item may be taken now. If not, the queue waits for the next request.
+    virtual bool MayGoOn() { return true; }
+
+    /// Called when the loop ends, just before the operation counts as idle.
+    virtual void WhenDone() {}
+
+    bool IsQueued(const Item& item) const { return std::ranges::find(queue_, item) != queue_.end(); }
+
+    /// Appends the item, unless it waits already.
+    void Enqueue(const Item& item) {
+        if (!IsQueued(item))
+            queue_.push_back(item);
+    }
+
+    void Start() {
+        if (!Running())
+            Forget(ProcessQueueAsync());
+    }
+
+    std::deque<Item> queue_;
+
+private:
+    Task<> ProcessQueueAsync() {
+        const Run run(*this);
+        // Nothing suspends between the last look at the queue and the end of the run, so no item is left behind.
+        while (!queue_.empty() && MayGoOn()) {
+            const Item item = std::move(queue_.front());
+            queue_.pop_front();
+            try {
+                co_await HandleAsync(item);
+            } catch (const TaskCancelled&) {
+                continue;
+            } catch (...) {
+                VL::ReportAppEvent(itemFailed_, std::current_exception());
+            }
+        }
+        WhenDone();
+    }
+
+    AppEvent itemFailed_;
+};
+
+} // namespace Velmora

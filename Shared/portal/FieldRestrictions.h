@@ -1,0 +1,41 @@
+#pragma once
+
+#include "catalogue/AssetEnums.h"
+#include "runtime/Records.h"
+
+#include <map>
+
+namespace Velmora {
+
+/// What the portal demands of one field of one kind of asset.
+struct FieldRestriction {
+    enum Flag { Required = 0x1, Hidden = 0x2, ReadOnly = 0x4, HasDefault = 0x8 };
+
+    qint32 Flags = 0;
+    QString DefaultText = {};
+
+    bool Is(Flag flag) const { return Flags & flag; }
+
+    bool operator==(const FieldRestriction&) const = default;
+};
+
+struct FieldRestrictionsForType {
+    qint32 MaxBatchSize = 100;
+    std::map<FieldDef, FieldRestriction> Fields = {};
+
+    bool operator==(const FieldRestrictionsForType&) const = default;
+};
+
+/// The portal's rules for each kind of asset that the account may upload.
+struct FieldRestrictions {
+    std::map<AssetAPIType, FieldRestrictionsForType> ByType = {};
+
+    /// None when the kind or the field has no rule.
+    const FieldRestriction* GetForTypeAndDef(AssetAPIType type, FieldDef field) const;
+
+    void PersistData(BinaryWriter& to) const;
+    void UnpersistData(BinaryReader& from);
+    bool operator==(const FieldRestrictions&) const = default;
+};
+
+} // namespace Velmora

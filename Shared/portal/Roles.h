@@ -1,0 +1,22 @@
+#pragma once
+
+#include "catalogue/AssetEnums.h"
+
+namespace Velmora {
+
+/// What the portal lets the contributor do, a bit a role.
+struct Roles {
+    qint64 RoleFlags = 0;
+
+    bool IsRoleFlagSet(qint64 mask) const { return (RoleFlags & mask) > 0; }
+
+    /// Exclusive to the second brand for some kind of media.
+    bool UserIsExclusiveToLumbre() const { return IsRoleFlagSet(0x1E0); }
+
+    bool UserIsExclusiveToLumbre(MediaType type) const;
+    bool UserIsNonExclusiveToLumbre(MediaType type) const;
+
+    bool operator==(const Roles&) const = default;
+};
+
+} // namespace Velmora

@@ -1,0 +1,172 @@
+#include "base/Decimal.h"
+
+#include "base/Exception.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace Velmora {
+
+namespace {
+
+std::string Text(const Decimal& value) {
+    return value.ToString().toStdString();
+}
+
+template <typename Calculation>
+std::string ResultOf(Calculation calculation) {
+    try {
+        return Text(calculation());
+    } catch (const Exception&) {
+        return "fails";
+    }
+}
+
+const char* const Largest = "79228162514264337593543950335";
+
+TEST(Decimal, CalculatesExactlyAndRoundsTiesToEven) {
+    struct Case {
+        const char* left;
+        char sign;
+        const char* right;
+        const char* result;
+    };
+
+    const Case cases[] = {
+        {"0.1", '+', "0.2", "0.3"},
+        {"1.10", '+', "2.20", "3.30"},
+        {"1.10", '-', "1.1", "0.00"},
+        {"-0.05", '+', "0.1", "0.05"},
+        {"12345678901234567890.12", '+', "0.0000000001", "12345678901234567890.120000000"},
+        {Largest, '+', "0.5", "fails"},
+        {Largest, '-', "0.5", "79228162514264337593543950334"},
+        {Largest, '+', "1", "fails"},
+        {"7922816251426433759354395033.5", '+', "7922816251426433759354395033.5", "15845632502852867518708790067"},
+        {"1.50", '*', "0.35", "0.5250"},
+        {"-3", '*', "0.1", "-0.3"},
+        {"0.0000000000000000000000000005", '*', "0.1", "0.0000000000000000000000000000"},
+        {"0.0000000000000000000000000015", '*', "0.1", "0.0000000000000000000000000002"},
+        {"99999999999999.99999999999999", '*', "99999999999999.99999999999999", "9999999999999999999999999998"},
+        {Largest, '*', "2", "fails"},
+        {"10", '/', "4", "2.5"},
+        {"1.00", '/', "2", "0.50"},
+        {"1", '/', "3", "0.3333333333333333333333333333"},
+        {"-2", '/', "3", "-0.6666666666666666666666666667"},
+        {"100", '/', "0.25", "400"},
+        {Largest, '/', "0.5", "fails"},
+        {"1", '/', "0.00", "fails"},
+    };
+    for (const auto& [left, sign, right, result] : cases) {
+        const auto a = Decimal::Of(left);
+        const auto b = Decimal::Of(right);
+        const auto actual = ResultOf([&] {
+            return sign == '+' ? a + b : sign == '-' ? a - b : sign == '*' ? a * b : a / b;
+        });
+        EXPECT_EQ(actual, result) << left << ' ' << sign << ' ' << right;
+    }
+}
+
+TEST(Decimal, RoundsTiesToEvenAndShowsAsManyPlacesAsAsked) {
+    struct Case {
+        const char* value;
+        int places;
+        const char* rounded;
+        const char* shown;
+    };
+
+    const Case cases[] = {
+        {"2.345", 2, "2.34", "2.34"}, {"2.355", 2, "2.36", "2.36"},  {"-2.5", 0, "-2", "-2"},
+        {"2.50001", 0, "3", "3"},     {"3.3", 2, "3.3", "3.30"},     {"7", 2, "7", "7.00"},
+        {"0.999", 2, "1.00", "1.00"}, {"-0.001", 2, "0.00", "0.00"},
+    };
+    for (const auto& [value, places, rounded, shown] : cases) {
+        EXPECT_EQ(Text(Decimal::Of(value).Round(places)), rounded);
+        EXPECT_EQ(Decimal::Of(value).ToString(places).toStdString(), shown);
+    }
+    EXPECT_EQ(Text(Decimal::Of("-2.99").Truncate()), "-2");
+}
+
+TEST(Decimal, StoredWordsComeBackBitForBit) {
+    const std::array<quint32, 4> minusZero{0, 0, 0, 0x80020000};
+    EXPECT_EQ(Decimal::FromWords(minusZero).ToWords(), minusZero);
+    EXPECT_EQ(Text(Decimal::FromWords(minusZero)), "0.00");
+    EXPECT_EQ(Decimal::Of("-1.50").ToWords(), (std::array<quint32, 4>{150, 0, 0, 0x80020000}));
+    EXPECT_EQ(Text(Decimal::FromWords({~0U, ~0U, ~0U, 0})), Largest);
+
+    std::mt19937 random(7);
+    for (int i = 0; i < 1000; ++i) {
+        const std::array<quint32, 4> words{quint32(random()), quint32(random()), quint32(random()),
+                                           quint32(random() % 29) << 16 | quint32(random() % 2) << 31};
+        const auto value = Decimal::FromWords(words);
+        EXPECT_EQ(value.ToWords(), words);
+        EXPECT_EQ(Decimal::Parse(value.ToString())->ToWords(), words);
+    }
+    for (const quint32 flags : {29U << 16, 1U, 0x40000000U})
+        EXPECT_THROW(Decimal::FromWords({1, 0, 0, flags}), Exception);
+}
+
+TEST(Decimal, ComparesByValue) {
+    const char* const rising[] = {"-1000000000000000000",
+                                  "-1.1",
+                                  "-1.01",
+                                  "0",
+                                  "0.0000000000000000000000000001",
+                                  "0.999",
+                                  "1.00",
+                                  "1.0001",
+                                  Largest};
+    for (size_t i = 0; i < std::size(rising); ++i)
+        for (size_t j = 0; j < std::size(rising); ++j)
+            EXPECT_EQ(Decimal::Of(rising[i]) <=> Decimal::Of(rising[j]), i <=> j) << rising[i] << " " << rising[j];
+    EXPECT_EQ(Decimal::Of("1.0"), Decimal::Of("1.000"));
+    EXPECT_EQ(qHash(Decimal::Of("1.0")), qHash(Decimal::Of("1.000")));
+    EXPECT_EQ(Decimal::Of("-0.0"), Decimal(0));
+    EXPECT_EQ(qHash(Decimal::Of("-0.0")), qHash(Decimal(0)));
+}
+
+TEST(Decimal, ReadsWhatPeopleAndServicesWrite) {
+    struct Case {
+        const char* text;
+        const char* value;
+    };
+
+    const Case cases[] = {
+        {" -1,234.50 ", "-1234.50"},
+        {".5", "0.5"},
+        {"+7.", "7"},
+        {"0.12345678901234567890123456785", "0.1234567890123456789012345678"},
+        {"79228162514264337593543950336", "none"},
+        {"99999999999999999999999999999999999999999999999999999999999999999999", "none"},
+        {"", "none"},
+        {"-", "none"},
+        {"1.2.3", "none"},
+        {"1e5", "none"},
+        {"12 €", "none"},
+    };
+    for (const auto& [text, value] : cases) {
+        const auto parsed = Decimal::Parse(QString::fromUtf8(text));
+        EXPECT_EQ(parsed ? Text(*parsed) : "none", value) << text;
+    }
+    EXPECT_EQ(Decimal::Parse(u"1,234", false), std::nullopt);
+}
+
+TEST(Decimal, GoesToAndFromOtherNumbers) {
+    EXPECT_EQ(Text(Decimal::FromDouble(0.1)), "0.1");
+    EXPECT_EQ(Text(Decimal::FromDouble(0.1 + 0.2)), "0.3");
+    EXPECT_EQ(Text(Decimal::FromDouble(-1234.5)), "-1234.5");
+    EXPECT_EQ(Text(Decimal::FromDouble(1e20)), "100000000000000000000");
+    EXPECT_EQ(Text(Decimal::FromDouble(1e-40)), "0");
+    EXPECT_THROW(Decimal::FromDouble(1e30), Exception);
+    EXPECT_THROW(Decimal::FromDouble(std::nan("")), Exception);
+
+    EXPECT_EQ(Decimal::Of("0.1").ToDouble(), 0.1);
+    EXPECT_EQ(Decimal::Of("-123456789012345678.123").ToDouble(), -123456789012345678.123);
+    EXPECT_EQ(Decimal(std::numeric_limits<qint64>::min()).ToInt64(), std::numeric_limits<qint64>::min());
+    EXPECT_EQ(Decimal::Of("-7.99").ToInt64(), -7);
+    EXPECT_THROW(Decimal::Of("9223372036854775808").ToInt64(), Exception);
+}
+
+} // namespace
+
+} // namespace Velmora
