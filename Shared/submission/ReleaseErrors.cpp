@@ -1,0 +1,35 @@
+#include "submission/ReleaseErrors.h"
+
+#include "runtime/Env.h"
+#include "submission/Release.h"
+
+namespace Velmora {
+
+ReleaseErrors::ReleaseErrors(ReleaseType type, const std::optional<DateTime>& birthDate, ReleaseEnhanced enhanced) {
+    if (type != ReleaseType::Model)
+        return;
+    birthDateMissing_ = !birthDate;
+    // A day of grace, since the model may live in another time zone.
+    birthDateImpossible_ = birthDate && (*birthDate > DateTime::Now().AddDays(1) || *birthDate < DateTime(1754, 1, 1));
+    enhancedMissing_ = enhanced == ReleaseEnhanced::NotAnswered;
+}
+
+QString ReleaseErrors::BirthDateErrorString() const {
+    if (birthDateMissing_)
+        return Env::rsc(335);
+    return birthDateImpossible_ ? Env::rsc(686) : QString();
+}
+
+QString ReleaseErrors::EnhancedErrorString() const {
+    return enhancedMissing_ ? Env::rsc(1278) : QString();
+}
+
+QString ReleaseErrors::ErrorStringHtml() const {
+    QString html = QStringLiteral("<ul>");
+    for (const QString& error : {BirthDateErrorString(), EnhancedErrorString()})
+        if (!error.isEmpty())
+            html += QStringLiteral("<li>") + error.toHtmlEscaped() + QStringLiteral("</li>");
+    return html + QStringLiteral("</ul>");
+}
+
+} // namespace Velmora
