@@ -1,0 +1,124 @@
+#include "catalogue/Asset.h"
+
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "submission/Batch.h"
+
+namespace Velmora {
+
+namespace {
+
+std::shared_ptr<AssetFields> NewAssetFields() {
+    auto fields = std::make_shared<AssetFields>();
+    fields->ID = QUuid::createUuid();
+    fields->AddedAt = DateTime::Now();
+    return fields;
+}
+
+} // namespace
+
+Asset::Asset() : Record(NewAssetFields()) {}
+
+Asset::Asset(const Velmora::Batch& batch) : Asset() {
+    SetBatchID(batch.ID());
+    SetType(TypeForBatchType(batch.Type()));
+}
+
+void Asset::Replace(std::shared_ptr<const AssetFields> next) {
+    const auto before = Shared();
+    Record::Replace(std::move(next));
+    if (IsStored())
+        IdentitiesMayHaveChanged(*before);
+}
+
+bool Asset::SwapIfDifferent(const Asset& other) {
+    if (Shared() == other.Shared() || Data() == other.Data())
+        return false;
+    Replace(other.Shared());
+    return true;
+}
+
+void Asset::IdentitiesMayHaveChanged(const AssetFields& before) {
+    const AssetFields& now = Data();
+    if (now.KRTID == before.KRTID && now.MasterID == before.MasterID && now.LumbreID == before.LumbreID
+        && now.FileHash == before.FileHash && now.Raster->RasterHash == before.Raster->RasterHash)
+        return;
+    if (auto& assets = Dbs::Assets(); assets[ID()].get() == this)
+        assets.UpdateIndexes(this, &before, &now);
+}
+
+void Asset::SetTermRefs(Velmora::TermRefs refs) {
+    Change([&](AssetFields& f) { f.TermRefs = std::move(refs); });
+}
+
+void Asset::SetKeywords(Velmora::Keywords keywords) {
+    Change([&](AssetFields& f) { f.Keywords.Edit() = std::move(keywords); });
+}
+
+void Asset::SetReleaseRefs(Velmora::ReleaseRefs refs) {
+    Change([&](AssetFields& f) { f.ReleaseRefs.Edit() = std::move(refs); });
+}
+
+void Asset::SetVisualSuggestions(std::optional<std::vector<qint32>> terms) {
+    Change([&](AssetFields& f) { f.VisualSuggestions.Edit() = std::move(terms); });
+}
+
+void Asset::SetCoreStatus(AssetStatus status) {
+    ChangeCore([&](AssetFields& f) { f.Status = status; });
+}
+
+void Asset::SetCoreKRTID(const QString& id) {
+    ChangeCore([&](AssetFields& f) { f.KRTID = id; });
+}
+
+void Asset::SetCoreMasterID(const QString& id) {
+    ChangeCore([&](AssetFields& f) { f.MasterID = id; });
+}
+
+void Asset::SetCoreLumbreID(qint64 id) {
+    ChangeCore([&](AssetFields& f) { f.LumbreID = id; });
+}
+
+void Asset::SetCoreUploadOrder(qint32 order) {
+    ChangeCore([&](AssetFields& f) { f.UploadOrder = order; });
+}
+
+void Asset::SetCoreStockDirty(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::StockDirty, on); });
+}
+
+void Asset::SetCoreIsDeleted(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::IsDeleted, on); });
+}
+
+void Asset::SetCoreReImported(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
+}
+
+void Asset::SetCoreSubmittedWithVL(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithVL, on); });
+}
+
+void Asset::SetCoreUploadPercentage(qint32 percentage) {
+    uploadPercentage_ = percentage;
+    NotifyCoreItemChanged();
+}
+
+void Asset::NotifyCoreItemChanged() {
+    if (const auto stored = Dbs::Assets()[ID()]; stored.get() == this)
+        Dbs::Assets().NotifyItemChanged(stored, true);
+}
+
+void Asset::SetStatus(AssetStatus status) {
+    if (status == AssetStatus::Deleted)
+        throw Exception(QStringLiteral("Deleted is a flag, not a status to set"));
+    Change([&](AssetFields& f) { f.Status = status; });
+}
+
+qint64 Asset::MasterIDAsNumber(const QString& id) {
+    bool isNumber = false;
+    const qint64 number = id.trimmed().toLongLong(&isNumber);
+    return isNumber ? number : -1;
+}
+
+} // namespace Velmora

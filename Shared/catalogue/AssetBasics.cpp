@@ -1,0 +1,193 @@
+#include "catalogue/Asset.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/Batch.h"
+
+#include <algorithm>
+
+namespace Velmora {
+
+namespace {
+
+/// The codes that the agency gives the collections, as far as the program draws conclusions from them.
+constexpr QStringView PremiumCodes[] = {u"TPS", u"TPV"};
+/// Of assets that contributors of the second brand have there alone.
+constexpr QStringView OutsidePortfolioCodes[] = {u"LB4", u"LB1"};
+constexpr QStringView OtherLumbreCodes[] = {u"LB2", u"LB3"};
+
+template <typename Range, typename T>
+bool Contains(const Range& range, const T& value) {
+    return std::ranges::find(range, value) != std::end(range);
+}
+
+struct StatusLook {
+    AssetStatus status;
+    int phrase;
+    qint32 order;
+    /// While the asset is being uploaded, where that makes a difference.
+    int uploadingPhrase = 0;
+    qint32 uploadingOrder = 0;
+};
+
+constexpr StatusLook StatusLooks[] = {
+    {AssetStatus::New, 212, 0},
+    {AssetStatus::Ready, 213, 100},
+    {AssetStatus::ReadyReleases, 216, 200},
+    {AssetStatus::ReadySubmit, 297, 300},
+    {AssetStatus::Queued, 214, 400, 453, 4},
+    {AssetStatus::QueuedReleases, 217, 500, 454, 5},
+    {AssetStatus::QueuedSubmit, 298, 600, 455, 6},
+    {AssetStatus::Submitted, 444, 700},
+    {AssetStatus::Revise, 295, 800},
+    {AssetStatus::Resubmitted, 553, 900},
+    {AssetStatus::ReadyResubmit, 779, 1000},
+    {AssetStatus::QueuedResubmit, 780, 1100, 787, 11},
+    {AssetStatus::Active, 120, 1200},
+    {AssetStatus::Rejected, 93, 1300},
+    {AssetStatus::Withdrawn, 215, 1400},
+    {AssetStatus::Invalid, 552, 1500},
+    {AssetStatus::Deleted, 713, 1600},
+};
+constexpr StatusLook UnknownStatusLook = {AssetStatus::Unknown, 555, 1700};
+
+const StatusLook& LookOf(AssetStatus status) {
+    const auto look = std::ranges::find(StatusLooks, status, &StatusLook::status);
+    return look == std::end(StatusLooks) ? UnknownStatusLook : *look;
+}
+
+} // namespace
+
+bool Asset::StatusIsPastSubmit() const {
+    using enum AssetStatus;
+    return Contains(std::array{Active, Rejected, Withdrawn, Deleted}, Status());
+}
+
+bool Asset::SuppressErrors() const {
+    return StatusIsPastSubmit() || Status() == AssetStatus::Submitted;
+}
+
+bool Asset::IgnoreKeywordErrors() const {
+    return SuppressErrors() || Status() == AssetStatus::Invalid;
+}
+
+AssetTPlusNomination Asset::Nomination() const {
+    using enum AssetTPlusNomination;
+    if (TPlusAccepted())
+        return SubmittedWithVL() && !TPlusNominated() ? AcceptedUnasked : Accepted;
+    if (!TPlusNominated())
+        return None;
+    return StatusIsPastSubmit() ? Submitted : Nominated;
+}
+
+QString Asset::StatusAsStr(AssetStatus status, bool uploading) {
+    const StatusLook& look = LookOf(status);
+    return Env::rsc(uploading && look.uploadingPhrase ? look.uploadingPhrase : look.phrase);
+}
+
+qint32 Asset::StatusAsSortOrder(AssetStatus status, bool uploading) {
+    const StatusLook& look = LookOf(status);
+    return uploading && look.uploadingOrder ? look.uploadingOrder : look.order;
+}
+
+QString Asset::TypeAsStr(AssetType type) {
+    switch (type) {
+    case AssetType::Photo:
+        return Env::rsc(287);
+    case AssetType::EditorialPhoto:
+        return Env::rsc(288);
+    case AssetType::Illustration:
+        return Env::rsc(308);
+    case AssetType::Video:
+        return Env::rsc(309);
+    case AssetType::EditorialVideo:
+        return Env::rsc(908);
+    case AssetType::None:
+        break;
+    }
+    return Literals::UnknownCode.toString();
+}
+
+MediaType Asset::MediaTypeFromType(AssetType type) {
+    switch (type) {
+    case AssetType::Photo:
+    case AssetType::EditorialPhoto:
+        return MediaType::Photo;
+    case AssetType::Illustration:
+        return MediaType::Illustration;
+    case AssetType::Video:
+    case AssetType::EditorialVideo:
+        return MediaType::Video;
+    case AssetType::None:
+        break;
+    }
+    return MediaType::None;
+}
+
+bool Asset::IsEditorialFromType(AssetType type) {
+    return type == AssetType::EditorialPhoto || type == AssetType::EditorialVideo;
+}
+
+AssetType Asset::TypeForBatchType(BatchType type) {
+    return Enum<AssetType>::CastOrDefault(qint64(type), AssetType::None);
+}
+
+QString Asset::NominationAsStr(AssetTPlusNomination nomination) {
+    switch (nomination) {
+    case AssetTPlusNomination::Accepted:
+        return Env::rsc(997);
+    case AssetTPlusNomination::AcceptedUnasked:
+        return Env::rsc(51);
+    default:
+        return {};
+    }
+}
+
+QString Asset::ViewsIndicationAsStr(AssetViewsIndication indication) {
+    switch (indication) {
+    case AssetViewsIndication::Low:
+        return Env::rsc(1295);
+    case AssetViewsIndication::Medium:
+        return Env::rsc(1296);
+    case AssetViewsIndication::High:
+        return Env::rsc(1297);
+    case AssetViewsIndication::None:
+        break;
+    }
+    return {};
+}
+
+QString Asset::LumbreCollectionAsStr(AssetLumbreCollection collection) {
+    return collection == AssetLumbreCollection::None ? QString()
+                                                     : Enum<AssetLumbreCollection>::NameOf(collection).toString();
+}
+
+AssetLumbreCollection Asset::LumbreCollectionFromRaw(AssetLumbreCollection raw, const QString& collectionCode) {
+    return raw == AssetLumbreCollection::Tallisk && QuarrinCollectionIndicatesTalliskPlus(collectionCode)
+               ? AssetLumbreCollection::TalliskPlus
+               : raw;
+}
+
+AssetContentWarnings Asset::ContentWarningsFromInt(qint32 raw) {
+    AssetContentWarnings warnings;
+    for (const auto& [warning, name] : EnumMembers<AssetContentWarning>)
+        warnings.setFlag(warning, raw & qint32(warning));
+    return warnings;
+}
+
+bool Asset::QuarrinCollectionIndicatesTalliskPlus(const QString& code) {
+    return Contains(PremiumCodes, code);
+}
+
+bool Asset::QuarrinCollectionIndicatesNominationAccepted(const QString& code) {
+    return QuarrinCollectionIndicatesTalliskPlus(code);
+}
+
+bool Asset::QuarrinCollectionIndicatesInQuarrinPortfolio(const QString& code) {
+    return !code.isEmpty() && !Contains(OutsidePortfolioCodes, code);
+}
+
+bool Asset::QuarrinCollectionIndicatesLumbreUser(const QString& code) {
+    return Contains(PremiumCodes, code) || Contains(OutsidePortfolioCodes, code) || Contains(OtherLumbreCodes, code);
+}
+
+} // namespace Velmora

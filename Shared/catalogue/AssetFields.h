@@ -1,0 +1,206 @@
+#pragma once
+
+#include "catalogue/AssetEnums.h"
+#include "catalogue/Keywords.h"
+#include "catalogue/TermRefs.h"
+#include "runtime/Records.h"
+#include "runtime/Sparse.h"
+#include "submission/ReleaseRefs.h"
+
+#include <optional>
+#include <vector>
+
+namespace Velmora {
+
+struct Country;
+
+/// The booleans of an asset, as bits of one stored word.
+enum class AssetFlag : quint32 {
+    /// Edited here, and not sent to the portal since.
+    StockDirty = 0x1,
+    TPlusNominated = 0x2,
+    HasRelease = 0x4,
+    IsDeleted = 0x8,
+    ReImported = 0x10,
+    /// The two flags behind this one are known.
+    PublishedValid = 0x20,
+    PublishedLUMBRE = 0x40,
+    PublishedQUARRIN = 0x80,
+    TPlusAccepted = 0x100,
+    EditorialUseOnly = 0x200,
+    ExclusiveToQuarrin = 0x400,
+    ReadyForSale = 0x800,
+    ReviewerNominatedForTPlus = 0x1000,
+    Audio = 0x2000,
+    ExclusiveCoverage = 0x4000,
+    HasThumbWithoutWatermark = 0x8000,
+    SubmittedWithVL = 0x10000,
+};
+
+/// What only videos have.
+struct AssetVideo {
+    QString PosterTimecode;
+    /// In ticks of 100 ns.
+    qint64 ClipLength = 0;
+    QString Format;
+    QString VideoCodec;
+    double VideoFramerate = 0;
+    QString VideoPixelFormat;
+    QString AudioCodec;
+    QString MasteredToCompression;
+    QString FrameSize;
+    QString OriginalFrameSize;
+    qint32 FrameComposition = 0;
+    qint32 FrameRate = 0;
+    qint32 MediaFormat = 0;
+    qint32 OriginalFrameComposition = 0;
+    qint32 OriginalFrameRate = 0;
+    qint32 OriginalMediaFormat = 0;
+
+    bool operator==(const AssetVideo&) const = default;
+};
+
+/// What the file brought along about itself.
+struct AssetEmbedded {
+    std::optional<DateTime> ExifDateTimeOriginal;
+    QString IptcObjectName;
+    QString IptcCaption;
+    QString IptcKeywords;
+    QString IptcCountry;
+
+    bool operator==(const AssetEmbedded&) const = default;
+};
+
+/// The picture beside the vector file of an illustration.
+struct AssetRaster {
+    QString RasterOrigPath;
+    QByteArray RasterHash;
+    qint64 RasterFileSize = 0;
+
+    bool operator==(const AssetRaster&) const = default;
+};
+
+/// How the public took to the asset.
+struct AssetStatistics {
+    qint32 RecentViews = 0;
+    qint32 ViewChanges = 0;
+    std::optional<DateTime> LastViewDate;
+    qint32 RecentInteractions = 0;
+    qint32 InteractionChanges = 0;
+    std::optional<DateTime> LastInteractionDate;
+    AssetViewsIndication ViewsIndication = AssetViewsIndication::None;
+
+    bool operator==(const AssetStatistics&) const = default;
+};
+
+/// Figures that a catalogue of the program's second version brought along.
+struct AssetV2Statistics {
+    std::optional<DateTime> V2LastDownloadAt;
+    Decimal V2Royalty;
+    qint32 V2Views = 0;
+    qint32 V2Downloads = 0;
+
+    bool operator==(const AssetV2Statistics&) const = default;
+};
+
+/// Further metadata that the agency's own contributors fill in. The numbers are positions in the fields' value lists.
+struct AssetDetails {
+    QString EventID;
+    QString ArtistName;
+    QString City;
+    QString ProvinceState;
+    QString CreditLine;
+    QString Copyright;
+    QString ContentProviderName;
+    QString AlternateId;
+    QString SpecialInstructions;
+    QString IptcCaptionWriter;
+    QString Note;
+    QString BriefNotes;
+    qint32 Rank = 0;
+    qint32 ContentProviderTitle = 0;
+    qint32 ParentSource = 0;
+    qint32 PreferredLicenseModel = 0;
+    qint32 Era = 0;
+    qint32 ReleaseInformation = 0;
+    qint32 PulledReason = 0;
+    qint32 RawMediaType = 0;
+    qint32 ClipType = 0;
+    qint32 Priority = 0;
+    qint32 Source = 0;
+    qint32 ShotSpeed = 0;
+    qint32 VisualColor = 0;
+    qint32 RiskCategory = 0;
+    qint32 IptcCategory = 0;
+    qint32 SourceCode = 0;
+    std::vector<qint32> SiteDestination;
+    std::vector<qint32> IptcSubjects;
+
+    bool operator==(const AssetDetails&) const = default;
+};
+
+/// What lives only as long as the program runs.
+struct AssetMemory {
+    QString TempKeywords;
+    QString ThumbnailUrl;
+
+    bool operator==(const AssetMemory&) const = default;
+};
+
+/// All that is stored of an asset. What few assets have stands in groups that take no room until they are used.
+struct AssetFields : PersistableObject {
+    QUuid ID;
+    QUuid BatchID;
+    quint32 Flags = 0;
+    AssetType Type = AssetType::None;
+    /// As stored. Any number, and never Deleted, which is a flag.
+    AssetStatus Status = AssetStatus::New;
+    /// The place in the upload queue; lower ones go first.
+    qint32 UploadOrder = 0;
+    /// The portal's ID of the contribution. Empty as long as it is not there.
+    QString KRTID;
+    /// The agency's number of the asset.
+    QString MasterID;
+    /// The second brand's number of the asset, or -1.
+    qint64 LumbreID = -1;
+    AssetLumbreCollection RawLumbreCollection = AssetLumbreCollection::None;
+    AssetContentWarnings ContentWarnings;
+    QString CollectionCode;
+    QString Title;
+    QString Description;
+    const Country* ShootCountry = nullptr;
+    std::optional<DateTime> ShootDate;
+    QString FileOrigPath;
+    QByteArray FileHash;
+    qint64 FileSize = 0;
+    qint32 ImageWidth = 0;
+    qint32 ImageHeight = 0;
+    qint32 ImageOrientation = 0;
+    DateTime AddedAt;
+    std::optional<DateTime> UpdatedAt;
+    std::optional<DateTime> RawUploadedAt;
+    std::optional<DateTime> KRTUpdatedAt;
+    std::optional<DateTime> KRTPublishedAt;
+    Velmora::TermRefs TermRefs;
+    Sparse<Velmora::Keywords> Keywords;
+    Sparse<Velmora::ReleaseRefs> ReleaseRefs;
+    /// The terms that the thumbnail suggests. None until they were asked for.
+    Sparse<std::optional<std::vector<qint32>>> VisualSuggestions;
+    Sparse<AssetDetails> Details;
+    Sparse<AssetEmbedded> Embedded;
+    Sparse<AssetVideo> Video;
+    Sparse<AssetRaster> Raster;
+    Sparse<AssetStatistics> Statistics;
+    Sparse<AssetV2Statistics> V2Statistics;
+    Sparse<AssetMemory> Memory;
+
+    bool Has(AssetFlag flag) const { return Flags & quint32(flag); }
+
+    void Set(AssetFlag flag, bool on) { Flags = on ? Flags | quint32(flag) : Flags & ~quint32(flag); }
+
+    void PersistData(BinaryWriter& to) const;
+    bool UnpersistData(BinaryReader& from);
+    bool operator==(const AssetFields&) const = default;
+};
+
+} // namespace Velmora

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "catalogue/Asset.h"
+#include "runtime/RecordIndex.h"
+
+namespace Velmora {
+
+/// The catalogue: all assets of the account.
+class Assets final : public PersistableRootCollection<Asset> {
+public:
+    /// The origin that background work gives for its changes, so that editors can tell them from the user's.
+    static const QUuid BackgroundChangeID;
+
+    PersistID FileFormat() const override { return PersistID::Of(6); }
+
+    QString NameForFile() const override { return QStringLiteral("Assets"); }
+
+    // An empty key finds nothing, and neither does -1.
+
+    Item GetForKRTID(const QString& id) const;
+    Item GetForMasterID(const QString& id) const;
+    Item GetForLumbreID(qint64 id) const;
+    Item GetForFileHash(const QByteArray& hash) const;
+    Item GetForRasterHash(const QByteArray& hash) const;
+
+    /// By the ID as links in pages carry it: in lower case, with hyphens, without braces.
+    Item GetForID(const QString& id) const;
+
+    /// The assets that wait for their upload, in no order.
+    std::vector<Item> UploadQueue() const;
+
+    /// The first in the queue that isn't being uploaded already, or none.
+    Item GetNextUploadAsset() const;
+
+    /// Stores a new asset, or gives the stored one the values of an edited copy. Returns the stored one. Unless the
+    /// undo history is to be kept, it is cleared, since it would bring back what was before. `changeID` is passed on to
+    /// those who listen to changes.
+    Item AddOrUpdate(const Item& asset, bool keepUndo, std::optional<QUuid> changeID = {});
+
+    /// Takes the asset out, and nothing else; see Asset::Delete.
+    void Remove(const Item& asset);
+
+    void Clear() override;
+
+private:
+    friend class Asset;
+
+    void UpdateIndexes(Asset* asset, const AssetFields* before, const AssetFields* after);
+
+    template <typename Key>
+    using Index = RecordIndex<Asset, Key>;
+    mutable Index<QString> byKRTID_{[](const AssetFields& f) { return f.KRTID; }};
+    mutable Index<QString> byMasterID_{[](const AssetFields& f) { return f.MasterID; }};
+    mutable Index<qint64> byLumbreID_{[](const AssetFields& f) { return f.LumbreID; }, -1};
+    mutable Index<QByteArray> byFileHash_{[](const AssetFields& f) { return f.FileHash; }};
+    mutable Index<QByteArray> byRasterHash_{[](const AssetFields& f) { return f.Raster->RasterHash; }};
+};
+
+} // namespace Velmora

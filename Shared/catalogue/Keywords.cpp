@@ -1,0 +1,25 @@
+#include "catalogue/Keywords.h"
+
+namespace Velmora {
+
+void Keywords::PersistData(BinaryWriter& to) const {
+    to.WriteInt32(qint32(Texts.size()));
+    for (const QString& text : Texts)
+        to.WriteString(text);
+}
+
+bool Keywords::UnpersistData(BinaryReader& from) {
+    const qint32 count = from.ReadCount(1);
+    Texts.reserve(count);
+    for (qint32 i = 0; i < count; ++i)
+        Texts.append(from.ReadSharedString());
+    return true;
+}
+
+bool Keywords::operator==(const Keywords& other) const {
+    return Texts == other.Texts
+           || (Texts.size() == other.Texts.size()
+               && std::ranges::all_of(other.Texts, [this](const QString& text) { return Exists(text); }));
+}
+
+} // namespace Velmora

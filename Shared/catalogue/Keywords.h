@@ -1,0 +1,36 @@
+#pragma once
+
+#include "runtime/Records.h"
+
+#include <QSet>
+#include <QStringList>
+
+namespace Velmora {
+
+/// The free keywords of an asset, which no term stands for yet, in the order of their coming.
+struct Keywords : PersistableObject {
+    QStringList Texts;
+    /// Those that still wait to be looked up in the vocabulary. Not stored.
+    QSet<QString> AutoMatch;
+
+    void PersistData(BinaryWriter& to) const;
+    bool UnpersistData(BinaryReader& from);
+
+    /// Neither the order nor the marks matter.
+    bool operator==(const Keywords& other) const;
+
+    qsizetype Count() const { return Texts.size(); }
+
+    bool Exists(const QString& text) const { return Texts.contains(text); }
+
+    void Remove(const QString& text) { Texts.removeOne(text); }
+
+    void Clear() { Texts.clear(); }
+
+    bool NeedsAutoMatch(const QString& text) const { return AutoMatch.contains(text); }
+
+    /// Takes the mark off. False when there was none.
+    bool WasAutoMatched(const QString& text) { return AutoMatch.remove(text); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "runtime/Records.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace Velmora {
+
+/// The vocabulary terms of an asset or a tag, by ID, each once, in the order of their coming. Negative IDs are those of
+/// candidates, which the vocabulary doesn't have yet.
+struct TermRefs : PersistableObject {
+    std::vector<qint32> IDs;
+
+    void PersistData(BinaryWriter& to) const;
+    bool UnpersistData(BinaryReader& from);
+
+    /// The order doesn't matter.
+    bool operator==(const TermRefs& other) const;
+
+    qsizetype Count() const { return qsizetype(IDs.size()); }
+
+    /// Without the candidates.
+    qsizetype ValidCount() const {
+        return std::ranges::count_if(IDs, [](qint32 id) { return id >= 0; });
+    }
+
+    bool Exists(qint32 id) const { return std::ranges::find(IDs, id) != IDs.end(); }
+
+    void Add(qint32 id) {
+        if (!Exists(id))
+            IDs.push_back(id);
+    }
+
+    void Remove(qint32 id) {
+        if (const auto place = std::ranges::find(IDs, id); place != IDs.end())
+            IDs.erase(place);
+    }
+
+    void Clear() { IDs.clear(); }
+};
+
+} // namespace Velmora

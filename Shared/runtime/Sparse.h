@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QSharedData>
+
+namespace Velmora {
+
+/// A group of fields that most records leave alone. It takes a pointer's room until one of them is set, and copies
+/// share it until one of them changes.
+///
+///     record.Video->FrameRate          reads
+///     record.Video.Edit().FrameRate    writes
+template <typename T>
+class Sparse {
+public:
+    const T& operator*() const { return box_ ? box_->value : Untouched(); }
+
+    const T* operator->() const { return &**this; }
+
+    T& Edit() {
+        if (!box_)
+            box_ = new Box;
+        else
+            box_.detach();
+        return box_->value;
+    }
+
+    /// Drops the group where all of it is at its defaults again.
+    void Squeeze() {
+        if (box_ && box_->value == Untouched())
+            box_.reset();
+    }
+
+    friend bool operator==(const Sparse& a, const Sparse& b) { return a.box_ == b.box_ || *a == *b; }
+
+private:
+    struct Box : QSharedData {
+        T value;
+    };
+
+    static const T& Untouched() {
+        static const T untouched;
+        return untouched;
+    }
+
+    QExplicitlySharedDataPointer<Box> box_;
+};
+
+} // namespace Velmora
