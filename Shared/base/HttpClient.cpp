@@ -1,0 +1,224 @@
+#include "base/HttpClient.h"
+
+#include "base/Clock.h"
+#include "base/HttpThread.h"
+
+#include <QRegularExpression>
+
+#include <atomic>
+
+namespace Velmora {
+
+namespace {
+
+HttpClient::Transport transport;
+
+/// A transfer, the coroutine that waits for it, and whatever may end the wait. It lives on the main thread.
+class Exchange : public std::enable_shared_from_this<Exchange> {
+public:
+    enum class End { None, Answered, TimedOut, Stopped };
+
+    void Start(std::coroutine_handle<> waiting, std::function<void(qint64)> onSent) {
+        waiting_ = waiting;
+        onSent_ = std::move(onSent);
+        transfer->onEnded = [self = shared_from_this()] { PostToMainThread([self] { self->Finish(End::Answered); }); };
+        if (onSent_)
+            transfer->onSent = [self = shared_from_this()](qint64 sent) { self->TellSent(sent); };
+        HttpThread::Start(transfer);
+    }
+
+    void Finish(End how) {
+        if (end != End::None)
+            return;
+        end = how;
+        onSent_ = nullptr;
+        if (how != End::Answered)
+            HttpThread::Drop(transfer);
+        waiting_.resume();
+    }
+
+    const std::shared_ptr<HttpTransfer> transfer = std::make_shared<HttpTransfer>();
+    End end = End::None;
+
+private:
+    /// On the HTTP thread. One call on the main thread tells all that was sent until then.
+    void TellSent(qint64 sent) {
+        if (sent_.exchange(sent) == sent || isTelling_.exchange(true))
+            return;
+        PostToMainThread([self = shared_from_this()] {
+            self->isTelling_ = false;
+            if (self->onSent_)
+                self->onSent_(self->sent_);
+        });
+    }
+
+    std::coroutine_handle<> waiting_;
+    std::function<void(qint64)> onSent_;
+    std::atomic<qint64> sent_ = 0;
+    std::atomic<bool> isTelling_ = false;
+};
+
+struct ExchangeAwaiter {
+    std::shared_ptr<Exchange> exchange;
+    std::function<void(qint64)> onSent;
+    std::optional<qint64> timeout;
+    std::stop_token stop;
+    Timer timer = {};
+    std::optional<std::stop_callback<std::function<void()>>> onStop = {};
+
+    bool await_ready() const noexcept { return false; }
+
+    void await_suspend(std::coroutine_handle<> waiting) {
+        exchange->Start(waiting, std::move(onSent));
+        if (timeout) {
+            timer.SetAction([this] { exchange->Finish(Exchange::End::TimedOut); });
+            timer.Start(*timeout);
+        }
+        if (stop.stop_possible())
+            onStop.emplace(stop, [exchange = exchange] {
+                PostToMainThread([exchange] { exchange->Finish(Exchange::End::Stopped); });
+            });
+    }
+
+    HttpResponse await_resume() const {
+        if (exchange->end == Exchange::End::Stopped)
+            throw TaskCancelled();
+        if (exchange->end == Exchange::End::TimedOut)
+            throw HttpTimeout();
+        auto& transfer = *exchange->transfer;
+        if (!transfer.failure.isEmpty())
+            throw HttpException(transfer.failure);
+        return std::move(transfer.response);
+    }
+};
+
+QString OriginOf(const QUrl& address) {
+    const int port = address.port(address.scheme() == u"https" ? 443 : 80);
+    return QStringLiteral("%1://%2:%3").arg(address.scheme(), address.host()).arg(port);
+}
+
+bool IsWeb(const QUrl& address) {
+    return (address.scheme() == u"https" || address.scheme() == u"http") && !address.host().isEmpty();
+}
+
+/// Turns a request into the one that an answer redirects to. False when it doesn't.
+bool Follow(const HttpResponse& answer, HttpRequest& request, QUrl& address) {
+    const auto location = answer.headers.Get("Location");
+    const auto target = address.resolved(QUrl::fromEncoded(location));
+    const bool isRedirect = answer.status == 301 || answer.status == 302 || answer.status == 303 || answer.status == 307
+                            || answer.status == 308;
+    if (!isRedirect || location.isEmpty() || !IsWeb(target))
+        return false;
+    if (OriginOf(target) != OriginOf(address)) {
+        HttpHeaders harmless;
+        for (const auto& [name, value] : request.headers)
+            if (const auto key = name.toLower(); key == "accept" || key == "accept-language" || key == "user-agent")
+                harmless.Add(name, value);
+        request.headers = harmless;
+        request.method = "GET";
+        request.body = {};
+    } else if (answer.status == 303 || (answer.status < 303 && request.method == "POST")) {
+        request.headers.Remove("Content-Type");
+        request.method = request.method == "HEAD" ? "HEAD" : "GET";
+        request.body = {};
+    }
+    address = target;
+    return true;
+}
+
+Task<HttpResponse> SendThrough(std::shared_ptr<const HttpClient::Settings> settings,
+                               std::shared_ptr<CookieStore> cookies, HttpRequest request, std::stop_token stop) {
+    auto address = QUrl(settings->baseAddress).resolved(QUrl(request.address));
+    if (!IsWeb(address))
+        throw HttpException(QStringLiteral("Only web addresses can be asked, not \"%1:\"").arg(address.scheme()));
+    for (const auto& [name, value] : settings->headers)
+        if (request.headers.Get(name).isNull())
+            request.headers.Add(name, value);
+    if (request.body && !request.body->type.isEmpty())
+        request.headers.Set("Content-Type", request.body->type);
+
+    const auto start = Clock::Current().Elapsed();
+    for (int redirects = 0;; ++redirects) {
+        ThrowIfStopped(stop);
+        const auto exchange = std::make_shared<Exchange>();
+        auto& transfer = *exchange->transfer;
+        transfer.url = address.toEncoded(QUrl::RemoveFragment);
+        transfer.method = request.method;
+        transfer.headers = request.headers;
+        if (request.body)
+            transfer.body = request.body->bytes;
+        transfer.saveTo = request.saveTo;
+        transfer.cookies = cookies;
+        transfer.largestAnswer = settings->largestAnswer;
+        transfer.pins = settings->pins;
+        transfer.transport = transport;
+        std::optional<qint64> left;
+        if (settings->timeout)
+            left = std::max<qint64>(*settings->timeout - (Clock::Current().Elapsed() - start), 0);
+        auto answer = co_await ExchangeAwaiter{exchange, request.onSent, left, stop};
+        answer.address = address;
+        if (redirects == settings->redirects || !Follow(answer, request, address))
+            co_return answer;
+    }
+}
+
+} // namespace
+
+QByteArray HttpHeaders::Get(QByteArrayView name) const {
+    for (const auto& [key, value] : headers_)
+        if (name.compare(key, Qt::CaseInsensitive) == 0)
+            return value.isNull() ? QByteArray("") : value;
+    return {};
+}
+
+void HttpHeaders::Set(const QByteArray& name, const QByteArray& value) {
+    Remove(name);
+    Add(name, value);
+}
+
+void HttpHeaders::Add(const QByteArray& name, const QByteArray& value) {
+    headers_.emplace_back(name, value);
+}
+
+void HttpHeaders::Remove(QByteArrayView name) {
+    headers_.removeIf([&](const Header& header) { return name.compare(header.first, Qt::CaseInsensitive) == 0; });
+}
+
+HttpBody HttpBody::Json(QByteArray text) {
+    return {std::move(text), "application/json; charset=utf-8"};
+}
+
+HttpBody HttpBody::Form(const QList<std::pair<QString, QString>>& fields) {
+    const auto encode = [](const QString& text) { return QUrl::toPercentEncoding(text, " ").replace(' ', '+'); };
+    QByteArrayList pairs;
+    for (const auto& [name, value] : fields)
+        pairs << encode(name) + '=' + encode(value);
+    return {pairs.join('&'), "application/x-www-form-urlencoded"};
+}
+
+void HttpResponse::RequireSuccess() const {
+    if (!IsSuccess())
+        throw HttpException(QStringLiteral("%1 answered %2 %3").arg(address.host()).arg(status).arg(reason), status);
+}
+
+HttpTimeout::HttpTimeout() : Exception(QStringLiteral("The server did not answer in time.")) {}
+
+bool IsLoopback(const QUrl& address) {
+    static const QRegularExpression loopback(QStringLiteral("^(localhost|::1|127\\.\\d+\\.\\d+\\.\\d+)$"));
+    return loopback.match(address.host()).hasMatch();
+}
+
+bool IsPrivateAddress(const QUrl& address) {
+    return IsWeb(address) && (address.scheme() == u"https" || IsLoopback(address));
+}
+
+Task<HttpResponse> HttpClient::Send(HttpRequest request, std::stop_token stop) const {
+    auto cookies = settings_->cookies ? settings_->cookies->store_ : nullptr;
+    return SendThrough(settings_, std::move(cookies), std::move(request), std::move(stop));
+}
+
+void HttpClient::SetTransport(Transport how) {
+    transport = how;
+}
+
+} // namespace Velmora

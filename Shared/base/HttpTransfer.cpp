@@ -1,0 +1,172 @@
+#include "base/HttpTransfer.h"
+
+namespace Velmora {
+
+namespace {
+
+/// An idle connection is used again only for so many seconds: servers close them, and a request would go into the void.
+constexpr long IdleSeconds = 2;
+constexpr long UploadBuffer = 512 * 1024;
+
+template <typename Value>
+void Set(CURL* easy, CURLoption option, Value value) {
+    curl_easy_setopt(easy, option, value);
+}
+
+} // namespace
+
+HttpTransfer::~HttpTransfer() {
+    Release();
+}
+
+void HttpTransfer::Release() {
+    curl_easy_cleanup(std::exchange(easy_, nullptr));
+    curl_slist_free_all(std::exchange(headerLines_, nullptr));
+    cookies.reset();
+    onSent = nullptr;
+    onEnded = nullptr;
+    // Who is ready has closed the file.
+    if (file_.isOpen())
+        file_.remove();
+}
+
+CURL* HttpTransfer::Prepare() {
+    easy_ = curl_easy_init();
+    Set(easy_, CURLOPT_URL, url.constData());
+    Set(easy_, CURLOPT_ERRORBUFFER, error_.data());
+    Set(easy_, CURLOPT_HEADERFUNCTION, &OnHeader);
+    Set(easy_, CURLOPT_HEADERDATA, this);
+    Set(easy_, CURLOPT_WRITEFUNCTION, &OnBody);
+    Set(easy_, CURLOPT_WRITEDATA, this);
+    Set(easy_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+    if (cookies)
+        Set(easy_, CURLOPT_SHARE, cookies->Share());
+    if (onSent) {
+        Set(easy_, CURLOPT_NOPROGRESS, 0L);
+        Set(easy_, CURLOPT_XFERINFOFUNCTION, &OnProgress);
+        Set(easy_, CURLOPT_XFERINFODATA, this);
+    }
+    PrepareBody();
+    PrepareHeaders();
+    PrepareConnection();
+    return easy_;
+}
+
+void HttpTransfer::PrepareBody() {
+    if (method == "HEAD") {
+        Set(easy_, CURLOPT_NOBODY, 1L);
+        return;
+    }
+    if (body || method == "POST" || method == "PUT") {
+        Set(easy_, CURLOPT_POST, 1L);
+        Set(easy_, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body ? body->size() : 0));
+        Set(easy_, CURLOPT_POSTFIELDS, body ? body->constData() : "");
+        if (body && body->size() > UploadBuffer)
+            Set(easy_, CURLOPT_UPLOAD_BUFFERSIZE, UploadBuffer);
+    }
+    Set(easy_, CURLOPT_CUSTOMREQUEST, method.constData());
+}
+
+void HttpTransfer::PrepareHeaders() {
+    const auto add = [&](const QByteArray& line) { headerLines_ = curl_slist_append(headerLines_, line.constData()); };
+    for (const auto& [name, value] : headers)
+        // A line break would start a header that nobody asked for.
+        if (!(name + value).contains('\n') && !(name + value).contains('\r'))
+            add(value.isEmpty() ? name + ';' : name + ": " + value);
+    // A name with a colon alone keeps curl from sending a header of its own.
+    if (headers.Get("Content-Type").isNull())
+        add("Content-Type:");
+    if (headers.Get("Accept").isNull())
+        add("Accept:");
+    if (!transport.expectContinue)
+        add("Expect:");
+    Set(easy_, CURLOPT_HTTPHEADER, headerLines_);
+}
+
+void HttpTransfer::PrepareConnection() {
+    Set(easy_, CURLOPT_PROTOCOLS_STR, "http,https");
+    // A connection a request: uploads to one host are to run side by side, not through one pipe.
+    Set(easy_, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+    Set(easy_, CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
+    Set(easy_, CURLOPT_MAXAGE_CONN, IdleSeconds);
+    Set(easy_, CURLOPT_TCP_NODELAY, transport.nagle ? 0L : 1L);
+    Set(easy_, CURLOPT_TCP_KEEPALIVE, 1L);
+    Set(easy_, CURLOPT_NOSIGNAL, 1L);
+    // Don't wait for a name look-up when a transfer is broken off.
+    Set(easy_, CURLOPT_QUICK_EXIT, 1L);
+    if (IsLoopback(QUrl::fromEncoded(url)))
+        Set(easy_, CURLOPT_PROXY, "");
+    if (!pins.isEmpty())
+        Set(easy_, CURLOPT_PINNEDPUBLICKEY, ("sha256//" + pins.join(u";sha256//").toLatin1()).constData());
+}
+
+void HttpTransfer::Finish(CURLcode result) {
+    if (result != CURLE_OK && failure.isEmpty())
+        failure = QString::fromUtf8(error_[0] ? error_.data() : curl_easy_strerror(result));
+    if (failure.isEmpty() && !saveTo.isEmpty() && response.IsSuccess() && SaveBody({})) {
+        if (file_.flush())
+            file_.close();
+        else
+            failure = file_.errorString();
+    }
+    const auto tellEnd = std::exchange(onEnded, nullptr);
+    Release();
+    tellEnd();
+}
+
+bool HttpTransfer::TakeHeader(QByteArrayView line) {
+    line = line.trimmed();
+    if (line.startsWith("HTTP/")) {
+        // An interim answer came before this one.
+        response.headers = {};
+        const auto parts = line.toByteArray().split(' ');
+        response.status = parts.value(1).toInt();
+        response.reason = QString::fromUtf8(parts.mid(2).join(' '));
+    } else if (const auto colon = line.indexOf(':'); colon > 0) {
+        response.headers.Add(line.first(colon).toByteArray(), line.sliced(colon + 1).trimmed().toByteArray());
+    }
+    return true;
+}
+
+bool HttpTransfer::TakeBody(QByteArrayView bytes) {
+    if (!saveTo.isEmpty() && response.IsSuccess())
+        return SaveBody(bytes);
+    if (response.body.size() + bytes.size() > largestAnswer) {
+        failure = QStringLiteral("The answer is longer than %1 bytes").arg(largestAnswer);
+        return false;
+    }
+    response.body.append(bytes);
+    return true;
+}
+
+bool HttpTransfer::SaveBody(QByteArrayView bytes) {
+    if (!file_.isOpen()) {
+        file_.setFileName(saveTo);
+        if (!file_.open(QIODevice::WriteOnly | QIODevice::Truncate)) {
+            failure = file_.errorString();
+            return false;
+        }
+    }
+    if (file_.write(bytes.data(), bytes.size()) == bytes.size())
+        return true;
+    failure = file_.errorString();
+    return false;
+}
+
+size_t HttpTransfer::OnHeader(char* bytes, size_t size, size_t count, void* transfer) {
+    const auto length = size * count;
+    return static_cast<HttpTransfer*>(transfer)->TakeHeader({bytes, qsizetype(length)}) ? length : 0;
+}
+
+size_t HttpTransfer::OnBody(char* bytes, size_t size, size_t count, void* transfer) {
+    const auto length = size * count;
+    // No bytes taken is curl's sign for a failure.
+    return static_cast<HttpTransfer*>(transfer)->TakeBody({bytes, qsizetype(length)}) ? length : 0;
+}
+
+int HttpTransfer::OnProgress(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {
+    static_cast<HttpTransfer*>(transfer)->onSent(sent);
+    return 0;
+}
+
+} // namespace Velmora

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "base/CookieStore.h"
+#include "base/HttpClient.h"
+
+#include <QFile>
+#include <curl/curl.h>
+
+namespace Velmora {
+
+/// One request and its answer. Once started it belongs to the HTTP thread, until that has called onEnded.
+struct HttpTransfer {
+    HttpTransfer() = default;
+    Q_DISABLE_COPY_MOVE(HttpTransfer)
+    ~HttpTransfer();
+
+    QByteArray url = {};
+    QByteArray method = {};
+    HttpHeaders headers = {};
+    std::optional<QByteArray> body = {};
+    QString saveTo = {};
+    std::shared_ptr<CookieStore> cookies = {};
+    qint64 largestAnswer = 0;
+    QStringList pins = {};
+    HttpClient::Transport transport = {};
+
+    HttpResponse response = {};
+    /// Why there is no answer.
+    QString failure = {};
+
+    /// Both are called on the HTTP thread.
+    std::function<void(qint64)> onSent = {};
+    std::function<void()> onEnded = {};
+
+    /// These are called on the HTTP thread.
+    CURL* Prepare();
+    void Finish(CURLcode result);
+    void Release();
+
+    CURL* Handle() const { return easy_; }
+
+private:
+    void PrepareBody();
+    void PrepareHeaders();
+    void PrepareConnection();
+
+    bool TakeHeader(QByteArrayView line);
+    bool TakeBody(QByteArrayView bytes);
+    bool SaveBody(QByteArrayView bytes);
+
+    static size_t OnHeader(char* bytes, size_t size, size_t count, void* transfer);
+    static size_t OnBody(char* bytes, size_t size, size_t count, void* transfer);
+    static int OnProgress(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent);
+
+    CURL* easy_ = nullptr;
+    curl_slist* headerLines_ = nullptr;
+    QFile file_;
+    std::array<char, CURL_ERROR_SIZE> error_ = {};
+};
+
+} // namespace Velmora

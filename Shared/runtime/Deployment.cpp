@@ -1,0 +1,49 @@
+#include "runtime/Deployment.h"
+
+#include "base/HttpClient.h"
+#include "base/Json.h"
+#include "runtime/Env.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+std::optional<Deployment> current;
+
+/// Visits the members of Addresses and refuses those that would send secrets in the clear.
+struct AddressCheck {
+    AddressCheck& operator()(const char* name, const QString& address) {
+        const bool isBase = qstrcmp(name, "MapFIRBRIEF") != 0 && qstrcmp(name, "MapKRTAUTHPTRN") != 0;
+        if (isBase && !IsPrivateAddress(QUrl(address)))
+            throw Exception(QStringLiteral("The deployment's address %1 is not a secure one: \"%2\"")
+                                .arg(QString::fromLatin1(name), address));
+        return *this;
+    }
+};
+
+} // namespace
+
+Deployment Deployment::Read(QByteArrayView json) {
+    auto deployment = Json::Read<Deployment>(json);
+    AddressCheck check;
+    deployment.addresses.Fields(check);
+    return deployment;
+}
+
+const Deployment& Deployment::Current() {
+    if (!current) {
+        QFile file(Env::Resource(QStringLiteral("deployment.json")));
+        if (!file.open(QIODevice::ReadOnly))
+            throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
+        current = Read(file.readAll());
+    }
+    return *current;
+}
+
+void Deployment::Use(Deployment deployment) {
+    current = std::move(deployment);
+}
+
+} // namespace Velmora
