@@ -6,6 +6,8 @@ namespace Velmora {
 /// of the program itself, from 4000 information. The numbers are the backend's; keep them in order.
 enum class AppEvent {
     TickFailed = 1004,
+    FileNotDeleted = 1006,
+    ImageNotDeleted = 1007,
     SaveFailed = 1016,
     DeleteAllFailed = 1017,
     DeleteOldLayoutFailed = 1079,
@@ -13,6 +15,8 @@ enum class AppEvent {
     RecordDamaged = 1100,
     FileUnreadable = 1102,
     FileNotWritten = 1106,
+    ImagesNotDeleted = 1119,
+    ImagesNotCopied = 1120,
     FileOfOtherFormat = 1130,
     StrangeBackupFolder = 1131,
     BackupFailed = 1171,

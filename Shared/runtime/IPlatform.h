@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <QUuid>
 
 #include <functional>
 
@@ -32,6 +33,9 @@ public:
 
     /// Opens a file or folder with the program that the system has for it.
     virtual void ShowInOS(const QString& path) = 0;
+
+    /// The record's pictures changed: forget what is cached of them. Any thread may say so.
+    virtual void InvalidateForAssetID(const QUuid& id) = 0;
 
     virtual void ExitApplication() = 0;
     virtual void RestartApplication() = 0;

@@ -24,6 +24,8 @@ public:
 
     void ShowInOS(const QString& path) override { opened << path; }
 
+    void InvalidateForAssetID(const QUuid& id) override { invalidated.push_back(id); }
+
     void ExitApplication() override { ++exits; }
 
     void RestartApplication() override { ++restarts; }
@@ -33,6 +35,7 @@ public:
     QStringList questions;
     QStringList browsed;
     QStringList opened;
+    std::vector<QUuid> invalidated;
     /// Answers to the coming questions, then `false`.
     std::deque<bool> answers;
     int exits = 0;
