@@ -11,17 +11,22 @@ enum class AppEvent {
     SaveFailed = 1016,
     DeleteAllFailed = 1017,
     DeleteOldLayoutFailed = 1079,
+    UserDataRefreshFailed = 1094,
     DbsFolderContents = 1099,
     RecordDamaged = 1100,
     FileUnreadable = 1102,
     FileNotWritten = 1106,
     ImagesNotDeleted = 1119,
     ImagesNotCopied = 1120,
+    EncryptionFailed = 1115,
+    DecryptionFailed = 1116,
     FileOfOtherFormat = 1130,
     StrangeBackupFolder = 1131,
     BackupFailed = 1171,
     UnknownUIEvent = 1175,
+    TooManyArtistNames = 1194,
     RecordsRefused = 1197,
+    AnswerUnreadable = 1319,
 };
 
 } // namespace Velmora

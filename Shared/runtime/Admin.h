@@ -2,6 +2,7 @@
 
 #include "backend/Session.h"
 #include "catalogue/AssetEnums.h"
+#include "catalogue/Refs.h"
 #include "exchange/Export.h"
 #include "portal/FieldRestrictions.h"
 #include "portal/Roles.h"
@@ -13,6 +14,7 @@
 namespace Velmora {
 
 class Batch;
+enum class BatchType;
 
 /// What new assets get as their shoot country.
 enum class ShootCountryMode {
@@ -57,8 +59,7 @@ struct AdminFields : PersistableObject {
     Velmora::Export Export = {};
 
     Velmora::ShootCountryMode ShootCountryMode = Velmora::ShootCountryMode::LastUsed;
-    /// The ISO code, or empty.
-    QString ShootCountryCode = {};
+    const Country* ShootCountry = nullptr;
     QUuid ActiveBatchID = {};
     /// Identifies this account on this machine.
     QUuid AccountID = QUuid::createUuid();
@@ -142,16 +143,20 @@ public:
 
     void SetActiveBatchID(const QUuid& id);
 
+    /// The batch that new assets go to. None when there is none, or it is gone.
+    std::shared_ptr<Batch> ActiveBatch() const;
+    void SetActiveBatch(const std::shared_ptr<Batch>& batch);
+
     QString GetLastPathAsset(AssetType type) const;
     void SetLastPathAsset(AssetType type, const QString& folder);
-    bool CopyFileOnImport(AssetType type) const;
-    void SetCopyFileOnImport(AssetType type, bool copy);
+    bool CopyFileOnImport(BatchType type) const;
+    void SetCopyFileOnImport(BatchType type, bool copy);
 
-    /// The ISO code of the country that new assets get, or empty.
-    QString ShootCountryCode() const;
+    /// The country that new assets get, or none.
+    const Country* ShootCountry() const;
     /// Remembers the country that the user gave an asset, if that is the mode.
-    void SetShootCountryCode(const QString& isoCode);
-    void SetFixedShootCountryCode(const QString& isoCode);
+    void SetShootCountry(const Country* country);
+    void SetFixedShootCountry(const Country* country);
 
     // The portfolio
 
@@ -170,8 +175,9 @@ protected:
     Task<> Loaded() override;
 
 private:
-    void RaiseIfActiveBatchChanged(const QUuid& before);
+    void AnnounceActiveBatch();
 
+    /// The one that listeners know of.
     QUuid announcedBatchID_;
 };
 

@@ -1,7 +1,8 @@
 #include "runtime/Dbs.h"
 
 #include "catalogue/Refs.h"
-#include "runtime/PersistableRootObject.h"
+#include "runtime/Admin.h"
+#include "runtime/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "submission/Reasons.h"
@@ -36,8 +37,6 @@ struct Dbs::Members {
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line:
     ///
-    ///      2 Options      {.saved = 1}
-    ///      3 Admin        {.saved = 2, .deleted = 1}
     ///      4 Terms        {.saved = 3, .loaded = 1, .deleted = 11}
     ///      5 Tags         {.saved = 4, .loaded = 2, .deleted = 10}
     ///      8 Assets       {.saved = 7, .loaded = 5, .deleted = 7}
@@ -51,6 +50,8 @@ struct Dbs::Members {
     ///     19 UndoHandler  {.deleted = 16}
     void Make() {
         Add<Velmora::Refs>({});
+        Add<Velmora::Options>({.saved = 1});
+        Add<Velmora::Admin>({.saved = 2, .deleted = 1});
         Add<Velmora::Batches>({.saved = 5, .loaded = 3, .deleted = 9});
         Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
         Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});

@@ -10,7 +10,8 @@ namespace Velmora {
 
 namespace {
 
-std::optional<Deployment> current;
+/// Takes the place of the shipped one.
+std::optional<Deployment> replacement;
 
 /// Visits the members of Addresses and refuses those that would send secrets in the clear.
 struct AddressCheck {
@@ -32,18 +33,23 @@ Deployment Deployment::Read(QByteArrayView json) {
     return deployment;
 }
 
+static Deployment ReadShipped() {
+    QFile file(Env::Resource(QStringLiteral("deployment.json")));
+    if (!file.open(QIODevice::ReadOnly))
+        throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
+    return Deployment::Read(file.readAll());
+}
+
 const Deployment& Deployment::Current() {
-    if (!current) {
-        QFile file(Env::Resource(QStringLiteral("deployment.json")));
-        if (!file.open(QIODevice::ReadOnly))
-            throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
-        current = Read(file.readAll());
-    }
-    return *current;
+    if (replacement)
+        return *replacement;
+    // Pool threads may be the first to ask: records are encrypted there.
+    static const Deployment shipped = ReadShipped();
+    return shipped;
 }
 
 void Deployment::Use(Deployment deployment) {
-    current = std::move(deployment);
+    replacement = std::move(deployment);
 }
 
 } // namespace Velmora

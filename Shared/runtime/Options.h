@@ -1,6 +1,8 @@
 #pragma once
 
 #include "catalogue/AssetEnums.h"
+#include "catalogue/Refs.h"
+#include "runtime/Env.h"
 #include "runtime/PersistableRootObject.h"
 #include "runtime/Switches.h"
 #include "runtime/ViewSections.h"
@@ -85,8 +87,8 @@ struct OptionsFields : PersistableObject {
     /// Beta versions are offered as updates too.
     bool UpdateCheckBeta = false;
     bool SpareFlag = false;
-    /// The locale name of the language that keywords are in.
-    QString KeywordLanguage = "en";
+    /// The language that keywords are in. Never none.
+    const Language* KeywordLanguage = &Refs::Languages().DefaultLanguage();
     /// The code of the language that the program speaks.
     QString UILanguage = DetectOSLanguage();
     Velmora::ViewSections ViewSections = {};
@@ -103,7 +105,7 @@ struct OptionsFields : PersistableObject {
     Velmora::UploadRegion UploadRegion = Velmora::UploadRegion::Virginia;
     std::optional<VL_Mappings> Mappings = {};
     /// The folder of the account that the program starts with.
-    QString ActiveAccountDirName = "Account3";
+    QString ActiveAccountDirName = Env::Surroundings().AccountDirName;
     /// How often the settings were read.
     qint32 GlobalSequence = 0;
     QUuid InstallID = QUuid::createUuid();
@@ -128,6 +130,9 @@ public:
     QString NameForFile() const override { return "Options"; }
 
     PersistID FileFormat() const override { return PersistID::Of(1); }
+
+    /// The language that keywords are in.
+    const Language& KeywordLanguage() const { return *Data().KeywordLanguage; }
 
     /// Back to the defaults. The views and the version stay.
     void Reset();

@@ -24,6 +24,23 @@ enum class ChartID {
     WorldMap = 12,
 };
 
+template <>
+inline constexpr auto EnumMembers<ChartID> = EnumTable<ChartID>({
+    {ChartID::None, u"None"},
+    {ChartID::DownloadsOverTime, u"DownloadsOverTime"},
+    {ChartID::RoyaltiesStacked, u"RoyaltiesStacked"},
+    {ChartID::SeveralLines, u"SeveralLines"},
+    {ChartID::BestValues, u"BestValues"},
+    {ChartID::Countries, u"Countries"},
+    {ChartID::AssetTypes, u"AssetTypes"},
+    {ChartID::CountriesPie, u"CountriesPie"},
+    {ChartID::Collections, u"Collections"},
+    {ChartID::RoyaltyRates, u"RoyaltyRates"},
+    {ChartID::BestAssets, u"BestAssets"},
+    {ChartID::AssetTable, u"AssetTable"},
+    {ChartID::WorldMap, u"WorldMap"},
+});
+
 /// What a chart measures, groups by or sorts by.
 enum class ChartMetricID {
     None = 0,
@@ -45,9 +62,41 @@ enum class ChartMetricID {
     X = 28,
 };
 
+template <>
+inline constexpr auto EnumMembers<ChartMetricID> = EnumTable<ChartMetricID>({
+    {ChartMetricID::None, u"None"},
+    {ChartMetricID::PayoutMonth, u"PayoutMonth"},
+    {ChartMetricID::MapPlace, u"MapPlace"},
+    {ChartMetricID::SalesMonth, u"SalesMonth"},
+    {ChartMetricID::Asset, u"Asset"},
+    {ChartMetricID::CountryOrState, u"CountryOrState"},
+    {ChartMetricID::Collection, u"Collection"},
+    {ChartMetricID::AssetType, u"AssetType"},
+    {ChartMetricID::RoyaltyRate, u"RoyaltyRate"},
+    {ChartMetricID::UploadDate, u"UploadDate"},
+    {ChartMetricID::Release, u"Release"},
+    {ChartMetricID::Royalties, u"Royalties"},
+    {ChartMetricID::Downloads, u"Downloads"},
+    {ChartMetricID::RoyaltyPerDownload, u"RoyaltyPerDownload"},
+    {ChartMetricID::Thumbnail, u"Thumbnail"},
+    {ChartMetricID::FirstY, u"FirstY"},
+    {ChartMetricID::X, u"X"},
+});
+
 enum class ChartSortDirection { Rising = 0, Falling = 1 };
 
+template <>
+inline constexpr auto EnumMembers<ChartSortDirection> = EnumTable<ChartSortDirection>({
+    {ChartSortDirection::Rising, u"Rising"},
+    {ChartSortDirection::Falling, u"Falling"},
+});
+
 enum class StatsOptionType { Standard = 0 };
+
+template <>
+inline constexpr auto EnumMembers<StatsOptionType> = EnumTable<StatsOptionType>({
+    {StatsOptionType::Standard, u"Standard"},
+});
 
 /// What one chart shows. The members of this and the next struct are named as the chart page names them.
 struct ChartOptions : PersistableObject {
@@ -85,12 +134,16 @@ struct StatsOptions : PersistableObject {
     qint32 ActiveIndex = 0;
 
     /// There must be a preset. Every pane with charts has one.
-    const StatsOption& Active() const;
-    void SetActive(StatsOption preset);
+    const StatsOption& Active() const { return Presets[ActivePlace()]; }
+
+    StatsOption& Active() { return Presets[ActivePlace()]; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const StatsOptions&) const = default;
+
+private:
+    size_t ActivePlace() const;
 };
 
 } // namespace Velmora

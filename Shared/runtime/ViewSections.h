@@ -31,8 +31,8 @@ enum class ViewSectionID {
     Briefs = 17,
 };
 
-/// Which of a pane's six preview sizes. Each way of previewing keeps a size of its own.
-using PreviewSizeID = int;
+/// A pane's preview sizes: each way of previewing keeps its own, apart for one record and for several.
+enum class PreviewSizeID { InfoSingle = 0, InfoMulti = 1, StatsSingle = 2, StatsMulti = 3, Charts = 4, Edit = 5 };
 
 /// A column that a view shows.
 struct ViewColumn : PersistableObject {
@@ -114,16 +114,16 @@ struct ViewSettings : PersistableObject {
     qint32 ActiveIndex = 0;
 
     /// There must be a view. Every pane with a grid has one.
-    const ViewSetting& Active() const { return Views[Clamped()]; }
+    const ViewSetting& Active() const { return Views[ActivePlace()]; }
 
-    ViewSetting& Active() { return Views[Clamped()]; }
+    ViewSetting& Active() { return Views[ActivePlace()]; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const ViewSettings&) const = default;
 
 private:
-    size_t Clamped() const;
+    size_t ActivePlace() const;
 };
 
 /// How one pane looks.
@@ -131,7 +131,8 @@ struct ViewSection : PersistableObject {
     ViewSectionID ID = ViewSectionID::Batches;
     ViewSettings Settings = {};
     Velmora::StatsOptions StatsOptions = {};
-    std::array<qint32, 6> PreviewSizes = {100, 100, 100, 100, 100, 100};
+    /// By PreviewSizeID.
+    std::array<qint32, 6> PreviewSizes = {40, 20, 40, 40, 20, 50};
 
     ViewSection() = default;
 
@@ -140,7 +141,7 @@ struct ViewSection : PersistableObject {
     /// In steps of 10.
     qint32 GetPreviewSize(PreviewSizeID id) const;
 
-    void SetPreviewSize(PreviewSizeID id, qint32 size) { PreviewSizes[id] = size; }
+    void SetPreviewSize(PreviewSizeID id, qint32 size) { PreviewSizes[size_t(id)] = size; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);

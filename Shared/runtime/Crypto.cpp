@@ -1,0 +1,58 @@
+#include "runtime/Crypto.h"
+
+#include "base/Exception.h"
+
+#include <QCryptographicHash>
+#include <openssl/evp.h>
+
+#include <memory>
+
+namespace Velmora {
+
+namespace {
+
+QByteArray Cipher(const QString& passphrase, const QByteArray& bytes, bool encrypt) {
+    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
+                                                                                  EVP_CIPHER_CTX_free);
+    // The first half of the key is the initialisation vector too.
+    const QByteArray key = QCryptographicHash::hash(passphrase.toUtf8(), QCryptographicHash::Sha256);
+    const auto* keyBytes = reinterpret_cast<const unsigned char*>(key.constData());
+    QByteArray result(bytes.size() + EVP_MAX_BLOCK_LENGTH, Qt::Uninitialized);
+    auto* out = reinterpret_cast<unsigned char*>(result.data());
+    int body = 0;
+    int end = 0;
+    if (!context || EVP_CipherInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, keyBytes, keyBytes, encrypt) != 1
+        || EVP_CipherUpdate(context.get(), out, &body, reinterpret_cast<const unsigned char*>(bytes.constData()),
+                            int(bytes.size()))
+               != 1
+        || EVP_CipherFinal_ex(context.get(), out + body, &end) != 1)
+        throw Exception(encrypt ? QStringLiteral("The text cannot be encrypted")
+                                : QStringLiteral("The text is damaged or was encrypted with another passphrase"));
+    result.resize(body + end);
+    return result;
+}
+
+} // namespace
+
+QByteArray Crypto::EncryptAes(const QString& passphrase, const QString& text) {
+    return Cipher(passphrase, text.toUtf8(), true);
+}
+
+QString Crypto::EncryptAesToString(const QString& passphrase, const QString& text) {
+    return QString::fromLatin1(EncryptAes(passphrase, text).toBase64());
+}
+
+QString Crypto::DecryptAes(const QString& passphrase, const QByteArray& cipher) {
+    return QString::fromUtf8(Cipher(passphrase, cipher, false));
+}
+
+QString Crypto::DecryptAesString(const QString& passphrase, const QString& cipher) {
+    if (cipher.isEmpty())
+        return {};
+    const auto bytes = QByteArray::fromBase64Encoding(cipher.toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+    if (!bytes)
+        throw Exception(QStringLiteral("The encrypted text is no Base64"));
+    return DecryptAes(passphrase, *bytes);
+}
+
+} // namespace Velmora
