@@ -12,6 +12,11 @@ enum class AppEvent {
     DeleteAllFailed = 1017,
     DeleteOldLayoutFailed = 1079,
     UserDataRefreshFailed = 1094,
+    FileNotHashed = 1013,
+    SaveFailed = 1016,
+    DeleteAllFailed = 1017,
+    DeleteOldLayoutFailed = 1079,
+    PhraseMissing = 1090,
     DbsFolderContents = 1099,
     RecordDamaged = 1100,
     FileUnreadable = 1102,
@@ -27,6 +32,10 @@ enum class AppEvent {
     TooManyArtistNames = 1194,
     RecordsRefused = 1197,
     AnswerUnreadable = 1319,
+    TextNotFormatted = 1192,
+    RecordsRefused = 1197,
+    PhrasesNotLoaded = 1215,
+    ProgramNotStarted = 1257,
 };
 
 } // namespace Velmora

@@ -8,6 +8,11 @@ constexpr qint16 FirstState = 1000;
 
 } // namespace
 
+Velmora::Phrases& Refs::Phrases() {
+    static Velmora::Phrases phrases;
+    return phrases;
+}
+
 const Velmora::Languages& Refs::Languages() {
     static const Velmora::Languages languages;
     return languages;

@@ -2,12 +2,16 @@
 
 #include "catalogue/Country.h"
 #include "catalogue/Language.h"
+#include "runtime/Phrases.h"
 
 namespace Velmora {
 
-/// What the program knows by itself. Its tables never change while it runs, and any thread may read them.
+/// What the program knows by itself. Any thread may read it. Its tables never change while it runs; the phrases do when
+/// the user chooses another language.
 class Refs {
 public:
+    static Velmora::Phrases& Phrases();
+
     static const Velmora::Languages& Languages();
     static const Velmora::Countries& Countries();
     static const Velmora::Countries& USStates();

@@ -1,5 +1,8 @@
 #include "runtime/Env.h"
 
+#include "catalogue/Refs.h"
+#include "runtime/Util.h"
+
 namespace Velmora {
 
 Env::Surroundings& Env::Current() {
@@ -43,9 +46,8 @@ QString Env::Resource(const QString& name) {
     return Current().ResourcePath + '/' + name;
 }
 
-QString Env::Phrase(int phrase, const QVariantList& args) {
-    Q_UNUSED(args);
-    return QString::number(phrase);
+QString Env::Phrase(int phrase, const std::vector<FormatValue>& args) {
+    return Util::SafeFormat(Refs::Phrases()[phrase], args);
 }
 
 } // namespace Velmora

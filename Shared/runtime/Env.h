@@ -1,13 +1,14 @@
 #pragma once
 
+#include "runtime/FormatValue.h"
 #include "runtime/IPlatform.h"
 
 #include <QString>
 #include <QStringList>
-#include <QVariant>
 #include <QVersionNumber>
 
 #include <memory>
+#include <vector>
 
 namespace Velmora {
 
@@ -52,14 +53,14 @@ public:
     /// A file of the program's resources: `Env::Resource("icons/heart.svg")`.
     static QString Resource(const QString& name);
 
-    /// A text in the user's language, with {0}, {1} … filled in from the arguments.
+    /// A text in the user's language, with {0}, {1} … filled in from the arguments. Any thread may ask.
     template <typename... Args>
     static QString rsc(int phrase, const Args&... args) {
-        return Phrase(phrase, {QVariant::fromValue(args)...});
+        return Phrase(phrase, {FormatValue(args)...});
     }
 
 private:
-    static QString Phrase(int phrase, const QVariantList& args);
+    static QString Phrase(int phrase, const std::vector<FormatValue>& args);
 };
 
 } // namespace Velmora

@@ -1,0 +1,74 @@
+#include "runtime/Phrases.h"
+
+#include "backend/VL.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Util.h"
+
+#include <QRegularExpression>
+#include <QSet>
+
+#include <mutex>
+
+namespace Velmora {
+
+namespace {
+
+const QString English = QStringLiteral("en");
+
+/// Once for each text, since lists would ask for it again and again.
+void ReportMissing(const QString& language, int phrase) {
+    static std::mutex mutex;
+    static QSet<std::pair<QString, int>> reported;
+    {
+        const std::scoped_lock lock(mutex);
+        const auto known = reported.size();
+        reported.insert({language, phrase});
+        if (reported.size() == known)
+            return;
+    }
+    VL::ReportAppEvent(AppEvent::PhraseMissing, nullptr, QStringLiteral("%1: %2").arg(language).arg(phrase));
+}
+
+} // namespace
+
+Phrases::Phrases() {
+    Load(English);
+}
+
+void Phrases::Load(const QString& language) {
+    auto texts = std::make_unique<Texts>(language, LoadStrings(language));
+    if (language != English)
+        texts->english = LoadStrings(English);
+    texts_ = loaded_.emplace_back(std::move(texts)).get();
+}
+
+void Phrases::Reset(const QString& language) {
+    Load(language);
+    LanguageChanged();
+}
+
+QString Phrases::operator[](int phrase) const {
+    const Texts& texts = *texts_.load();
+    if (const QString text = texts.own.value(phrase); !text.isEmpty())
+        return text;
+    if (const QString text = texts.english.value(phrase); !text.isEmpty())
+        return text;
+    ReportMissing(texts.language, phrase);
+    return Literals::UnknownCode.toString();
+}
+
+QStringList Phrases::LoadStrings(const QString& language) {
+    static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
+    try {
+        auto lines = Util::GetData("text" + language + ".txt").split(lineEnd);
+        if (lines.last().isEmpty())
+            lines.removeLast();
+        return lines;
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::PhrasesNotLoaded, std::current_exception());
+        return {};
+    }
+}
+
+} // namespace Velmora

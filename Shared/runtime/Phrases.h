@@ -1,0 +1,46 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QStringList>
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+namespace Velmora {
+
+/// Every text that a user sees, by its number, in the language that the program speaks. Use it through Env::rsc.
+///
+/// It speaks English until it is told another language, and wherever the other language lacks a text. Any thread may
+/// look texts up.
+class Phrases {
+public:
+    Phrases();
+
+    /// Raised when the language has changed: show all texts anew.
+    Event<> LanguageChanged;
+
+    /// Takes the texts of a language, by the code that the settings hold.
+    void Load(const QString& language);
+
+    /// Does so and raises LanguageChanged.
+    void Reset(const QString& language);
+
+    QString operator[](int phrase) const;
+
+private:
+    struct Texts {
+        QString language;
+        QStringList own;
+        QStringList english;
+    };
+
+    static QStringList LoadStrings(const QString& language);
+
+    /// All that were ever loaded, the current one last: another thread may still be reading an older one.
+    std::vector<std::unique_ptr<const Texts>> loaded_;
+    std::atomic<const Texts*> texts_ = nullptr;
+};
+
+} // namespace Velmora

@@ -1,0 +1,139 @@
+#include "backend/VL.h"
+#include "base/Exception.h"
+#include "runtime/Env.h"
+#include "runtime/Util.h"
+
+#include <QCryptographicHash>
+#include <QDirIterator>
+#include <QProcess>
+#include <QSaveFile>
+#include <QStringDecoder>
+#include <QUrl>
+
+#include <filesystem>
+
+namespace Velmora {
+
+namespace {
+
+[[noreturn]] void ThrowFailed(const QFileDevice& file) {
+    throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
+}
+
+QString ReadText(const QString& path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        ThrowFailed(file);
+    const QByteArray bytes = file.readAll();
+    if (file.error() != QFile::NoError)
+        ThrowFailed(file);
+    QStringDecoder decode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8));
+    return decode(bytes);
+}
+
+void WriteText(const QString& path, const QString& text) {
+    QSaveFile file(path);
+    if (!file.open(QFile::WriteOnly) || file.write(text.toUtf8()) < 0 || !file.commit())
+        ThrowFailed(file);
+}
+
+} // namespace
+
+QByteArray Util::CalcMD5FileHash(const QString& path) {
+    QFile file(path);
+    if (!file.exists())
+        return {};
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    if (file.open(QFile::ReadOnly) && hash.addData(&file))
+        return hash.result();
+    VL::ReportAppEvent(AppEvent::FileNotHashed, std::make_exception_ptr(Exception(file.errorString())));
+    return {};
+}
+
+QString Util::CalcMD5FileString(const QString& path) {
+    return QString::fromLatin1(CalcMD5FileHash(path).toHex());
+}
+
+QByteArray Util::CalcMD5StringHash(const QString& text) {
+    return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5);
+}
+
+QByteArray Util::CalcSHA2Hash(const QString& text) {
+    return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256);
+}
+
+void Util::CreateDirIfNotExists(const QString& path) {
+    if (!QDir().mkpath(path))
+        throw Exception(QStringLiteral("The folder %1 cannot be made.").arg(path));
+}
+
+void Util::DeleteDirectoryRecursive(const QString& path, bool withFolderItself) {
+    const auto folder = QFileInfo(path).filesystemFilePath();
+    if (withFolderItself) {
+        std::filesystem::remove_all(folder);
+        return;
+    }
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        std::filesystem::remove_all(entry);
+}
+
+void Util::CopyFileAndClearReadOnly(const QString& source, const QString& target) {
+    // By way of a file beside it, so that a failure leaves the old target as it was.
+    const QString copy = target + ".tmp";
+    QFile::remove(copy);
+    QFile file(source);
+    if (!file.copy(copy))
+        ThrowFailed(file);
+    QFile::setPermissions(copy, QFile::permissions(copy) | QFile::WriteOwner);
+    std::filesystem::rename(QFileInfo(copy).filesystemFilePath(), QFileInfo(target).filesystemFilePath());
+}
+
+void Util::MakeExecutable(const QString& path) {
+    QFile file(path);
+    if (!file.setPermissions(file.permissions() | QFile::ExeOwner | QFile::ExeGroup | QFile::ExeOther))
+        ThrowFailed(file);
+}
+
+qint64 Util::CalcDirectorySize(const QString& path, int& fileCount) {
+    qint64 size = 0;
+    fileCount = 0;
+    QDirIterator files(path, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        files.next();
+        size += files.fileInfo().size();
+        ++fileCount;
+    }
+    return size;
+}
+
+QString Util::LocalFileURL(const QString& path) {
+    return "file://" + QString::fromLatin1(QUrl::toPercentEncoding(path, "/:"));
+}
+
+QString Util::ReadableFileSize(qint64 bytes) {
+    return QLocale().formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat);
+}
+
+QString Util::GetData(const QString& name) {
+    return ReadText(Env::Resource(name));
+}
+
+Task<QString> Util::FileReadAllTextAsync(QString path) {
+    return OnPool([path] { return ReadText(path); });
+}
+
+Task<QStringList> Util::FileReadAllLinesAsync(QString path) {
+    return OnPool([path] { return ReadText(path).split(u'\n'); });
+}
+
+Task<> Util::FileWriteAllTextAsync(QString path, QString text) {
+    return OnPool([path, text] { WriteText(path, text); });
+}
+
+void Util::ExecProcess(const QString& program, const QStringList& arguments) {
+    if (!QProcess::startDetached(program, arguments))
+        VL::ReportAppEvent(AppEvent::ProgramNotStarted,
+                           std::make_exception_ptr(Exception(QStringLiteral("%1 did not start.").arg(program))));
+}
+
+} // namespace Velmora

@@ -1,0 +1,142 @@
+#include "backend/VL.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Util.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+[[noreturn]] void ThrowMalformed(QStringView format) {
+    throw Exception(QStringLiteral("\"%1\" cannot be filled in.").arg(format));
+}
+
+/// One placeholder without its braces: index, alignment, format.
+QString FillIn(QStringView placeholder, const std::vector<FormatValue>& values) {
+    const auto colon = placeholder.indexOf(u':');
+    const auto format = colon < 0 ? QStringView() : placeholder.sliced(colon + 1);
+    const auto head = colon < 0 ? placeholder : placeholder.first(colon);
+    const auto comma = head.indexOf(u',');
+    bool isIndex = false;
+    bool isWidth = true;
+    const uint index = (comma < 0 ? head : head.first(comma)).toUInt(&isIndex);
+    const int width = comma < 0 ? 0 : head.sliced(comma + 1).toInt(&isWidth);
+    if (!isIndex || !isWidth || index >= values.size() || std::abs(width) > 1000)
+        ThrowMalformed(placeholder);
+    const QString text = values[index].ToText(format);
+    return width < 0 ? text.leftJustified(-width) : text.rightJustified(width);
+}
+
+QString Format(QStringView format, const std::vector<FormatValue>& values) {
+    QString text;
+    for (qsizetype at = 0; at < format.size(); ++at) {
+        const QChar c = format[at];
+        if (c != u'{' && c != u'}') {
+            text += c;
+        } else if (format.sliced(at + 1).startsWith(c)) {
+            text += c;
+            ++at;
+        } else {
+            const auto end = format.indexOf(u'}', at + 1);
+            if (c == u'}' || end < 0)
+                ThrowMalformed(format);
+            text += FillIn(format.sliced(at + 1, end - at - 1), values);
+            at = end;
+        }
+    }
+    return text;
+}
+
+bool IsWordCharacter(QChar c) {
+    return c.isLetterOrNumber() || c == u'_';
+}
+
+/// Whether a word begins or ends between this character of a text and the one before.
+bool IsWordBoundary(const QString& text, qsizetype at) {
+    const bool before = at > 0 && IsWordCharacter(text[at - 1]);
+    const bool after = at < text.size() && IsWordCharacter(text[at]);
+    return before != after;
+}
+
+} // namespace
+
+bool Util::StringContainsWholeWord(const QString& text, const QString& word) {
+    for (qsizetype at = 0; (at = text.indexOf(word, at, Qt::CaseInsensitive)) >= 0; ++at)
+        if (IsWordBoundary(text, at) && IsWordBoundary(text, at + word.size()))
+            return true;
+    return false;
+}
+
+QStringList Util::ParseFindString(const QString& text) {
+    static const QRegularExpression quote(QStringLiteral("[\"“”„]"));
+    static const QRegularExpression blanks(QStringLiteral("\\s+"), QRegularExpression::UseUnicodePropertiesOption);
+    QStringList words;
+    bool isPhrase = false;
+    for (const QString& part : text.split(quote)) {
+        if (isPhrase)
+            words += part;
+        else
+            words += part.split(blanks);
+        isPhrase = !isPhrase;
+    }
+    words.removeIf([](const QString& word) { return word.trimmed().isEmpty(); });
+    return words;
+}
+
+QString Util::SafeFormat(const QString& format, const std::vector<FormatValue>& values) {
+    if (values.empty())
+        return format;
+    try {
+        return Format(format, values);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::TextNotFormatted, std::current_exception(),
+                           QStringLiteral("%1 (%2 values)").arg(format).arg(values.size()));
+        return format;
+    }
+}
+
+QString Util::TruncateString(const QString& text, int maximum) {
+    return text.size() <= maximum ? text : text.first(maximum).append(Literals::Ellipsis);
+}
+
+QString Util::AppendStringSuffix(const QString& name) {
+    static const QRegularExpression blanksBehind(QStringLiteral("\\s+$"));
+    const auto blank = name.lastIndexOf(u' ');
+    bool isNumber = false;
+    const qint64 number = blank < 0 ? 0 : name.sliced(blank + 1).toInt(&isNumber);
+    return isNumber ? name.first(blank + 1) + QString::number(number + 1) : QString(name).remove(blanksBehind) + " 2";
+}
+
+QString Util::PlurifyLabel(int count, int singularPhrase, int pluralPhrase, bool lowerCase) {
+    const QString label = Env::rsc(PlurifyRscIndex(count, singularPhrase, pluralPhrase));
+    return lowerCase ? QLocale().toLower(label) : label;
+}
+
+QString Util::ReplaceTokens(const QString& page) {
+    static const QRegularExpression token(QStringLiteral("\\{\\{(\\w+)\\}\\}"));
+    QString filled;
+    qsizetype done = 0;
+    for (const auto& match : token.globalMatch(page)) {
+        bool isNumber = false;
+        const int phrase = match.capturedView(1).toInt(&isNumber);
+        filled += QStringView(page).sliced(done, match.capturedStart() - done);
+        filled += isNumber ? Env::rsc(phrase).toHtmlEscaped() : Literals::UnknownCode.toString();
+        done = match.capturedEnd();
+    }
+    return filled.append(QStringView(page).sliced(done));
+}
+
+QString Util::StringDictToString(const QMap<QString, QString>& entries) {
+    QStringList texts;
+    for (const auto& [key, value] : entries.asKeyValueRange())
+        texts += key + '=' + value;
+    return '{' + texts.join(u',') + '}';
+}
+
+QString Util::VersionAsVerboseString(const QVersionNumber& version) {
+    return QVersionNumber(version.majorVersion(), version.minorVersion(), version.microVersion()).toString();
+}
+
+} // namespace Velmora

@@ -1,0 +1,55 @@
+#include "runtime/Phrases.h"
+
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class PhrasesTest : public TestWorld {
+protected:
+    PhrasesTest() { Env::Current().ResourcePath = Folder(); }
+
+    void Write(const QString& language, const QByteArray& texts) {
+        QFile file(Folder("text" + language + ".txt"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(texts);
+    }
+};
+
+TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
+    Write("en", "zero\none\n\nthree\n");
+    Write("de", "\xEF\xBB\xBFnull\r\n\r\n{0}\r");
+    Phrases phrases;
+    phrases.Load("de");
+    EXPECT_EQ(phrases[0], "null");
+    EXPECT_EQ(phrases[1], "one");
+    EXPECT_EQ(phrases[2], "{0}");
+    EXPECT_EQ(phrases[3], "three");
+    EXPECT_TRUE(Events().empty());
+
+    for (const int missing : {-1, 4, 4, 4})
+        EXPECT_EQ(phrases[missing], "?");
+    EXPECT_EQ(CountOf(AppEvent::PhraseMissing), 2);
+}
+
+TEST_F(PhrasesTest, SpeaksEnglishWhenALanguageHasNoFile) {
+    Write("en", "zero\n");
+    Phrases phrases;
+    int raised = 0;
+    const Connection onChanged = phrases.LanguageChanged.connect([&] { ++raised; });
+    phrases.Reset("nl");
+    EXPECT_EQ(phrases[0], "zero");
+    EXPECT_EQ(Events(), std::vector{AppEvent::PhrasesNotLoaded});
+    EXPECT_EQ(raised, 1);
+}
+
+TEST_F(PhrasesTest, TheProgramsOwnTextsAreFilledIn) {
+    EXPECT_EQ(Env::rsc(8), "Privacy Policy");
+    EXPECT_EQ(Env::rsc(17, 5, "250"), "Enter a title of 5 to 250 characters.");
+    EXPECT_TRUE(Events().empty());
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,129 @@
+#include "runtime/Util.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class UtilTextTest : public TestWorld {};
+
+TEST_F(UtilTextTest, FillsInValuesWithAlignmentAndFormat) {
+    struct Case {
+        const char* format;
+        std::vector<FormatValue> values;
+        const char* text;
+    };
+
+    const DateTime moment(2021, 7, 3, 16, 5);
+    const Case cases[] = {
+        {"{0} of {1}", {3, "many"}, "3 of many"},
+        {"{1}{0}{1}", {QStringView(u"a"), QString("b")}, "bab"},
+        {"{{{0}}}", {1}, "{1}"},
+        {"[{0,4}|{1,-4}]", {7, "ab"}, "[   7|ab  ]"},
+        {"{0} {0:D3} {1:D3}", {7, -7}, "7 007 -007"},
+        {"{0} {0:F1} {0:N2}", {Decimal::Of("1234.50")}, "1234.50 1234.5 1,234.50"},
+        {"{0} {0:F0}", {1234567}, "1234567 1234567"},
+        {"{0} {0:N1}", {0.26}, "0.26 0.3"},
+        {"{0:d}, {0:t}, {0:yyyy/MM}", {moment}, "7/3/2021, 4:05 PM, 2021/07"},
+        {"{0}", {moment}, "7/3/2021 4:05 PM"},
+        {"{a lone brace", {}, "{a lone brace"},
+    };
+    QLocale::setDefault(QLocale("en_US"));
+    for (const auto& [format, values, text] : cases)
+        EXPECT_EQ(Util::SafeFormat(format, values).toStdString(), text);
+    EXPECT_TRUE(Events().empty());
+
+    QLocale::setDefault(QLocale("de_DE"));
+    EXPECT_EQ(Util::SafeFormat("{0:N2} {1:d}", {1234.5, moment}), "1.234,50 03.07.2021");
+    QLocale::setDefault(QLocale::c());
+}
+
+TEST_F(UtilTextTest, LeavesATextThatCannotBeFilledInAndReportsIt) {
+    const char* const formats[] = {"{1}", "{0", "0}", "{}", "{x}", "{-1}", "{0,x}", "{0:Q}", "{0,99999999}"};
+    for (const char* const format : formats)
+        EXPECT_EQ(Util::SafeFormat(format, {5}), format);
+    EXPECT_EQ(CountOf(AppEvent::TextNotFormatted), int(std::size(formats)));
+}
+
+TEST_F(UtilTextTest, TakesSearchTextsApart) {
+    struct Case {
+        const char* text;
+        QStringList words;
+    };
+
+    const Case cases[] = {
+        {"  red   car ", {"red", "car"}},
+        {"a \"red car\" b “blue sky”", {"a", "red car", "b", "blue sky"}},
+        {"sea \"never closed", {"sea", "never closed"}},
+        {" \" \" ", {}},
+    };
+    for (const auto& [text, words] : cases)
+        EXPECT_EQ(Util::ParseFindString(text), words) << text;
+}
+
+TEST_F(UtilTextTest, FindsWholeWordsOnly) {
+    struct Case {
+        const char* text;
+        const char* word;
+        bool found;
+    };
+
+    const Case cases[] = {
+        {"Cat on a mat", "cat", true},
+        {"on a mat, cat", "CAT", true},
+        {"concatenate", "cat", false},
+        {"concatenate the cat", "cat", true},
+        {"a.b", "a.b", true},
+        {"axb", "a.b", false},
+        {"Über-Öl", "öl", true},
+        {"cat_5", "cat", false},
+        {"cat", "", true},
+    };
+    for (const auto& [text, word, found] : cases)
+        EXPECT_EQ(Util::StringContainsWholeWord(text, word), found) << text << ": " << word;
+}
+
+TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
+    struct Case {
+        const char* text;
+        QStringList keywords;
+    };
+
+    const Case cases[] = {
+        {"Sun, Moon\r\nSTAR\nsun", {"sun", "moon", "star"}},
+        {"one two three four five", {"one two three four five"}},
+        {"one two three four five six", {"one", "two", "three", "four", "five", "six"}},
+        {"a;b;c", {"a", "b", "c"}},
+        {"a;b, c", {"ab", "c"}},
+        {"\"red car\"\t海、空", {"red car", "海", "空"}},
+        {" , \n ,, ", {}},
+    };
+    for (const auto& [text, keywords] : cases)
+        EXPECT_EQ(Util::ConditionKeywordString(text, true, QLocale("en")), keywords) << text;
+    EXPECT_EQ(Util::ConditionKeywordString("IRMAK", true, QLocale("tr")), QStringList("ırmak"));
+}
+
+TEST_F(UtilTextTest, KnowsChineseJapaneseAndKorean) {
+    for (const char* const text : {"abcカ", "漢", "한", "𠀀"})
+        EXPECT_TRUE(Util::IsCJKText(text)) << text;
+    for (const char* const text : {"", "ひらがな", "Ελλάδα Россия"})
+        EXPECT_FALSE(Util::IsCJKText(text)) << text;
+}
+
+TEST_F(UtilTextTest, NamesTheNextOfItsKind) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Sea", "Sea 2"}, {"Sea 9", "Sea 10"}, {"Deep  sea 1", "Deep  sea 2"}, {"2021", "2021 2"}, {"Sea ", "Sea 2"},
+    };
+    for (const auto& [name, next] : cases)
+        EXPECT_EQ(Util::AppendStringSuffix(name), next);
+}
+
+TEST_F(UtilTextTest, PutsPhrasesIntoPages) {
+    EXPECT_EQ(Util::ReplaceTokens("<b>{{8}}</b> {{x}} {{{0}}} { }"), "<b>Privacy Policy</b> ? {?} { }");
+    EXPECT_EQ(Util::ReplaceTokens("function f() { return {}; }"), "function f() { return {}; }");
+    EXPECT_EQ(Util::PlurifyLabel(1, 8, 7, true), "privacy policy");
+}
+
+} // namespace
+
+} // namespace Velmora
