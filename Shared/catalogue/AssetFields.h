@@ -139,10 +139,23 @@ struct AssetDetails {
     bool operator==(const AssetDetails&) const = default;
 };
 
+/// How assets referred to their keywords until format 9: by a tag, and what was chosen of it. That is "." for the term
+/// called like the tag, nothing for the tag's text as a free keyword, else the IDs of terms with commas between.
+struct V36TagRef : PersistableObject {
+    QUuid TagID;
+    QString Selection;
+
+    void PersistData(BinaryWriter& to) const;
+    bool UnpersistData(BinaryReader& from);
+    bool operator==(const V36TagRef&) const = default;
+};
+
 /// What lives only as long as the program runs.
 struct AssetMemory {
     QString TempKeywords;
     QString ThumbnailUrl;
+    /// From a record of an old format, until the whole catalogue is there to look them up in.
+    std::vector<V36TagRef> V36TagRefs;
 
     bool operator==(const AssetMemory&) const = default;
 };

@@ -1,5 +1,6 @@
 #include "runtime/Dbs.h"
 
+#include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "runtime/Admin.h"
 #include "runtime/Options.h"
@@ -39,7 +40,6 @@ struct Dbs::Members {
     ///
     ///      4 Terms        {.saved = 3, .loaded = 1, .deleted = 11}
     ///      5 Tags         {.saved = 4, .loaded = 2, .deleted = 10}
-    ///      8 Assets       {.saved = 7, .loaded = 5, .deleted = 7}
     ///     10 Briefs       {.saved = 15, .loaded = 13, .deleted = 15}
     ///     12 Statements   {.saved = 10, .loaded = 8, .deleted = 4}
     ///     13 Sales        {.saved = 11, .loaded = 9, .deleted = 3}
@@ -54,6 +54,7 @@ struct Dbs::Members {
         Add<Velmora::Admin>({.saved = 2, .deleted = 1});
         Add<Velmora::Batches>({.saved = 5, .loaded = 3, .deleted = 9});
         Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
+        Add<Velmora::Assets>({.saved = 7, .loaded = 5, .deleted = 7});
         Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});
         Add<Velmora::Reasons>({.saved = 9, .loaded = 7, .deleted = 5});
         Add<Velmora::History>({.deleted = 2});

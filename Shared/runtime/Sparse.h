@@ -24,10 +24,16 @@ public:
         return box_->value;
     }
 
-    /// Drops the group where all of it is at its defaults again.
-    void Squeeze() {
-        if (box_ && box_->value == Untouched())
+    /// Takes the whole group over, and keeps nothing where all of it is at its defaults.
+    Sparse& operator=(T&& value) {
+        bool isUntouched = value == Untouched();
+        if constexpr (requires { value.UnreadTail; })
+            isUntouched = isUntouched && value.UnreadTail.isEmpty();
+        if (isUntouched)
             box_.reset();
+        else
+            Edit() = std::move(value);
+        return *this;
     }
 
     friend bool operator==(const Sparse& a, const Sparse& b) { return a.box_ == b.box_ || *a == *b; }

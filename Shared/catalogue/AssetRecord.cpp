@@ -1,0 +1,392 @@
+#include "catalogue/Asset.h"
+#include "catalogue/Refs.h"
+
+namespace Velmora {
+
+namespace {
+
+/// Days are counted from here; 0 stands for none.
+constexpr QDate FirstDay = QDate::fromJulianDay(2440588); // 1970-01-01
+
+/// Writes each value that it is called with.
+class Writing {
+public:
+    explicit Writing(BinaryWriter& to) : to_(to) {}
+
+    /// Whether the record has the fields that came with this format.
+    static constexpr bool Since(qint32) { return true; }
+
+    void operator()(qint32 value) { to_.WriteInt32(value); }
+
+    void operator()(quint32 value) { to_.WriteUInt32(value); }
+
+    void operator()(qint64 value) { to_.WriteInt64(value); }
+
+    void operator()(double value) { to_.WriteDouble(value); }
+
+    void operator()(const Decimal& value) { to_.WriteDecimal(value); }
+
+    void operator()(const QUuid& value) { to_.WriteGuid(value); }
+
+    void operator()(const QString& value) { to_.WriteString(value); }
+
+    void operator()(const QByteArray& value) { to_.WriteBytes(value); }
+
+    void operator()(const DateTime& value) { to_.WriteDateTime(value); }
+
+    void operator()(const std::optional<DateTime>& value) { to_.WriteNullableDateTime(value); }
+
+    void operator()(const Country* value) { Countries::WriteRefToCountry(to_, value); }
+
+    void operator()(const std::vector<qint32>& values) {
+        to_.WriteInt32(qint32(values.size()));
+        for (const qint32 value : values)
+            to_.WriteInt32(value);
+    }
+
+    void operator()(const std::optional<std::vector<qint32>>& values) {
+        if (values)
+            (*this)(*values);
+        else
+            to_.WriteInt32(-1);
+    }
+
+    template <typename E>
+        requires std::is_enum_v<E>
+    void operator()(E value) {
+        to_.WriteEnum(value);
+    }
+
+    void operator()(AssetContentWarnings value) { to_.WriteInt32(value.toInt()); }
+
+    template <Persistable R>
+    void operator()(const R& record) {
+        Persist(to_, record);
+    }
+
+    void Own(const QString& text) { to_.WriteString(text); }
+
+    void Unchecked(AssetStatus value) { to_.WriteEnum(value); }
+
+    void Day(const std::optional<DateTime>& value) {
+        to_.WriteUInt16(value ? quint16(FirstDay.daysTo(value->Date())) : 0);
+    }
+
+    void Byte(AssetViewsIndication value) { to_.WriteByte(quint8(value)); }
+
+    void EventID(const QString& id) {
+        to_.WriteString(id);
+        to_.WriteString(id);
+    }
+
+    void MasterNumber(const QString& id) { to_.WriteInt64(Asset::MasterIDAsNumber(id)); }
+
+    void OldTagRefs(const std::vector<V36TagRef>&) {}
+
+private:
+    BinaryWriter& to_;
+};
+
+/// Reads each value that it is called with.
+class Reading {
+public:
+    explicit Reading(BinaryReader& from) : from_(from) {}
+
+    bool Since(qint32 format) const { return from_.MinorVersion() >= format; }
+
+    void operator()(qint32& value) { value = from_.ReadInt32(); }
+
+    void operator()(quint32& value) { value = from_.ReadUInt32(); }
+
+    void operator()(qint64& value) { value = from_.ReadInt64(); }
+
+    void operator()(double& value) { value = from_.ReadDouble(); }
+
+    void operator()(Decimal& value) { value = from_.ReadDecimal(); }
+
+    void operator()(QUuid& value) { value = from_.ReadGuid(); }
+
+    void operator()(QString& value) { value = from_.ReadSharedString(); }
+
+    void operator()(QByteArray& value) { value = from_.ReadBytes(); }
+
+    void operator()(DateTime& value) { value = from_.ReadDateTime(); }
+
+    void operator()(std::optional<DateTime>& value) { value = from_.ReadNullableDateTime(); }
+
+    void operator()(const Country*& value) { value = Refs::Countries().ReadRefToCountry(from_); }
+
+    void operator()(std::vector<qint32>& values) { ReadItems(values, from_.ReadInt32()); }
+
+    void operator()(std::optional<std::vector<qint32>>& values) {
+        if (const qint32 count = from_.ReadInt32(); count != -1)
+            ReadItems(values.emplace(), count);
+    }
+
+    template <typename E>
+        requires std::is_enum_v<E>
+    void operator()(E& value) {
+        value = Enum<E>::CastOrDefault(from_.ReadInt32(), E{});
+    }
+
+    void operator()(AssetContentWarnings& value) { value = Asset::ContentWarningsFromInt(from_.ReadInt32()); }
+
+    template <Persistable R>
+    void operator()(R& record) {
+        Unpersist(from_, record);
+    }
+
+    /// For a text that no other asset has.
+    void Own(QString& text) { text = from_.ReadString(); }
+
+    void Unchecked(AssetStatus& value) { value = AssetStatus(from_.ReadInt32()); }
+
+    void Day(std::optional<DateTime>& value) {
+        if (const quint16 days = from_.ReadUInt16())
+            value = DateTime::FromDate(FirstDay.addDays(days));
+    }
+
+    void Byte(AssetViewsIndication& value) {
+        value = Enum<AssetViewsIndication>::CastOrDefault(from_.ReadByte(), AssetViewsIndication::None);
+    }
+
+    /// It stood in two places once, and either could be the one in use.
+    void EventID(QString& id) {
+        const QString old = from_.ReadSharedString();
+        id = from_.ReadSharedString();
+        if (id.isEmpty() && !Since(21))
+            id = old;
+    }
+
+    void MasterNumber(QString& id) {
+        if (const qint64 number = from_.ReadInt64(); number != -1)
+            id = QString::number(number);
+    }
+
+    void OldTagRefs(std::vector<V36TagRef>& refs) {
+        if (Since(10))
+            return;
+        auto inner = from_.Inner(from_.ReadCount(1));
+        refs = UnpersistList<V36TagRef>(inner);
+    }
+
+private:
+    void ReadItems(std::vector<qint32>& values, qint32 count) {
+        if (count <= 0)
+            return;
+        const auto bytes = from_.Take(qsizetype(count) * 4);
+        values.resize(count);
+        std::memcpy(values.data(), bytes.data(), bytes.size());
+    }
+
+    BinaryReader& from_;
+};
+
+/// An asset with its groups at hand. Const where it is written.
+template <typename Fields, typename Details, typename Embedded, typename Video, typename Raster, typename Statistics,
+          typename V2Statistics, typename Keywords, typename ReleaseRefs, typename VisualSuggestions, typename Memory>
+struct Open {
+    Fields& fields;
+    Details& details;
+    Embedded& embedded;
+    Video& video;
+    Raster& raster;
+    Statistics& statistics;
+    V2Statistics& v2Statistics;
+    Keywords& keywords;
+    ReleaseRefs& releaseRefs;
+    VisualSuggestions& visualSuggestions;
+    Memory& memory;
+};
+
+/// The layout of the record, for writing and reading alike.
+template <typename Stream, typename Asset>
+void Exchange(Stream& stream, Asset asset) {
+    auto& [f, details, embedded, video, raster, statistics, v2, keywords, releaseRefs, suggestions, memory] = asset;
+    stream(f.ID);
+    stream(f.Flags);
+    stream.Own(f.KRTID);
+    stream(f.BatchID);
+    stream(f.Type);
+    stream.Unchecked(f.Status);
+    stream(f.Title);
+    stream(f.Description);
+    stream.EventID(details.EventID);
+    stream.Own(f.FileOrigPath);
+    stream.Own(raster.RasterOrigPath);
+    stream(f.ShootCountry);
+    stream(f.ShootDate);
+    stream(video.PosterTimecode);
+    stream(f.UploadOrder);
+    stream.OldTagRefs(memory.V36TagRefs);
+    stream(releaseRefs);
+    stream(f.RawLumbreCollection);
+    stream(details.Rank);
+    stream(f.ContentWarnings);
+    stream(f.AddedAt);
+    stream(f.UpdatedAt);
+    stream(f.RawUploadedAt);
+    stream(embedded.ExifDateTimeOriginal);
+    stream(embedded.IptcObjectName);
+    stream(embedded.IptcCaption);
+    stream(embedded.IptcKeywords);
+    stream(embedded.IptcCountry);
+    if (!stream.Since(1))
+        return;
+    stream(f.FileHash);
+    stream(raster.RasterHash);
+    if (!stream.Since(2))
+        return;
+    stream.MasterNumber(f.MasterID);
+    stream(f.LumbreID);
+    stream(v2.V2LastDownloadAt);
+    stream(v2.V2Royalty);
+    stream(v2.V2Views);
+    stream(v2.V2Downloads);
+    if (!stream.Since(3))
+        return;
+    stream(f.ImageWidth);
+    stream(f.ImageHeight);
+    stream(f.FileSize);
+    stream(raster.RasterFileSize);
+    stream(video.ClipLength);
+    stream(video.Format);
+    stream(video.VideoCodec);
+    stream(video.VideoFramerate);
+    stream(video.VideoPixelFormat);
+    stream(video.AudioCodec);
+    if (!stream.Since(4))
+        return;
+    stream(statistics.RecentViews);
+    stream(statistics.ViewChanges);
+    stream.Day(statistics.LastViewDate);
+    stream(statistics.RecentInteractions);
+    stream(statistics.InteractionChanges);
+    stream.Day(statistics.LastInteractionDate);
+    if (!stream.Since(10))
+        return;
+    stream(f.TermRefs);
+    stream(keywords);
+    if (!stream.Since(11))
+        return;
+    stream(f.KRTUpdatedAt);
+    stream(f.KRTPublishedAt);
+    if (!stream.Since(19))
+        return;
+    stream(f.CollectionCode);
+    stream(details.ArtistName);
+    if (!stream.Since(21))
+        return;
+    stream(f.ImageOrientation);
+    stream(video.MasteredToCompression);
+    stream(video.FrameComposition);
+    stream(video.FrameRate);
+    stream(video.MediaFormat);
+    stream(video.OriginalFrameComposition);
+    stream(video.OriginalFrameRate);
+    stream(video.OriginalMediaFormat);
+    stream(details.ContentProviderTitle);
+    stream(details.ParentSource);
+    stream(details.PreferredLicenseModel);
+    stream(details.Era);
+    stream(details.ReleaseInformation);
+    stream(details.PulledReason);
+    stream(details.RawMediaType);
+    stream(details.ClipType);
+    stream(details.Priority);
+    stream(details.Source);
+    stream(details.ShotSpeed);
+    stream(details.VisualColor);
+    stream(video.FrameSize);
+    stream(video.OriginalFrameSize);
+    stream(details.SpecialInstructions);
+    stream(details.RiskCategory);
+    stream(details.CreditLine);
+    stream(details.Copyright);
+    stream(details.City);
+    stream(details.ProvinceState);
+    stream(details.ContentProviderName);
+    stream(details.AlternateId);
+    stream(details.IptcCategory);
+    stream(details.IptcCaptionWriter);
+    stream(details.Note);
+    stream(details.SourceCode);
+    stream(details.SiteDestination);
+    stream(details.IptcSubjects);
+    if (!stream.Since(23))
+        return;
+    stream.Own(f.MasterID);
+    if (!stream.Since(24))
+        return;
+    stream(suggestions);
+    if (!stream.Since(37))
+        return;
+    stream.Byte(statistics.ViewsIndication);
+    stream(details.BriefNotes);
+}
+
+/// The selection is a record of its own.
+struct V36Selection : PersistableObject {
+    QString Text;
+
+    void PersistData(BinaryWriter& to) const { to.WriteString(Text); }
+
+    bool UnpersistData(BinaryReader& from) {
+        Text = from.ReadSharedString();
+        return true;
+    }
+};
+
+} // namespace
+
+void V36TagRef::PersistData(BinaryWriter& to) const {
+    to.WriteGuid(TagID);
+    V36Selection selection;
+    selection.Text = Selection;
+    Persist(to, selection);
+}
+
+bool V36TagRef::UnpersistData(BinaryReader& from) {
+    TagID = from.ReadGuid();
+    V36Selection selection;
+    Unpersist(from, selection);
+    Selection = selection.Text;
+    return true;
+}
+
+void AssetFields::PersistData(BinaryWriter& to) const {
+    Writing stream(to);
+    Exchange(stream, Open{*this, *Details, *Embedded, *Video, *Raster, *Statistics, *V2Statistics, *Keywords,
+                          *ReleaseRefs, *VisualSuggestions, *Memory});
+}
+
+bool AssetFields::UnpersistData(BinaryReader& from) {
+    AssetDetails details;
+    AssetEmbedded embedded;
+    AssetVideo video;
+    AssetRaster raster;
+    AssetStatistics statistics;
+    AssetV2Statistics v2Statistics;
+    Velmora::Keywords keywords;
+    Velmora::ReleaseRefs releaseRefs;
+    std::optional<std::vector<qint32>> suggestions;
+    AssetMemory memory;
+
+    Reading stream(from);
+    Exchange(stream, Open{*this, details, embedded, video, raster, statistics, v2Statistics, keywords, releaseRefs,
+                          suggestions, memory});
+
+    Details = std::move(details);
+    Embedded = std::move(embedded);
+    Video = std::move(video);
+    Raster = std::move(raster);
+    Statistics = std::move(statistics);
+    V2Statistics = std::move(v2Statistics);
+    Keywords = std::move(keywords);
+    ReleaseRefs = std::move(releaseRefs);
+    VisualSuggestions = std::move(suggestions);
+    Memory = std::move(memory);
+    return true;
+}
+
+} // namespace Velmora

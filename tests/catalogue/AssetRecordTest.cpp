@@ -1,0 +1,287 @@
+#include "catalogue/Asset.h"
+#include "catalogue/Refs.h"
+
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+namespace {
+
+// The record's layout: the format that brought each value, its name, and how it is written.
+#define ITEMS_BEFORE_TAGS(ITEM)                                                                                        \
+    ITEM(0, BatchID, Value)                                                                                            \
+    ITEM(0, Type, Value)                                                                                               \
+    ITEM(0, Status, Value)                                                                                             \
+    ITEM(0, Title, Value)                                                                                              \
+    ITEM(0, Description, Value)                                                                                        \
+    ITEM(0, EventID, Value)                                                                                            \
+    ITEM(0, EventID, Value)                                                                                            \
+    ITEM(0, FileOrigPath, Value)                                                                                       \
+    ITEM(0, RasterOrigPath, Value)                                                                                     \
+    ITEM(0, ShootCountry, Value)                                                                                       \
+    ITEM(0, ShootDate, Value)                                                                                          \
+    ITEM(0, PosterTimecode, Value)                                                                                     \
+    ITEM(0, UploadOrder, Value)
+
+#define ITEMS_BEHIND_TAGS(ITEM)                                                                                        \
+    ITEM(0, ReleaseRefs, Value)                                                                                        \
+    ITEM(0, RawLumbreCollection, Value)                                                                                \
+    ITEM(0, Rank, Value)                                                                                               \
+    ITEM(0, ContentWarnings, Value)                                                                                    \
+    ITEM(0, AddedAt, Value)                                                                                            \
+    ITEM(0, UpdatedAt, Value)                                                                                          \
+    ITEM(0, RawUploadedAt, Value)                                                                                      \
+    ITEM(0, ExifDateTimeOriginal, Value)                                                                               \
+    ITEM(0, IptcObjectName, Value)                                                                                     \
+    ITEM(0, IptcCaption, Value)                                                                                        \
+    ITEM(0, IptcKeywords, Value)                                                                                       \
+    ITEM(0, IptcCountry, Value)                                                                                        \
+    ITEM(1, FileHash, Value)                                                                                           \
+    ITEM(1, RasterHash, Value)                                                                                         \
+    ITEM(2, MasterID, Number)                                                                                          \
+    ITEM(2, LumbreID, Value)                                                                                           \
+    ITEM(2, V2LastDownloadAt, Value)                                                                                   \
+    ITEM(2, V2Royalty, Value)                                                                                          \
+    ITEM(2, V2Views, Value)                                                                                            \
+    ITEM(2, V2Downloads, Value)                                                                                        \
+    ITEM(3, ImageWidth, Value)                                                                                         \
+    ITEM(3, ImageHeight, Value)                                                                                        \
+    ITEM(3, FileSize, Value)                                                                                           \
+    ITEM(3, RasterFileSize, Value)                                                                                     \
+    ITEM(3, ClipLength, Value)                                                                                         \
+    ITEM(3, Format, Value)                                                                                             \
+    ITEM(3, VideoCodec, Value)                                                                                         \
+    ITEM(3, VideoFramerate, Value)                                                                                     \
+    ITEM(3, VideoPixelFormat, Value)                                                                                   \
+    ITEM(3, AudioCodec, Value)                                                                                         \
+    ITEM(4, RecentViews, Value)                                                                                        \
+    ITEM(4, ViewChanges, Value)                                                                                        \
+    ITEM(4, LastViewDate, Days)                                                                                        \
+    ITEM(4, RecentInteractions, Value)                                                                                 \
+    ITEM(4, InteractionChanges, Value)                                                                                 \
+    ITEM(4, LastInteractionDate, Days)                                                                                 \
+    ITEM(10, TermRefs, Value)                                                                                          \
+    ITEM(10, Keywords, Value)                                                                                          \
+    ITEM(11, KRTUpdatedAt, Value)                                                                                      \
+    ITEM(11, KRTPublishedAt, Value)                                                                                    \
+    ITEM(19, CollectionCode, Value)                                                                                    \
+    ITEM(19, ArtistName, Value)                                                                                        \
+    ITEM(21, ImageOrientation, Value)                                                                                  \
+    ITEM(21, MasteredToCompression, Value)                                                                             \
+    ITEM(21, FrameComposition, Value)                                                                                  \
+    ITEM(21, FrameRate, Value)                                                                                         \
+    ITEM(21, MediaFormat, Value)                                                                                       \
+    ITEM(21, OriginalFrameComposition, Value)                                                                          \
+    ITEM(21, OriginalFrameRate, Value)                                                                                 \
+    ITEM(21, OriginalMediaFormat, Value)                                                                               \
+    ITEM(21, ContentProviderTitle, Value)                                                                              \
+    ITEM(21, ParentSource, Value)                                                                                      \
+    ITEM(21, PreferredLicenseModel, Value)                                                                             \
+    ITEM(21, Era, Value)                                                                                               \
+    ITEM(21, ReleaseInformation, Value)                                                                                \
+    ITEM(21, PulledReason, Value)                                                                                      \
+    ITEM(21, RawMediaType, Value)                                                                                      \
+    ITEM(21, ClipType, Value)                                                                                          \
+    ITEM(21, Priority, Value)                                                                                          \
+    ITEM(21, Source, Value)                                                                                            \
+    ITEM(21, ShotSpeed, Value)                                                                                         \
+    ITEM(21, VisualColor, Value)                                                                                       \
+    ITEM(21, FrameSize, Value)                                                                                         \
+    ITEM(21, OriginalFrameSize, Value)                                                                                 \
+    ITEM(21, SpecialInstructions, Value)                                                                               \
+    ITEM(21, RiskCategory, Value)                                                                                      \
+    ITEM(21, CreditLine, Value)                                                                                        \
+    ITEM(21, Copyright, Value)                                                                                         \
+    ITEM(21, City, Value)                                                                                              \
+    ITEM(21, ProvinceState, Value)                                                                                     \
+    ITEM(21, ContentProviderName, Value)                                                                               \
+    ITEM(21, AlternateId, Value)                                                                                       \
+    ITEM(21, IptcCategory, Value)                                                                                      \
+    ITEM(21, IptcCaptionWriter, Value)                                                                                 \
+    ITEM(21, Note, Value)                                                                                              \
+    ITEM(21, SourceCode, Value)                                                                                        \
+    ITEM(21, SiteDestination, Value)                                                                                   \
+    ITEM(21, IptcSubjects, Value)                                                                                      \
+    ITEM(23, MasterID, Value)                                                                                          \
+    ITEM(24, VisualSuggestions, Value)                                                                                 \
+    ITEM(37, ViewsIndication, Byte)                                                                                    \
+    ITEM(37, BriefNotes, Value)
+
+/// Makes values that are all different.
+class Values {
+public:
+    template <typename T>
+    T New() {
+        if constexpr (std::is_same_v<T, qint64>)
+            return qint64(++last_) << 33;
+        else if constexpr (std::is_same_v<T, Decimal>)
+            return Decimal(++last_) / 100;
+        else if constexpr (std::is_arithmetic_v<T>)
+            return T(++last_);
+        else if constexpr (std::is_enum_v<T>)
+            return EnumMembers<T>[++last_ % (EnumMembers<T>.size() - 1)].first;
+        else if constexpr (std::is_same_v<T, QString>)
+            return QString::number(++last_);
+        else if constexpr (std::is_same_v<T, QByteArray>)
+            return QByteArray::number(++last_);
+        else if constexpr (std::is_same_v<T, QUuid>)
+            return QUuid::createUuid();
+        else if constexpr (std::is_same_v<T, DateTime>)
+            return DateTime(2000, 1, 1).AddDays(++last_);
+        else if constexpr (std::is_same_v<T, const Country*>)
+            return Refs::Countries()[++last_];
+        else if constexpr (std::is_same_v<T, AssetContentWarnings>)
+            return AssetContentWarning::Nudity | AssetContentWarning::Disturbing;
+        else if constexpr (std::is_same_v<T, std::vector<qint32>>)
+            return {New<qint32>(), New<qint32>()};
+        else if constexpr (requires { typename T::value_type; })
+            return New<typename T::value_type>();
+        else
+            return NewList(T());
+    }
+
+private:
+    TermRefs NewList(TermRefs refs) {
+        refs.IDs = {New<qint32>(), -New<qint32>()};
+        return refs;
+    }
+
+    Keywords NewList(Keywords keywords) {
+        keywords.Texts << New<QString>() << New<QString>();
+        return keywords;
+    }
+
+    ReleaseRefs NewList(ReleaseRefs refs) {
+        refs.Add(New<QUuid>());
+        refs.Add(New<QUuid>());
+        return refs;
+    }
+
+    qint32 last_ = 0;
+};
+
+Asset FilledAsset() {
+    Asset asset;
+    Values values;
+    asset.Change([](AssetFields& f) { f.Flags = ~quint32(AssetFlag::IsDeleted); });
+    asset.SetKRTID(values.New<QString>());
+#define FILL(since, Name, How) asset.Set##Name(values.New<std::remove_cvref_t<decltype(asset.Name())>>());
+    ITEMS_BEFORE_TAGS(FILL)
+    ITEMS_BEHIND_TAGS(FILL)
+#undef FILL
+    return asset;
+}
+
+/// Writes records as every version of the program did that knew the format.
+class OldWriter : public BinaryWriter {
+public:
+    template <typename T>
+    void Value(const T& value) {
+        if constexpr (std::is_same_v<T, qint32>)
+            WriteInt32(value);
+        else if constexpr (std::is_same_v<T, qint64>)
+            WriteInt64(value);
+        else if constexpr (std::is_same_v<T, double>)
+            WriteDouble(value);
+        else if constexpr (std::is_same_v<T, Decimal>)
+            WriteDecimal(value);
+        else if constexpr (std::is_enum_v<T>)
+            WriteInt32(qint32(value));
+        else if constexpr (std::is_same_v<T, AssetContentWarnings>)
+            WriteInt32(value.toInt());
+        else if constexpr (std::is_same_v<T, QUuid>)
+            WriteGuid(value);
+        else if constexpr (std::is_same_v<T, QString>)
+            WriteString(value);
+        else if constexpr (std::is_same_v<T, QByteArray>)
+            WriteBytes(value);
+        else if constexpr (std::is_same_v<T, DateTime>)
+            WriteDateTime(value);
+        else if constexpr (std::is_same_v<T, std::optional<DateTime>>)
+            WriteNullableDateTime(value);
+        else if constexpr (std::is_same_v<T, const Country*>)
+            WriteString(value->IsoCode);
+        else if constexpr (Persistable<T>)
+            Persist(*this, value);
+        else if constexpr (std::is_same_v<T, std::vector<qint32>>) {
+            WriteInt32(qint32(value.size()));
+            for (const qint32 item : value)
+                WriteInt32(item);
+        } else
+            Value(*value);
+    }
+
+    void Days(const std::optional<DateTime>& value) { WriteUInt16(quint16(value->DaysSince(DateTime(1970, 1, 1)))); }
+
+    void Byte(AssetViewsIndication value) { WriteByte(quint8(value)); }
+
+    void Number(const QString& value) { WriteInt64(value.toLongLong()); }
+};
+
+std::vector<V36TagRef> OldTagRefs() {
+    std::vector<V36TagRef> refs(3);
+    for (V36TagRef& ref : refs)
+        ref.TagID = QUuid::createUuid();
+    refs[1].Selection = ".";
+    refs[2].Selection = "12,-3";
+    return refs;
+}
+
+QByteArray RecordOf(const Asset& asset, qint32 format) {
+    OldWriter to;
+    to.WriteGuid(asset.ID());
+    to.WriteUInt32(asset.Data().Flags);
+    to.WriteString(asset.KRTID());
+#define WRITE(since, Name, How)                                                                                        \
+    if (since <= format)                                                                                               \
+        to.How(asset.Name());
+    ITEMS_BEFORE_TAGS(WRITE)
+    if (format < 10) {
+        OldWriter tags;
+        PersistCollection(tags, asset.Data().Memory->V36TagRefs);
+        to.WriteBytes(tags.Bytes());
+    }
+    ITEMS_BEHIND_TAGS(WRITE)
+#undef WRITE
+    return to.TakeBytes();
+}
+
+AssetFields Read(const QByteArray& bytes, qint32 format) {
+    BinaryReader from(bytes, PersistID::Of(6, 1, format));
+    AssetFields fields;
+    EXPECT_TRUE(fields.UnpersistData(from));
+    EXPECT_EQ(from.Left(), 0);
+    return fields;
+}
+
+TEST(AssetRecord, WritesEachValueInItsPlace) {
+    const Asset asset = FilledAsset();
+    BinaryWriter to;
+    asset.Data().PersistData(to);
+    EXPECT_EQ(to.Bytes().toHex(), RecordOf(asset, PersistID::CurrentMinor).toHex());
+}
+
+TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
+    for (qint32 format = 0; format <= PersistID::CurrentMinor; ++format) {
+        SCOPED_TRACE(format);
+        Asset asset = FilledAsset();
+        const QString masterID = asset.MasterID();
+        if (format < 10)
+            asset.Change([](AssetFields& f) { f.Memory.Edit().V36TagRefs = OldTagRefs(); });
+        const auto bytes = RecordOf(asset, format);
+
+        const AssetFields defaults;
+#define RESET(since, Name, How)                                                                                        \
+    if (since > format)                                                                                                \
+        asset.Set##Name(Asset(std::make_shared<AssetFields>(defaults)).Name());
+        ITEMS_BEHIND_TAGS(RESET)
+#undef RESET
+        if (format >= 2)
+            asset.SetMasterID(masterID);
+        EXPECT_EQ(Read(bytes, format), asset.Data());
+    }
+}
+
+} // namespace
+
+} // namespace Velmora
