@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QStringList>
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+
+namespace Velmora {
+
+class Asset;
+class Batch;
+class HistoryItem;
+class Release;
+
+/// Which records a list shows: those that hold all words of the search text, under the conditions that some lists add.
+/// Each kind of record decides in its PassesFilter which of its texts are searched.
+class FilterData {
+public:
+    FilterData() = default;
+
+    explicit FilterData(const QString& rawText) { SetRawText(rawText); }
+
+    const QString& RawText() const { return rawText_; }
+
+    /// Takes the text apart into words; what stands in quotes is one. Behind a leading `=` the whole text must match.
+    void SetRawText(const QString& text);
+
+    const QStringList& Words() const { return words_; }
+
+    bool IsEmpty() const { return words_.isEmpty(); }
+
+    /// Whether a record's text has the word.
+    bool StringContains(const QString& text, const QString& word) const;
+
+    /// Whether each word is found in the record: `filter.FindsAllWords([&](const QString& word) { … });`
+    template <typename IsFound>
+    bool FindsAllWords(IsFound isFound) const {
+        return std::ranges::all_of(words_, isFound);
+    }
+
+    bool MatchFullString = false;
+    bool FindWholeWordsOnly = false;
+
+    /// Limits the lists of assets and reviews to this batch.
+    std::shared_ptr<Batch> ActiveBatch;
+    /// Limits a list of releases to those of this asset.
+    std::shared_ptr<Asset> ActiveAsset;
+
+    std::function<bool(const Asset&)> AssetPredicate;
+    std::function<bool(const Batch&)> BatchPredicate;
+    std::function<bool(const Release&)> ReleasePredicate;
+    std::function<bool(const HistoryItem&)> HistoryPredicate;
+
+private:
+    QString rawText_;
+    QStringList words_;
+};
+
+} // namespace Velmora
