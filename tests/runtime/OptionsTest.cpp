@@ -105,6 +105,7 @@ TEST_F(OptionsTest, ReadsOfOlderFilesWhatTheyHad) {
     const auto layout = [](size_t number) {
         return [number](const OptionsFields& f) { return qint64(f.LayoutValues[number - 1]); };
     };
+
     const struct {
         int since;
         std::function<qint64(const OptionsFields&)> value;
@@ -135,6 +136,7 @@ TEST_F(OptionsTest, ReadsOfOlderFilesWhatTheyHad) {
         {33, flag(FlagBank::SaleListAssetType)},
         {36, [](auto& f) { return f.Switches2; }},
     };
+
     for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor) {
         const OptionsFields read = readAs(minor);
         for (const auto& [since, value] : Cases)

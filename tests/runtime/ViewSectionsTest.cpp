@@ -78,8 +78,7 @@ TEST(ViewSections, TheAgencysOwnSiteHasOtherColumns) {
     ViewSections sections;
     sections.AdaptToQRN();
     const auto& views = sections[ViewSectionID::Assets].Settings.Views;
-    EXPECT_EQ(Numbers(views[0].Columns),
-              (std::vector{101, 102, 121, 103, 105, 109, 117, 111, 170, 161, 113, 104}));
+    EXPECT_EQ(Numbers(views[0].Columns), (std::vector{101, 102, 121, 103, 105, 109, 117, 111, 170, 161, 113, 104}));
     EXPECT_EQ(Numbers(views[1].Columns), (std::vector{101, 102, 121, 105, 163, 168, 164, 165, 166, 167}));
     EXPECT_EQ(views[1].Columns.Columns[4].Sort, -1) << "it takes over the place and the sort";
     EXPECT_EQ(views[1].Columns.Columns[4].Width, 50);

@@ -1,0 +1,31 @@
+#include "runtime/Crypto.h"
+
+#include "base/Exception.h"
+
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+namespace {
+
+TEST(Crypto, TextsComeBackUnderTheirPassphraseAlone) {
+    for (const QString text : {"", "0123456789abcdef", "Grüße, 写真", "a"}) {
+        const QString cipher = Crypto::EncryptAesToString("passphrase", text);
+        EXPECT_EQ(cipher.size(), text.toUtf8().size() < 16 ? 24 : 44);
+        EXPECT_EQ(Crypto::DecryptAesString("passphrase", cipher), text);
+    }
+    EXPECT_EQ(Crypto::DecryptAesString("passphrase", ""), "");
+    const QString cipher = Crypto::EncryptAesToString("passphrase", "text");
+    EXPECT_THROW(Crypto::DecryptAesString("another", cipher), Exception);
+    EXPECT_THROW(Crypto::DecryptAesString("passphrase", cipher.mid(4)), Exception);
+    EXPECT_THROW(Crypto::DecryptAesString("passphrase", "no Base64!"), Exception);
+}
+
+TEST(Crypto, WritesWhatOtherProgramsRead) {
+    // echo -n text | openssl enc -aes-256-cbc -K $(sha256 passphrase) -iv $(its first half) -a
+    EXPECT_EQ(Crypto::EncryptAesToString("passphrase", "text"), "vwGbNPrOcOJnv8nCsT5L7A==");
+}
+
+} // namespace
+
+} // namespace Velmora
