@@ -1,0 +1,57 @@
+#pragma once
+
+#include "base/HttpClient.h"
+
+#include <QUrlQuery>
+
+namespace Velmora {
+
+/// What the stand-in was sent.
+struct AgencyRequest {
+    QByteArray method = {};
+    /// Decoded and without the slash in front: "backend/events".
+    QString path = {};
+    QUrlQuery query = {};
+    HttpHeaders headers = {};
+    QByteArray body = {};
+};
+
+/// What it answers, in good order or as a service in trouble would.
+struct AgencyAnswer {
+    enum class Delivery {
+        Whole,
+        /// The connection ends in the middle of the body.
+        CutOff,
+        /// Nothing comes until AgencyServer::Release, and this answer then.
+        Held,
+    };
+
+    int status = 200;
+    QByteArray body = {};
+    HttpHeaders headers = {};
+    Delivery delivery = Delivery::Whole;
+
+    static AgencyAnswer Json(QByteArray text, int status = 200) {
+        return {status, std::move(text), {{"Content-Type", "application/json"}}};
+    }
+
+    static AgencyAnswer Refuse() { return Json(R"({"error":"access_denied"})", 401); }
+
+    static AgencyAnswer Fail() { return {503, "Try again later"}; }
+
+    static AgencyAnswer Stall() { return {.delivery = Delivery::Held}; }
+
+    static AgencyAnswer CutOff() { return {.body = R"({"items":[{"id":1},{"id)", .delivery = Delivery::CutOff}; }
+
+    static AgencyAnswer Nonsense() { return {.body = "<html>\xff\xfe It works! {]", .headers = {{"ETag", ""}}}; }
+};
+
+/// One outside service. It lives under the first part of the path and is used by one thread at a time.
+class AgencyService {
+public:
+    virtual ~AgencyService() = default;
+
+    virtual AgencyAnswer Answer(const AgencyRequest& request) = 0;
+};
+
+} // namespace Velmora
