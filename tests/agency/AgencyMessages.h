@@ -35,6 +35,14 @@ struct AgencyAnswer {
         return {status, std::move(text), {{"Content-Type", "application/json"}}};
     }
 
+    static AgencyAnswer Html(QByteArray text) {
+        return {.body = std::move(text), .headers = {{"Content-Type", "text/html; charset=utf-8"}}};
+    }
+
+    static AgencyAnswer Redirect(const QString& address, int status = 302) {
+        return {.status = status, .headers = {{"Location", address.toUtf8()}}};
+    }
+
     static AgencyAnswer Refuse() { return Json(R"({"error":"access_denied"})", 401); }
 
     static AgencyAnswer Fail() { return {503, "Try again later"}; }
@@ -46,7 +54,7 @@ struct AgencyAnswer {
     static AgencyAnswer Nonsense() { return {.body = "<html>\xff\xfe It works! {]", .headers = {{"ETag", ""}}}; }
 };
 
-/// One outside service. It lives under the first part of the path and is used by one thread at a time.
+/// One outside service. It lives under the first part of the path. The server lets one request in at a time.
 class AgencyService {
 public:
     virtual ~AgencyService() = default;

@@ -2,12 +2,12 @@
 
 #include "agency/AgencyMessages.h"
 
+#include <QThread>
+
 #include <map>
 #include <memory>
 #include <mutex>
 #include <vector>
-
-class QThread;
 
 namespace Velmora {
 
@@ -17,21 +17,26 @@ class AgencyListener;
 /// thread of its own, so a test may wait for it and ask it from the main thread.
 ///
 ///     AgencyServer agency;
+///     agency.Deploy();
 ///     agency.Answer("backend/events", AgencyAnswer::Fail(), 2); // twice, then as usual
 ///     …
-///     EXPECT_EQ(agency.Requests("backend/events").size(), 3);
+///     EXPECT_EQ(agency.CountOf("backend/events"), 3);
 class AgencyServer {
 public:
     using Handler = std::function<AgencyAnswer(const AgencyRequest&)>;
 
-    /// Without a port it takes a free one. Throws Exception when it can't listen.
-    explicit AgencyServer(quint16 port = 0);
+    /// Without a port it takes a free one. With a folder, its services keep their state there, and it doesn't note what
+    /// it is sent: it may run for days. Throws Exception when it can't listen.
+    explicit AgencyServer(quint16 port = 0, QString folder = {});
     ~AgencyServer();
 
     /// The address of a path here.
     QString Address(const QString& path = {}) const;
 
-    /// The resource file deployment.json, with its addresses leading here.
+    /// Where services keep their state. Empty: only in memory.
+    QString Folder() const { return folder_; }
+
+    /// Makes every client speak to this server, and else as deployment.json says.
     void Deploy() const;
 
     /// What paths that start so are answered from now on, in place of their service; the latest rule holds. It is used
@@ -49,9 +54,16 @@ public:
     std::vector<AgencyRequest> Requests(const QString& path = {}) const;
     int CountOf(const QString& path) const;
 
-    /// Looks into a service: `agency.Ask([](Backend& backend) { return backend.Events(); })`.
-    template <typename Service, typename Result>
-    Result Ask(Result (*question)(Service&));
+    /// Looks into a service, from a test or from another service:
+    /// `agency.Ask<Backend>([](Backend& backend) { return backend.Events(); })`.
+    template <typename Service>
+    auto Ask(auto question) {
+        const std::scoped_lock lock(mutex_);
+        for (const auto& [name, service] : services_)
+            if (const auto found = dynamic_cast<Service*>(service.get()))
+                return question(*found);
+        throw Exception("The stand-in has no such service");
+    }
 
 private:
     friend class AgencyListener;
@@ -62,15 +74,22 @@ private:
         int times;
     };
 
-    AgencyAnswer AnswerTo(AgencyRequest request);
+    /// All services, by the first part of their paths.
+    static std::map<QString, std::shared_ptr<AgencyService>> MakeServices(AgencyServer& server);
 
-    mutable std::mutex mutex_;
-    std::map<QString, std::unique_ptr<AgencyService>> services_;
+    /// On the server's thread.
+    AgencyAnswer AnswerTo(const AgencyRequest& request);
+    Handler TakeRule(const QString& path);
+
+    const QString folder_;
+    /// Services may ask one another.
+    mutable std::recursive_mutex mutex_;
+    std::map<QString, std::shared_ptr<AgencyService>> services_;
     std::vector<Rule> rules_;
     std::vector<AgencyRequest> requests_;
 
-    std::unique_ptr<QThread> thread_;
-    std::unique_ptr<AgencyListener> listener_;
+    QThread thread_;
+    AgencyListener* listener_;
     quint16 port_ = 0;
 };
 

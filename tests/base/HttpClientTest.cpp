@@ -1,0 +1,222 @@
+#include "base/HttpClient.h"
+
+#include "agency/AgencyServer.h"
+#include "base/Clock.h"
+#include "support/Await.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+namespace Velmora {
+
+namespace {
+
+/// A client of one server, beside another server that it must not trust.
+class HttpClientTest : public testing::Test {
+protected:
+    HttpClient::Settings Settings() const { return {.baseAddress = agency_.Address("portal/")}; }
+
+    HttpResponse Send(HttpRequest request) { return Send(Settings(), std::move(request)); }
+
+    HttpResponse Send(const HttpClient::Settings& settings, HttpRequest request) {
+        return Await(HttpClient(settings).Send(std::move(request)));
+    }
+
+    QString FailureOf(const HttpClient::Settings& settings, HttpRequest request) {
+        try {
+            Send(settings, std::move(request));
+        } catch (const HttpException& e) {
+            EXPECT_FALSE(e.Status());
+            return e.Message();
+        }
+        return {};
+    }
+
+    AgencyServer agency_;
+    AgencyServer stranger_;
+};
+
+} // namespace
+
+TEST_F(HttpClientTest, SendsWhatItIsGiven) {
+    agency_.Answer("portal/", AgencyAnswer::Json(R"({"id":5})", 201));
+    auto settings = Settings();
+    settings.headers = {{"X-Api-Key", "k1"}, {"Accept", "application/json"}};
+    const auto answer = Send(settings, {.method = "PUT",
+                                        .address = "batches/7?page=2",
+                                        .body = HttpBody::Json(R"({"name":"Käse"})"),
+                                        .headers = {{"accept", "*/*"}, {"X-Bad", "a\r\nX-Smuggled: 1"}}});
+    EXPECT_EQ(answer.status, 201);
+    EXPECT_EQ(answer.body, R"({"id":5})");
+    EXPECT_EQ(answer.headers.Get("content-type"), "application/json");
+
+    const auto sent = agency_.Requests().front();
+    EXPECT_EQ(sent.method, "PUT");
+    EXPECT_EQ(sent.path, "portal/batches/7");
+    EXPECT_EQ(sent.query.queryItemValue("page"), "2");
+    EXPECT_EQ(sent.body, R"({"name":"Käse"})");
+    EXPECT_EQ(sent.headers.Get("Content-Type"), "application/json; charset=utf-8");
+    EXPECT_EQ(sent.headers.Get("Accept"), "*/*");
+    EXPECT_EQ(sent.headers.Get("X-Api-Key"), "k1");
+    EXPECT_TRUE(sent.headers.Get("X-Smuggled").isNull());
+
+    Send({.method = "POST", .address = "sign-in", .body = HttpBody::Form({{"user", "a b&c"}, {"password", "ü+%"}})});
+    EXPECT_EQ(agency_.Requests().back().body, "user=a+b%26c&password=%C3%BC%2B%25");
+}
+
+TEST_F(HttpClientTest, TakesASecretAlongOnlyWithinTheOrigin) {
+    auto settings = Settings();
+    settings.headers = {{"X-Api-Key", "k1"}, {"User-Agent", "Velmora"}};
+    const HttpRequest post{.method = "POST",
+                           .address = "start",
+                           .body = HttpBody::Json("{}"),
+                           .headers = {{"Authorization", "Bearer t1"}}};
+
+    struct Case {
+        int status;
+        bool abroad;
+        const char* method;
+        const char* body;
+        bool secrets;
+    };
+
+    for (const auto& [status, abroad, method, body, secrets] :
+         {Case{302, false, "GET", "", true}, Case{303, false, "GET", "", true}, Case{307, false, "POST", "{}", true},
+          Case{308, false, "POST", "{}", true}, Case{302, true, "GET", "", false}, Case{307, true, "GET", "", false}}) {
+        auto& target = abroad ? stranger_ : agency_;
+        agency_.Answer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
+        const auto answer = Send(settings, post);
+        EXPECT_EQ(answer.address.toString(), target.Address("end"));
+        const auto sent = target.Requests("end").back();
+        EXPECT_EQ(sent.method, method) << status;
+        EXPECT_EQ(sent.body, body) << status;
+        EXPECT_EQ(sent.headers.Get("Authorization"), secrets ? "Bearer t1" : "") << status;
+        EXPECT_EQ(sent.headers.Get("X-Api-Key"), secrets ? "k1" : "") << status;
+        EXPECT_EQ(sent.headers.Get("User-Agent"), "Velmora");
+    }
+}
+
+TEST_F(HttpClientTest, FollowsNoRedirectTooManyAndNoneToAFile) {
+    agency_.Answer("portal/", AgencyAnswer::Redirect("/portal/again"));
+    auto settings = Settings();
+    settings.redirects = 3;
+    EXPECT_EQ(Send(settings, {}).status, 302);
+    EXPECT_EQ(agency_.CountOf("portal/"), 4);
+
+    agency_.Answer("portal/", AgencyAnswer::Redirect("file:///etc/passwd"));
+    const auto answer = Send({});
+    EXPECT_EQ(answer.status, 302);
+    EXPECT_EQ(answer.body, "");
+    EXPECT_EQ(FailureOf(Settings(), {.address = "file:///etc/passwd"}),
+              "Only web addresses can be asked, not \"file:\"");
+}
+
+TEST_F(HttpClientTest, TellsAFailureFromARefusal) {
+    agency_.Answer("portal/", AgencyAnswer::Fail());
+    const auto answer = Send({});
+    EXPECT_EQ(answer.status, 503);
+    try {
+        answer.RequireSuccess();
+        ADD_FAILURE();
+    } catch (const HttpException& e) {
+        EXPECT_EQ(e.Status(), 503);
+    }
+
+    agency_.Answer("portal/", AgencyAnswer::CutOff());
+    EXPECT_NE(FailureOf(Settings(), {}), "");
+    auto nowhere = Settings();
+    nowhere.baseAddress = "http://127.0.0.1:1/";
+    EXPECT_NE(FailureOf(nowhere, {}), "");
+}
+
+TEST_F(HttpClientTest, TakesNoMoreThanItsLimitUnpacked) {
+    auto packed = qCompress(QByteArray(300'000, 'a')).mid(4);
+    agency_.Answer("portal/", {.body = packed, .headers = {{"Content-Encoding", "deflate"}}});
+    EXPECT_EQ(FailureOf(Settings(), {}), "The answer is longer than 256000 bytes");
+    auto settings = Settings();
+    settings.largestAnswer = 300'000;
+    EXPECT_EQ(Send(settings, {}).body, QByteArray(300'000, 'a'));
+}
+
+TEST_F(HttpClientTest, EndsAWaitInTimeOrWhenAsked) {
+    agency_.Answer("portal/", AgencyAnswer::Stall());
+    {
+        ManualClock clock;
+        auto late = HttpClient(Settings()).Send({});
+        clock.Advance(59'999);
+        RunDue();
+        EXPECT_FALSE(late.isReady());
+        clock.Advance(1);
+        EXPECT_THROW(Await(std::move(late)), HttpTimeout);
+    }
+    std::stop_source stop;
+    auto stopped = HttpClient(Settings()).Send({}, stop.get_token());
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("portal/") == 2; }));
+    stop.request_stop();
+    EXPECT_THROW(Await(std::move(stopped)), TaskCancelled);
+    EXPECT_THROW(Await(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled);
+}
+
+TEST_F(HttpClientTest, SendsManySideBySide) {
+    agency_.Answer("portal/", AgencyAnswer::Stall());
+    std::vector<Task<HttpResponse>> tasks;
+    for (int i = 0; i < 50; ++i)
+        tasks.push_back(HttpClient(Settings()).Send({}));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("portal/") == 50; }));
+    agency_.Release();
+    for (auto& task : tasks)
+        EXPECT_EQ(Await(std::move(task)).status, 200);
+}
+
+TEST_F(HttpClientTest, KeepsCookiesWhereTheyBelong) {
+    agency_.Answer("portal/sign-in", {.headers = {{"Set-Cookie", "session=s1; Path=/portal; HttpOnly"}}});
+    auto settings = Settings();
+    settings.cookies = std::make_shared<CookieJar>();
+    const auto cookieSent = [&](const HttpClient::Settings& with, const QString& address) {
+        Send(with, {.address = address});
+        return agency_.Requests().back().headers.Get("Cookie");
+    };
+    EXPECT_EQ(cookieSent(settings, "sign-in"), "");
+    EXPECT_EQ(cookieSent(settings, "batches"), "session=s1");
+    EXPECT_EQ(cookieSent(settings, "/images/"), "");
+    EXPECT_EQ(cookieSent(Settings(), "batches"), "");
+
+    settings.cookies->Add({"region", "eu", "127.0.0.1"});
+    EXPECT_EQ(cookieSent(settings, "/images/"), "region=eu");
+    settings.cookies->Add({"other", "o1", "elsewhere.example"});
+    settings.cookies->Clear("127.0.0.1");
+    EXPECT_EQ(cookieSent(settings, "batches"), "");
+}
+
+TEST_F(HttpClientTest, SavesAnAnswerOnlyWhole) {
+    const QTemporaryDir folder;
+    const auto path = folder.filePath("tool.zip");
+    const QByteArray body(1'000'000, 'z');
+    agency_.Answer("portal/", {.body = body});
+    EXPECT_EQ(Send({.saveTo = path}).body, "");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), body);
+    file.remove();
+
+    agency_.Answer("portal/", {.body = body, .delivery = AgencyAnswer::Delivery::CutOff});
+    EXPECT_NE(FailureOf(Settings(), {.saveTo = path}), "");
+    EXPECT_FALSE(QFile::exists(path));
+    agency_.Answer("portal/", AgencyAnswer::Fail());
+    EXPECT_EQ(Send({.saveTo = path}).body, "Try again later");
+    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_NE(FailureOf(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "Try again later");
+}
+
+TEST_F(HttpClientTest, TellsHowMuchIsSent) {
+    std::vector<qint64> told;
+    Send({.method = "PUT",
+          .body = HttpBody{QByteArray(5'242'880, 'x')},
+          .onSent = [&](qint64 sent) { told.push_back(sent); }});
+    EXPECT_EQ(agency_.Requests().front().body.size(), 5'242'880);
+    ASSERT_FALSE(told.empty());
+    EXPECT_TRUE(std::ranges::is_sorted(told));
+    EXPECT_EQ(told.back(), 5'242'880);
+}
+
+} // namespace Velmora
