@@ -39,8 +39,11 @@ CURL* HttpTransfer::Prepare() {
     Set(easy_, CURLOPT_WRITEFUNCTION, &OnBody);
     Set(easy_, CURLOPT_WRITEDATA, this);
     Set(easy_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
-    if (cookies)
+    if (cookies) {
         Set(easy_, CURLOPT_SHARE, cookies->Share());
+        // No file, but without one curl leaves cookies alone.
+        Set(easy_, CURLOPT_COOKIEFILE, "");
+    }
     if (onSent) {
         Set(easy_, CURLOPT_NOPROGRESS, 0L);
         Set(easy_, CURLOPT_XFERINFOFUNCTION, &OnProgress);

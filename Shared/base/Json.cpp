@@ -128,7 +128,7 @@ std::string JsonTextOf(const DateTime& value) {
     if (value.GetKind() == DateTime::Kind::Local) {
         const int minutes = value.ToQDateTime().offsetFromUtc() / 60;
         text += QStringLiteral("%1%2:%3")
-                    .arg(minutes < 0 ? u'-' : u'+')
+                    .arg(QChar(minutes < 0 ? u'-' : u'+'))
                     .arg(std::abs(minutes) / 60, 2, 10, QChar(u'0'))
                     .arg(std::abs(minutes) % 60, 2, 10, QChar(u'0'));
     }

@@ -143,6 +143,7 @@ TEST_F(HttpClientTest, EndsAWaitInTimeOrWhenAsked) {
     {
         ManualClock clock;
         auto late = HttpClient(Settings()).Send({});
+        ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("portal/") == 1; }));
         clock.Advance(59'999);
         RunDue();
         EXPECT_FALSE(late.isReady());
@@ -210,9 +211,9 @@ TEST_F(HttpClientTest, SavesAnAnswerOnlyWhole) {
 
 TEST_F(HttpClientTest, TellsHowMuchIsSent) {
     std::vector<qint64> told;
-    Send({.method = "PUT",
-          .body = HttpBody{QByteArray(5'242'880, 'x')},
-          .onSent = [&](qint64 sent) { told.push_back(sent); }});
+    Send({.method = "PUT", .body = HttpBody{QByteArray(5'242'880, 'x')}, .onSent = [&](qint64 sent) {
+              told.push_back(sent);
+          }});
     EXPECT_EQ(agency_.Requests().front().body.size(), 5'242'880);
     ASSERT_FALSE(told.empty());
     EXPECT_TRUE(std::ranges::is_sorted(told));

@@ -6,6 +6,8 @@
 #include <QElapsedTimer>
 #include <gtest/gtest.h>
 
+#include <future>
+
 namespace Velmora {
 
 /// Runs the event loop until the condition holds. False when it does not within so many seconds.
@@ -27,13 +29,34 @@ inline void RunDue() {
         QCoreApplication::processEvents();
 }
 
+namespace Detail {
+
+template <typename T>
+Task<> Settle(Task<T> task, std::shared_ptr<std::promise<T>> end) {
+    try {
+        if constexpr (std::is_void_v<T>) {
+            co_await std::move(task);
+            end->set_value();
+        } else {
+            end->set_value(co_await std::move(task));
+        }
+    } catch (...) {
+        end->set_exception(std::current_exception());
+    }
+}
+
+} // namespace Detail
+
 /// Runs the event loop until the task has ended, and returns its result or throws its failure.
 template <typename T>
 T Await(Task<T> task) {
-    const auto isReady = [&] { return task.isReady(); };
-    if (!RunUntil(isReady, 60))
+    // QCoro::waitFor never returns from a task that fails.
+    const auto end = std::make_shared<std::promise<T>>();
+    auto result = end->get_future();
+    Detail::Settle(std::move(task), end);
+    if (!RunUntil([&] { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }, 60))
         throw Exception("The task did not end");
-    return QCoro::waitFor(std::move(task));
+    return result.get();
 }
 
 } // namespace Velmora
