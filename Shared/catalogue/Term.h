@@ -1,0 +1,63 @@
+#pragma once
+
+#include "runtime/Enum.h"
+#include "runtime/PersistableRootCollection.h"
+
+namespace Velmora {
+
+/// What a term is about.
+enum class TermCategory { None = 0, Subject = 1, People = 2, Place = 3, Concept = 4, Composition = 5 };
+
+template <>
+inline constexpr auto EnumMembers<TermCategory> = EnumTable<TermCategory>({
+    {TermCategory::None, u"None"},
+    {TermCategory::Subject, u"Subject"},
+    {TermCategory::People, u"People"},
+    {TermCategory::Place, u"Place"},
+    {TermCategory::Concept, u"Concept"},
+    {TermCategory::Composition, u"Composition"},
+});
+
+/// What is stored of a term.
+struct TermFields : PersistableObject {
+    /// The vocabulary's number. Negative for a candidate.
+    qint32 ID = 0;
+    QString EnglishText;
+    QString LocalText;
+    TermCategory Category = TermCategory::None;
+    quint8 Popularity = 0;
+
+    void PersistData(BinaryWriter& to) const;
+    bool UnpersistData(BinaryReader& from);
+    bool operator==(const TermFields&) const = default;
+};
+
+/// A keyword of the agency's vocabulary, or a candidate: a text of the user's that the vocabulary doesn't have yet.
+class Term : public Record<TermFields> {
+public:
+    using Record::Record;
+
+    Term(qint32 id, const QString& text);
+
+    qint32 ID() const { return Data().ID; }
+
+    const QString& EnglishText() const { return Data().EnglishText; }
+
+    /// As it is shown, in lower case.
+    QString Text() const;
+
+    bool IsCandidate() const { return ID() < 0; }
+
+    bool IsValid() const { return !EnglishText().isEmpty(); }
+
+    /// Whether the user wants to see its kind in the list of terms.
+    bool AllowShowTypeInList() const;
+
+    /// The order of lists: candidates come last.
+    int CompareTo(const Term& other) const;
+
+    /// None, and a report, for what is no number.
+    static std::optional<qint32> IDFromString(const QString& text);
+};
+
+} // namespace Velmora

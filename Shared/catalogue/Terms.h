@@ -1,0 +1,72 @@
+#pragma once
+
+#include "catalogue/Language.h"
+#include "catalogue/Term.h"
+
+namespace Velmora {
+
+/// All terms that anything in the catalogue refers to, and the vocabulary that they come from.
+///
+/// Terms appear by themselves as they are asked for, and announce nothing; the lists of terms are told to read anew by
+/// NotifyReset.
+class Terms final : public PersistableRootCollection<Term> {
+public:
+    /// What the vocabulary says about a term, in one language.
+    struct TermData {
+        QString Text;
+        TermCategory Category = TermCategory::None;
+        quint8 Popularity = 0;
+
+        /// The popularity as a bar of 0 to 13 characters.
+        int PopIdx() const;
+        QString PopStr() const;
+    };
+
+    using Vocabulary = QHash<qint32, TermData>;
+
+    QString NameForFile() const override { return QStringLiteral("Terms"); }
+
+    PersistID FileFormat() const override { return PersistID::Of(4); }
+
+    /// Takes over the vocabulary as loaded: that of the default language, and that of one more.
+    void SetDefaultTermData(Vocabulary vocabulary) { defaultTermData_ = std::move(vocabulary); }
+
+    void SetLocalTermData(const Language& language, Vocabulary vocabulary);
+
+    /// None for a term that the vocabulary lacks, or while it isn't loaded.
+    const TermData* GetDefaultTermData(qint32 id) const { return Find(defaultTermData_, id); }
+
+    const TermData* GetLocalTermData(qint32 id) const { return Find(localTermData_, id); }
+
+    bool IsVocabularyLoaded() const { return !defaultTermData_.isEmpty(); }
+
+    /// The term with this ID, never none. One that neither the catalogue nor the vocabulary has is a new object each
+    /// time, with a placeholder for its text: tell such terms apart by their IDs.
+    Item operator[](qint32 id);
+
+    /// The term with this text, however it is written: the vocabulary's before a candidate, which `addIfMissing` makes.
+    Item FindOrAddTerm(const QString& text, bool addIfMissing = true);
+
+    /// Stores a new term, or gives the stored one the values of this one. Returns the stored one.
+    Item AddOrUpdate(const Item& term);
+
+protected:
+    std::function<TakeOver(BinaryReader&)> Parser() override;
+
+private:
+    static const TermData* Find(const Vocabulary& vocabulary, qint32 id);
+    const TermData* TermDataInKeywordLanguage(qint32 id) const;
+    void UpdateIndex();
+
+    Vocabulary defaultTermData_;
+    Vocabulary localTermData_;
+    const Language* localTermLanguage_ = nullptr;
+
+    /// The IDs by folded text, for the terms as they were in `indexed_` and for that language.
+    QMultiHash<QString, qint32> idsByText_;
+    RecordTable<TermFields> indexed_;
+    const Language* indexedLanguage_ = nullptr;
+    qint32 lowestID_ = 0;
+};
+
+} // namespace Velmora
