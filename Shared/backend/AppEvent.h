@@ -22,6 +22,7 @@ enum class AppEvent {
     DecryptionFailed = 1116,
     ImagesNotDeleted = 1119,
     ImagesNotCopied = 1120,
+    TermIDUnreadable = 1128,
     FileOfOtherFormat = 1130,
     StrangeBackupFolder = 1131,
     BackupFailed = 1171,
@@ -32,6 +33,11 @@ enum class AppEvent {
     PhrasesNotLoaded = 1215,
     ProgramNotStarted = 1257,
     AnswerUnreadable = 1319,
+    ListLacksValue = 1202,
+    ValueIndexOutsideList = 1212,
+    KeyIndexOutsideList = 1213,
+    ListLacksKey = 1228,
+    KeywordDiffersOnPortal = 1287,
 };
 
 } // namespace Velmora

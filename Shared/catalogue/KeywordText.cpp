@@ -8,39 +8,30 @@
 
 namespace Velmora {
 
-namespace {
-
-/// A locale and a collator take long to make.
-struct Culture {
-    const Language* language = nullptr;
-    QLocale locale;
-    QCollator collator;
-
-    static const Culture& Current() {
-        static Culture culture;
-        const Language& wanted = KeywordText::Language();
-        if (culture.language != &wanted)
-            culture = {&wanted, wanted.CultureInfo(), QCollator(wanted.CultureInfo())};
-        return culture;
-    }
-};
-
-} // namespace
-
 const Language& KeywordText::Language() {
     return Refs::Languages().GetForLocale(Dbs::Options().Data().KeywordLanguage);
 }
 
-QString KeywordText::Lower(const QString& text) {
-    return Culture::Current().locale.toLower(text);
+QString KeywordText::Lower(const QString& text, const Velmora::Language& language) {
+    // Turkish alone has lower-case letters of its own. For all others this is much faster, and a text that is in lower
+    // case already is not copied.
+    static const QLocale Turkish("tr");
+    return language.Locale == "tr" ? Turkish.toLower(text) : text.toLower();
 }
 
-QString KeywordText::Fold(const QString& text) {
-    return Lower(text).normalized(QString::NormalizationForm_C);
+QString KeywordText::Fold(const QString& text, const Velmora::Language& language) {
+    return Lower(text, language).normalized(QString::NormalizationForm_C);
 }
 
 int KeywordText::Compare(const QString& a, const QString& b) {
-    return Culture::Current().collator.compare(a, b);
+    // A collator takes long to make.
+    static QCollator collator;
+    static const Velmora::Language* collatorLanguage = nullptr;
+    if (const auto& language = Language(); collatorLanguage != &language) {
+        collatorLanguage = &language;
+        collator = QCollator(language.CultureInfo());
+    }
+    return collator.compare(a, b);
 }
 
 } // namespace Velmora

@@ -1,5 +1,7 @@
 #include "catalogue/Keywords.h"
 
+#include "catalogue/KeywordText.h"
+
 namespace Velmora {
 
 void Keywords::PersistData(BinaryWriter& to) const {
@@ -20,6 +22,21 @@ bool Keywords::operator==(const Keywords& other) const {
     return Texts == other.Texts
            || (Texts.size() == other.Texts.size()
                && std::ranges::all_of(other.Texts, [this](const QString& text) { return Exists(text); }));
+}
+
+void Keywords::Add(const QString& text, bool autoMatch) {
+    const QString lower = KeywordText::Lower(text);
+    if (Exists(lower))
+        return;
+    Texts << lower;
+    if (autoMatch)
+        AutoMatch << lower;
+}
+
+QStringList Keywords::AsSortedList() const {
+    QStringList sorted = Texts;
+    std::ranges::stable_sort(sorted, [](const QString& a, const QString& b) { return KeywordText::Compare(a, b) < 0; });
+    return sorted;
 }
 
 } // namespace Velmora

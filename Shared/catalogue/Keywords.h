@@ -23,6 +23,9 @@ struct Keywords : PersistableObject {
 
     bool Exists(const QString& text) const { return Texts.contains(text); }
 
+    /// Adds a text in lower case, unless it is there already. Main thread only.
+    void Add(const QString& text, bool autoMatch);
+
     void Remove(const QString& text) { Texts.removeOne(text); }
 
     void Clear() { Texts.clear(); }
@@ -31,6 +34,9 @@ struct Keywords : PersistableObject {
 
     /// Takes the mark off. False when there was none.
     bool WasAutoMatched(const QString& text) { return AutoMatch.remove(text); }
+
+    /// In the order of the keyword language. Main thread only.
+    QStringList AsSortedList() const;
 };
 
 } // namespace Velmora

@@ -1,6 +1,23 @@
 #include "catalogue/TermRefs.h"
 
+#include "catalogue/KeywordText.h"
+#include "catalogue/Terms.h"
+#include "runtime/Dbs.h"
+#include "runtime/Literals.h"
+
 namespace Velmora {
+
+namespace {
+
+QString TextOf(qint32 id) {
+    return Dbs::Terms()[id]->Text();
+}
+
+auto HasText(const QString& text) {
+    return [folded = KeywordText::Fold(text)](qint32 id) { return KeywordText::Fold(TextOf(id)) == folded; };
+}
+
+} // namespace
 
 void TermRefs::PersistData(BinaryWriter& to) const {
     to.WriteInt32(qint32(IDs.size()));
@@ -19,6 +36,48 @@ bool TermRefs::operator==(const TermRefs& other) const {
     return IDs == other.IDs || (IDs.size() == other.IDs.size() && std::ranges::all_of(other.IDs, [this](qint32 id) {
                                     return Exists(id);
                                 }));
+}
+
+bool TermRefs::Exists(const QString& text) const {
+    return std::ranges::any_of(IDs, HasText(text));
+}
+
+bool TermRefs::CandidateExists(const QString& text) const {
+    return std::ranges::any_of(IDs, [hasText = HasText(text)](qint32 id) { return id < 0 && hasText(id); });
+}
+
+QString TermRefs::AsCSV() const {
+    QStringList texts;
+    for (const qint32 id : IDs)
+        texts << TextOf(id);
+    return texts.join(Literals::ListSeparator);
+}
+
+QString TermRefs::AsLogStr() const {
+    QStringList texts;
+    for (const qint32 id : IDs)
+        texts << QStringLiteral("%1=%2").arg(QString::number(id), TextOf(id));
+    return u'[' + texts.join(Literals::ListSeparator) + u']';
+}
+
+std::vector<qint32> TermRefs::AsSortedList() const {
+    std::vector<std::shared_ptr<Term>> terms;
+    for (const qint32 id : IDs)
+        terms.push_back(Dbs::Terms()[id]);
+    std::ranges::stable_sort(terms, [](const auto& a, const auto& b) { return a->CompareTo(*b) < 0; });
+    std::vector<qint32> sorted;
+    for (const auto& term : terms)
+        sorted.push_back(term->ID());
+    return sorted;
+}
+
+void TermRefs::RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& terms) {
+    for (const auto& term : terms) {
+        if (!term->IsValid())
+            continue;
+        auto& all = Dbs::Terms();
+        Add((term->IsCandidate() ? all.FindOrAddTerm(term->Text()) : all.AddOrUpdate(term))->ID());
+    }
 }
 
 } // namespace Velmora

@@ -7,6 +7,8 @@
 
 namespace Velmora {
 
+class Term;
+
 /// The vocabulary terms of an asset or a tag, by ID, each once, in the order of their coming. Negative IDs are those of
 /// candidates, which the vocabulary doesn't have yet.
 struct TermRefs : PersistableObject {
@@ -38,6 +40,27 @@ struct TermRefs : PersistableObject {
     }
 
     void Clear() { IDs.clear(); }
+
+    // What follows asks Dbs::Terms for the terms' texts. Main thread only.
+
+    /// Whether a term has this text, however it is written.
+    bool Exists(const QString& text) const;
+
+    /// The same, of candidates alone.
+    bool CandidateExists(const QString& text) const;
+
+    /// The texts, in the order of the IDs.
+    QString AsCSV() const;
+
+    /// The IDs with their texts.
+    QString AsLogStr() const;
+
+    /// The IDs in the order of lists: by text, candidates last.
+    std::vector<qint32> AsSortedList() const;
+
+    /// Adds terms as they come from the agency, and stores what it says about them. A candidate finds its own term by
+    /// its text, since its ID means nothing here.
+    void RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& terms);
 };
 
 } // namespace Velmora

@@ -47,42 +47,10 @@ auto Terms::AddOrUpdate(const Item& term) -> Item {
 }
 
 auto Terms::FindOrAddTerm(const QString& text, bool addIfMissing) -> Item {
-    UpdateIndex();
-    const auto ids = idsByText_.values(KeywordText::Fold(text));
-    if (!ids.isEmpty())
-        return PersistableRootCollection::operator[](*std::ranges::max_element(ids));
-    return addIfMissing ? AddOrUpdate(std::make_shared<Term>(lowestID_ - 1, text)) : nullptr;
-}
-
-// Looks only at what changed since the last time, whichever way it changed: by an edit, a load or a deletion.
-void Terms::UpdateIndex() {
-    const Language& language = KeywordText::Language();
-    if (indexedLanguage_ != &language) {
-        indexedLanguage_ = &language;
-        indexed_ = {};
-        idsByText_.clear();
-    }
-    const RecordTable<TermFields> now = Values();
-    const auto& chunks = now.Chunks();
-    const auto& before = indexed_.Chunks();
-    for (size_t i = 0; i < std::max(chunks.size(), before.size()); ++i) {
-        static const RecordTable<TermFields>::Chunk None;
-        const auto& newer = i < chunks.size() ? *chunks[i] : None;
-        const auto& older = i < before.size() ? *before[i] : None;
-        if (&newer == &older)
-            continue;
-        for (size_t slot = 0; slot < newer.size(); ++slot) {
-            if (newer[slot] == older[slot])
-                continue;
-            if (older[slot])
-                idsByText_.remove(KeywordText::Fold(older[slot]->EnglishText), older[slot]->ID);
-            if (newer[slot]) {
-                idsByText_.insert(KeywordText::Fold(newer[slot]->EnglishText), newer[slot]->ID);
-                lowestID_ = std::min(lowestID_, newer[slot]->ID);
-            }
-        }
-    }
-    indexed_ = now;
+    index_.Update(Values(), KeywordText::Language());
+    if (const auto id = index_.Find(text))
+        return PersistableRootCollection::operator[](*id);
+    return addIfMissing ? AddOrUpdate(std::make_shared<Term>(index_.FreeCandidateID(), text)) : nullptr;
 }
 
 std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {
@@ -94,6 +62,14 @@ std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {
                 NotifyChanged();
         };
     };
+}
+
+Task<> Terms::Loaded() {
+    index_ = co_await OnPool([terms = Values(), language = &KeywordText::Language()] {
+        TermIndex index;
+        index.Update(terms, *language);
+        return index;
+    });
 }
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/Language.h"
-#include "catalogue/Term.h"
+#include "catalogue/TermIndex.h"
 
 namespace Velmora {
 
@@ -52,21 +52,16 @@ public:
 
 protected:
     std::function<TakeOver(BinaryReader&)> Parser() override;
+    Task<> Loaded() override;
 
 private:
     static const TermData* Find(const Vocabulary& vocabulary, qint32 id);
     const TermData* TermDataInKeywordLanguage(qint32 id) const;
-    void UpdateIndex();
 
     Vocabulary defaultTermData_;
     Vocabulary localTermData_;
     const Language* localTermLanguage_ = nullptr;
-
-    /// The IDs by folded text, for the terms as they were in `indexed_` and for that language.
-    QMultiHash<QString, qint32> idsByText_;
-    RecordTable<TermFields> indexed_;
-    const Language* indexedLanguage_ = nullptr;
-    qint32 lowestID_ = 0;
+    TermIndex index_;
 };
 
 } // namespace Velmora
