@@ -1,6 +1,5 @@
 #include "catalogue/KeywordText.h"
 
-#include "catalogue/Refs.h"
 #include "runtime/Dbs.h"
 #include "runtime/Options.h"
 
@@ -9,7 +8,7 @@
 namespace Velmora {
 
 const Language& KeywordText::Language() {
-    return Refs::Languages().GetForLocale(Dbs::Options().Data().KeywordLanguage);
+    return Dbs::Options().KeywordLanguage();
 }
 
 QString KeywordText::Lower(const QString& text, const Velmora::Language& language) {

@@ -2,6 +2,8 @@
 
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
 #include "runtime/Admin.h"
 #include "runtime/Options.h"
 #include "submission/Batches.h"
@@ -38,8 +40,6 @@ struct Dbs::Members {
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line:
     ///
-    ///      4 Terms        {.saved = 3, .loaded = 1, .deleted = 11}
-    ///      5 Tags         {.saved = 4, .loaded = 2, .deleted = 10}
     ///     10 Briefs       {.saved = 15, .loaded = 13, .deleted = 15}
     ///     12 Statements   {.saved = 10, .loaded = 8, .deleted = 4}
     ///     13 Sales        {.saved = 11, .loaded = 9, .deleted = 3}
@@ -52,6 +52,8 @@ struct Dbs::Members {
         Add<Velmora::Refs>({});
         Add<Velmora::Options>({.saved = 1});
         Add<Velmora::Admin>({.saved = 2, .deleted = 1});
+        Add<Velmora::Terms>({.saved = 3, .loaded = 1, .deleted = 11});
+        Add<Velmora::Tags>({.saved = 4, .loaded = 2, .deleted = 10});
         Add<Velmora::Batches>({.saved = 5, .loaded = 3, .deleted = 9});
         Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
         Add<Velmora::Assets>({.saved = 7, .loaded = 5, .deleted = 7});
