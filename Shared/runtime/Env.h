@@ -1,5 +1,6 @@
 #pragma once
 
+#include "backend/LatestVersions.h"
 #include "runtime/FormatValue.h"
 #include "runtime/IPlatform.h"
 
@@ -32,6 +33,7 @@ public:
         bool RestartRequested = false;
         /// Whether ReportDbsFolderContents has done its work.
         bool DbsFolderReported = false;
+        VL_LatestVersions LatestVersions = {};
     };
 
     /// The state of this run. Tests replace it whole.
@@ -58,6 +60,36 @@ public:
     static QString rsc(int phrase, const Args&... args) {
         return Phrase(phrase, {FormatValue(args)...});
     }
+
+    // The program's version, and the update to a newer one.
+
+    static QString SoftNameWithVersion();
+
+    /// None unless the user wants beta versions too.
+    static QVersionNumber LatestWantedBetaVersion();
+    static std::optional<DateTime> LatestWantedBetaDate();
+
+    /// The newest version that the user can have. None while it is unknown; then the names below mean nothing.
+    static QVersionNumber LatestReleaseOrBetaVersion();
+    static DateTime LatestReleaseOrBetaDate();
+
+    /// True as long as nobody told of a newer one.
+    static bool SoftIsLatestVersion();
+
+    /// The update is downloaded as an archive, unpacked into a temporary folder, and that is renamed to
+    /// SoftUpdateExePath.
+    static QString SoftUpdateFilename();
+    static QString SoftUpdateZipFilename();
+    static QString SoftUpdateZipPath();
+    static QString SoftUpdateTempPath();
+    static QString SoftUpdateExePath();
+    static QString SoftUpdateExeLaunchPath();
+
+    /// Whether it is there, ready to be started.
+    static bool SoftUpdateIsInstallable();
+
+    /// Starts the update, or shows where to download it, and ends the program.
+    static void LaunchSoftUpdateAndExit(bool ask);
 
 private:
     static QString Phrase(int phrase, const std::vector<FormatValue>& args);

@@ -44,8 +44,10 @@ void Options::EvalSoftVersion() {
     if (before <= LastWithoutNewLanguages && isDefaultLanguage) {
         const QString culture = QLocale::system().uiLanguages().value(0);
         const auto learned = std::ranges::find_if(NewLanguages, [&](auto code) { return culture.startsWith(code); });
-        if (learned != std::end(NewLanguages))
+        if (learned != std::end(NewLanguages)) {
             Change([&](OptionsFields& f) { f.UILanguage = learned->toString(); });
+            Dbs::Refs().Phrases().Reset(Data().UILanguage);
+        }
     }
 }
 
