@@ -1,0 +1,51 @@
+#pragma once
+
+#include "agency/SaleAggregate.h"
+
+namespace Velmora {
+
+/// The sales of all assets, each under its master ID. Made on the pool and never changed afterwards.
+class AssetSaleTotals;
+
+/// All sales of the account, and what they add up to.
+class Sales final : public PersistableRootCollection<Sale> {
+public:
+    PersistID FileFormat() const override { return PersistID::Of(12); }
+
+    QString NameForFile() const override { return QStringLiteral("Sales"); }
+
+    /// Stores a new sale, or gives the stored one the values of an edited copy. Returns the stored one.
+    Item AddOrUpdate(const Item& sale);
+    void Remove(const Item& sale);
+
+    // What an asset, a term and a board sold. All zero as long as nothing was added up, and for what never sold.
+
+    const Velmora::AssetSaleAggregate& AssetSaleAggregate(const QString& masterID) const;
+    const AssetsSaleAggregate& TermSaleAggregate(qint32 termID) const;
+    const AssetsSaleAggregate& BoardSaleAggregate(const QUuid& boardID) const;
+
+    // Each of these adds up on the pool what there is when it starts, puts the result in the place of the last one and
+    // has the lists show it. A failure leaves the last one in force.
+
+    Task<> AggregateAssetSales();
+    /// From what the assets sold.
+    Task<> AggregateBoardSales();
+    /// From what the assets sold: all of them, or those of the active batch if there is one.
+    Task<> AggregateTermSales();
+
+    /// Sets what the sales of each statement add up to.
+    Task<> RecalcStatements();
+
+    void Clear() override;
+
+protected:
+    /// Drops sales whose statement is gone.
+    Task<> Loaded() override;
+
+private:
+    std::shared_ptr<const AssetSaleTotals> byAsset_;
+    std::shared_ptr<const QHash<qint32, AssetsSaleAggregate>> byTerm_;
+    std::shared_ptr<const QHash<QUuid, AssetsSaleAggregate>> byBoard_;
+};
+
+} // namespace Velmora
