@@ -1,0 +1,53 @@
+#include "appkit/EmptyState.h"
+
+#include "appkit/NSImage.h"
+#include "appkit/NSImageView.h"
+#include "appkit/NSLabel.h"
+
+#include <QVBoxLayout>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int ImageSize = 56;
+constexpr int TextWidth = 360;
+
+} // namespace
+
+EmptyState::EmptyState(QWidget* parent)
+    : QWidget(parent),
+      image_(new NSImageView(this)),
+      heading_(new NSLabel(Theme::TextStyle::Heading, this)),
+      advice_(new NSLabel(this)) {
+    image_->setFixedSize(ImageSize, ImageSize);
+    for (auto* text : {heading_, advice_}) {
+        text->setAlignment(Qt::AlignHCenter);
+        text->setWordWrap(true);
+        text->setFixedWidth(TextWidth);
+    }
+    advice_->SetSecondary(true);
+
+    auto* column = new QVBoxLayout(this);
+    column->setSpacing(0);
+    // The eye puts the middle a little above the centre.
+    column->addStretch(4);
+    column->addWidget(image_, 0, Qt::AlignHCenter);
+    column->addSpacing(Theme::Margin);
+    column->addWidget(heading_, 0, Qt::AlignHCenter);
+    column->addSpacing(6);
+    column->addWidget(advice_, 0, Qt::AlignHCenter);
+    column->addStretch(5);
+}
+
+void EmptyState::SetImage(const QString& name) {
+    image_->SetImage(NSImage::Named(name, NSImage::Ink::Faint));
+}
+
+void EmptyState::SetTexts(const QString& heading, const QString& advice) {
+    heading_->setText(heading);
+    advice_->setText(advice);
+    advice_->setVisible(!advice.isEmpty());
+}
+
+} // namespace Velmora

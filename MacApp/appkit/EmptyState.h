@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QWidget>
+
+namespace Velmora {
+
+class NSImageView;
+class NSLabel;
+
+/// What a list or page shows while it has nothing to show: what belongs here, and how it gets here.
+class EmptyState : public QWidget {
+public:
+    explicit EmptyState(QWidget* parent = nullptr);
+
+    void SetImage(const QString& name);
+    void SetTexts(const QString& heading, const QString& advice);
+
+private:
+    NSImageView* image_;
+    NSLabel* heading_;
+    NSLabel* advice_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,90 @@
+#include "appkit/NSAlert.h"
+
+#include "appkit/NSButton.h"
+#include "appkit/NSImage.h"
+#include "appkit/NSImageView.h"
+#include "appkit/NSLabel.h"
+#include "runtime/Env.h"
+
+#include <QVBoxLayout>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int TextWidth = 380;
+constexpr int ImageSize = 32;
+
+QIcon ImageFor(AlertStyle style) {
+    switch (style) {
+    case AlertStyle::Warning:
+        return NSImage::Named(QStringLiteral("Warning"), NSImage::Ink::Warning);
+    case AlertStyle::Critical:
+        return NSImage::Named(QStringLiteral("Critical"), NSImage::Ink::Error);
+    case AlertStyle::Information:
+        break;
+    }
+    return NSImage::Named(QStringLiteral("Information"), NSImage::Ink::Accent);
+}
+
+} // namespace
+
+NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle style, QWidget* parent)
+    : QDialog(parent), buttons_(new QHBoxLayout) {
+    setWindowTitle(Env::SoftName());
+    setWindowModality(Qt::ApplicationModal);
+
+    auto* image = new NSImageView(this);
+    image->setFixedSize(ImageSize, ImageSize);
+    image->SetImage(ImageFor(style));
+
+    auto* texts = new QVBoxLayout;
+    texts->setSpacing(6);
+    auto* title = new NSLabel(Theme::TextStyle::Heading, this);
+    title->setText(heading);
+    auto* body = new NSLabel(this);
+    body->setText(message);
+    body->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    for (auto* text : {title, body}) {
+        text->setWordWrap(true);
+        text->setFixedWidth(TextWidth);
+        texts->addWidget(text);
+    }
+
+    auto* top = new QHBoxLayout;
+    top->setSpacing(Theme::Margin);
+    top->addWidget(image, 0, Qt::AlignTop);
+    top->addLayout(texts);
+
+    buttons_->setDirection(QBoxLayout::RightToLeft);
+    buttons_->addStretch();
+
+    auto* all = new QVBoxLayout(this);
+    all->setSizeConstraint(QLayout::SetFixedSize);
+    all->setSpacing(Theme::DialogMargin);
+    all->addLayout(top);
+    all->addLayout(buttons_);
+}
+
+void NSAlert::AddButton(const QString& title) {
+    auto* button = new NSButton(this);
+    button->setText(QString(title).replace('&', QStringLiteral("&&")));
+    button->setMinimumWidth(88);
+    button->setDefault(count_ == 0);
+    button->setAutoDefault(count_ == 0);
+    button->Activated.connect([this, number = count_] {
+        pressed_ = number;
+        accept();
+    });
+    buttons_->insertWidget(count_++, button);
+    if (count_ == 1)
+        button->setFocus();
+}
+
+int NSAlert::RunModal() {
+    pressed_ = -1;
+    exec();
+    return pressed_;
+}
+
+} // namespace Velmora

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "runtime/IPlatform.h"
+
+#include <QDialog>
+
+class QHBoxLayout;
+
+namespace Velmora {
+
+/// A message that the user has to answer before going on.
+class NSAlert : public QDialog {
+public:
+    NSAlert(const QString& heading, const QString& message, AlertStyle style, QWidget* parent);
+
+    /// The first button added is the one that Return presses.
+    void AddButton(const QString& title);
+
+    /// Returns the number of the button pressed, from 0, or -1 when the alert was closed in another way. The event loop
+    /// runs meanwhile.
+    int RunModal();
+
+private:
+    QHBoxLayout* buttons_;
+    int count_ = 0;
+    int pressed_ = -1;
+};
+
+} // namespace Velmora

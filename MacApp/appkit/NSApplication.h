@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QApplication>
+
+namespace Velmora {
+
+/// The application object. Whatever is thrown while an event is handled ends here (see OnGuardedFailure).
+class NSApplication final : public QApplication {
+public:
+    NSApplication(int& argc, char** argv);
+
+    bool notify(QObject* receiver, QEvent* event) override;
+};
+
+} // namespace Velmora

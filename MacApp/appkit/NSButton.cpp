@@ -1,0 +1,11 @@
+#include "appkit/NSButton.h"
+
+#include "appkit/Guard.h"
+
+namespace Velmora {
+
+NSButton::NSButton(QWidget* parent) : QPushButton(parent) {
+    ConnectGuarded(this, &QPushButton::clicked, this, [this] { Activated(); });
+}
+
+} // namespace Velmora

@@ -1,0 +1,96 @@
+#include "appkit/NSImage.h"
+
+#include "appkit/Theme.h"
+#include "runtime/Env.h"
+
+#include <QFile>
+#include <QIconEngine>
+#include <QPainter>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+#include <map>
+
+namespace Velmora {
+
+namespace {
+
+class DrawingEngine final : public QIconEngine {
+public:
+    DrawingEngine(QString name, QByteArray drawing, NSImage::Ink ink)
+        : name_(std::move(name)), drawing_(std::move(drawing)), ink_(ink) {}
+
+    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override {
+        const double scale = painter->device()->devicePixelRatioF();
+        painter->drawPixmap(rect, scaledPixmap(rect.size() * scale, mode, state, scale));
+    }
+
+    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
+        return scaledPixmap(size, mode, state, 1);
+    }
+
+    QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State, double scale) override {
+        const auto color = ColorFor(mode).name();
+        const auto key =
+            QStringLiteral("%1 %2 %3x%4@%5").arg(name_, color).arg(size.width()).arg(size.height()).arg(scale);
+        QPixmap pixmap;
+        if (!QPixmapCache::find(key, &pixmap)) {
+            pixmap = QPixmap(size);
+            pixmap.fill(Qt::transparent);
+            QPainter painter(&pixmap);
+            auto drawing = drawing_;
+            QSvgRenderer renderer(drawing.replace("currentColor", color.toLatin1()));
+            renderer.setAspectRatioMode(Qt::KeepAspectRatio);
+            renderer.render(&painter);
+            painter.end();
+            pixmap.setDevicePixelRatio(scale);
+            QPixmapCache::insert(key, pixmap);
+        }
+        return pixmap;
+    }
+
+    QSize actualSize(const QSize& size, QIcon::Mode, QIcon::State) override { return size; }
+
+    QIconEngine* clone() const override { return new DrawingEngine(name_, drawing_, ink_); }
+
+private:
+    QColor ColorFor(QIcon::Mode mode) const {
+        const auto& colors = Theme::Current();
+        if (mode == QIcon::Disabled)
+            return colors.Disabled;
+        switch (ink_) {
+        case NSImage::Ink::Text:
+            return colors.Text;
+        case NSImage::Ink::Secondary:
+            return colors.Secondary;
+        case NSImage::Ink::Faint:
+            return colors.Disabled;
+        case NSImage::Ink::Accent:
+            return colors.AccentInk;
+        case NSImage::Ink::OnAccent:
+            return colors.OnAccent;
+        case NSImage::Ink::Warning:
+            return colors.Warning;
+        case NSImage::Ink::Error:
+            return colors.Error;
+        }
+        return colors.Text;
+    }
+
+    QString name_;
+    QByteArray drawing_;
+    NSImage::Ink ink_;
+};
+
+} // namespace
+
+QIcon NSImage::Named(const QString& name, Ink ink) {
+    static std::map<std::pair<QString, Ink>, QIcon> known;
+    auto& icon = known[{name, ink}];
+    if (icon.isNull())
+        if (QFile file(Env::Resource("icons/" + name + ".svg")); file.open(QIODevice::ReadOnly))
+            icon = QIcon(new DrawingEngine(name, file.readAll(), ink));
+    return icon;
+}
+
+} // namespace Velmora

@@ -1,0 +1,56 @@
+#include "appkit/NSLabel.h"
+
+#include "runtime/Enum.h"
+
+#include <QDynamicPropertyChangeEvent>
+
+namespace Velmora {
+
+template <>
+inline constexpr auto EnumMembers<Theme::TextStyle> = EnumTable<Theme::TextStyle>({
+    {Theme::TextStyle::Caption, u"Caption"},
+    {Theme::TextStyle::Body, u"Body"},
+    {Theme::TextStyle::Strong, u"Strong"},
+    {Theme::TextStyle::Heading, u"Heading"},
+    {Theme::TextStyle::Title, u"Title"},
+});
+
+NSLabel::NSLabel(QWidget* parent) : QLabel(parent) {
+    setTextFormat(Qt::PlainText);
+}
+
+NSLabel::NSLabel(Theme::TextStyle style, QWidget* parent) : NSLabel(parent) {
+    SetTextStyle(style);
+}
+
+void NSLabel::SetTextStyle(Theme::TextStyle style) {
+    setFont(Theme::Font(style));
+}
+
+void NSLabel::SetSecondary(bool secondary) {
+    secondary_ = secondary;
+    if (secondary && !onTheme_.connected())
+        onTheme_ = Theme::Changed.connect([this] { UpdateInk(); });
+    UpdateInk();
+}
+
+void NSLabel::UpdateInk() {
+    QPalette inks;
+    if (secondary_)
+        inks.setColor(QPalette::WindowText, Theme::Current().Secondary);
+    setPalette(inks);
+}
+
+bool NSLabel::event(QEvent* event) {
+    if (event->type() == QEvent::DynamicPropertyChange) {
+        const auto name = static_cast<QDynamicPropertyChangeEvent*>(event)->propertyName();
+        if (name == "textStyle")
+            SetTextStyle(
+                Enum<Theme::TextStyle>::CastOrDefault(property("textStyle").toString(), Theme::TextStyle::Body));
+        else if (name == "secondary")
+            SetSecondary(property("secondary").toBool());
+    }
+    return QLabel::event(event);
+}
+
+} // namespace Velmora

@@ -1,0 +1,37 @@
+#include "appkit/NSMenu.h"
+
+#include "appkit/Guard.h"
+
+namespace Velmora {
+
+namespace {
+
+QString Plain(QString text) {
+    return text.replace('&', QStringLiteral("&&"));
+}
+
+} // namespace
+
+NSMenuItem::NSMenuItem(QObject* parent) : QAction(parent) {
+    setEnabled(false);
+    ConnectGuarded(this, &QAction::triggered, this, [this] {
+        const auto action = action_;
+        if (action)
+            action();
+    });
+}
+
+void NSMenuItem::SetTitle(const QString& title) {
+    setText(Plain(title));
+}
+
+void NSMenuItem::SetAction(std::function<void()> action) {
+    action_ = std::move(action);
+    setEnabled(bool(action_));
+}
+
+void NSMenu::SetTitle(const QString& title) {
+    setTitle('&' + Plain(title));
+}
+
+} // namespace Velmora

@@ -1,0 +1,37 @@
+#include "appkit/NSOutlineView.h"
+
+namespace Velmora {
+
+NSOutlineView::NSOutlineView(QWidget* parent) : QTreeView(parent) {
+    setHeaderHidden(true);
+    setEditTriggers(NoEditTriggers);
+    setSelectionMode(SingleSelection);
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+}
+
+void NSOutlineView::ReloadData() {
+    scheduleDelayedItemsLayout();
+    viewport()->update();
+}
+
+QList<QModelIndex> NSOutlineView::Rows() const {
+    QList<QModelIndex> rows;
+    for (int group = 0; group < model()->rowCount(); ++group) {
+        rows << model()->index(group, 0);
+        for (int child = 0; child < model()->rowCount(model()->index(group, 0)); ++child)
+            rows << model()->index(child, 0, model()->index(group, 0));
+    }
+    return rows;
+}
+
+int NSOutlineView::SelectedRow() const {
+    const auto selected = selectionModel()->selectedIndexes();
+    return selected.isEmpty() ? -1 : int(Rows().indexOf(selected.constFirst()));
+}
+
+void NSOutlineView::SelectRow(int row) {
+    setCurrentIndex(Rows().value(row));
+}
+
+} // namespace Velmora

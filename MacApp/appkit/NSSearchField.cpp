@@ -1,0 +1,38 @@
+#include "appkit/NSSearchField.h"
+
+#include "appkit/Guard.h"
+#include "appkit/NSImage.h"
+
+#include <QAction>
+#include <QKeyEvent>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int PauseMs = 150;
+
+} // namespace
+
+NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pause_([this] { ActivateNow(); }) {
+    addAction(NSImage::Named(QStringLiteral("Search"), NSImage::Ink::Secondary), LeadingPosition);
+    setClearButtonEnabled(true);
+    connect(this, &QLineEdit::textEdited, this, [this] { pause_.Start(PauseMs); });
+    connect(this, &QLineEdit::returnPressed, this, [this] { ActivateNow(); });
+}
+
+void NSSearchField::ActivateNow() {
+    pause_.Stop();
+    Guarded([this] { Activated(); });
+}
+
+void NSSearchField::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape && !text().isEmpty()) {
+        clear();
+        ActivateNow();
+        return;
+    }
+    QLineEdit::keyPressEvent(event);
+}
+
+} // namespace Velmora

@@ -1,0 +1,70 @@
+#include "appkit/NSToolbar.h"
+
+#include "appkit/Guard.h"
+#include "appkit/NSImage.h"
+#include "appkit/Theme.h"
+
+#include <QLayout>
+#include <QPainter>
+
+namespace Velmora {
+
+NSToolbarItem::NSToolbarItem(QWidget* parent) : QToolButton(parent) {
+    setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    setIconSize({20, 20});
+    setFocusPolicy(Qt::TabFocus);
+    ConnectGuarded(this, &QToolButton::clicked, this, [this] { Activated(); });
+}
+
+void NSToolbarItem::SetLabel(const QString& label) {
+    setText(QString(label).replace('&', QStringLiteral("&&")));
+    setToolTip(label.toHtmlEscaped());
+    setAccessibleName(label);
+}
+
+void NSToolbarItem::SetImage(const QString& name) {
+    setIcon(NSImage::Named(name));
+}
+
+void NSToolbarItem::SetShowsLabel(bool shows) {
+    setToolButtonStyle(shows ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
+}
+
+int NSToolbarItem::FullWidth() const {
+    const int shown = sizeHint().width();
+    if (toolButtonStyle() == Qt::ToolButtonTextBesideIcon)
+        return shown;
+    return shown + 4 + fontMetrics().size(Qt::TextShowMnemonic, text()).width() + 8;
+}
+
+NSToolbar::NSToolbar(QWidget* parent) : QFrame(parent) {}
+
+void NSToolbar::FitItems() {
+    if (!layout())
+        return;
+    const auto items = findChildren<NSToolbarItem*>();
+    int missing = layout()->minimumSize().width() - width();
+    for (const auto* item : items)
+        if (item->isVisibleTo(this))
+            missing += item->FullWidth() - item->sizeHint().width();
+    for (auto* item : items)
+        item->SetShowsLabel(missing <= 0);
+}
+
+void NSToolbar::resizeEvent(QResizeEvent* event) {
+    QFrame::resizeEvent(event);
+    FitItems();
+}
+
+QSize NSToolbar::minimumSizeHint() const {
+    // Or the names would keep the window from getting any narrower.
+    return {0, QFrame::minimumSizeHint().height()};
+}
+
+void NSToolbar::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), Theme::Current().Chrome);
+    painter.fillRect(QRect(0, height() - 1, width(), 1), Theme::Current().Hairline);
+}
+
+} // namespace Velmora

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QFrame>
+#include <QToolButton>
+
+namespace Velmora {
+
+/// A command of a toolbar: an icon and, where there is room, its name.
+class NSToolbarItem : public QToolButton {
+public:
+    explicit NSToolbarItem(QWidget* parent = nullptr);
+
+    Event<> Activated;
+
+    /// Sets its name and tooltip.
+    void SetLabel(const QString& label);
+
+    /// The icon by its name (see NSImage).
+    void SetImage(const QString& name);
+
+    void SetShowsLabel(bool shows);
+
+    /// The width it takes with its name shown.
+    int FullWidth() const;
+};
+
+/// The bar of commands at the top of a window. When it gets narrow, its items leave out their names.
+class NSToolbar : public QFrame {
+public:
+    explicit NSToolbar(QWidget* parent = nullptr);
+
+    /// Call it after labels or the shown items have changed.
+    void FitItems();
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    QSize minimumSizeHint() const override;
+};
+
+} // namespace Velmora

@@ -1,0 +1,165 @@
+#include "appkit/Theme.h"
+
+#include "appkit/ThemeStyle.h"
+
+#include <QApplication>
+#include <QFontDatabase>
+#include <QPalette>
+#include <QToolTip>
+
+namespace Velmora {
+
+namespace {
+
+const Theme::Colors Light{
+    .Chrome = 0xF4F4F4,
+    .Sidebar = 0xECECEC,
+    .Content = 0xFCFCFC,
+    .Stripe = 0xF6F6F6,
+    .Raised = 0xFFFFFF,
+    .Field = 0xFFFFFF,
+    .Button = 0xFFFFFF,
+    .ButtonHover = 0xF7F7F7,
+    .ButtonPressed = 0xE9E9E9,
+    .Hover = QColor(0, 0, 0, 14),
+    .Pressed = QColor(0, 0, 0, 28),
+    .Hairline = 0xDCDCDC,
+    .Border = 0xC4C4C4,
+    .Text = 0x1E1E1E,
+    .Secondary = 0x5E5E5E,
+    .Disabled = 0xA3A3A3,
+    .Accent = 0x2F67C8,
+    .AccentHover = 0x2A5EB8,
+    .AccentPressed = 0x2452A3,
+    .OnAccent = 0xFFFFFF,
+    .AccentInk = 0x2A5EB8,
+    .Selection = 0xD5E2F7,
+    .SelectionInactive = 0xE3E3E3,
+    .Error = 0xB92D25,
+    .Warning = 0x8F5B00,
+    .Success = 0x2C7A3F,
+    .Mixed = 0xFFFBE0,
+    .Active = 0xDDF5DC,
+};
+
+const Theme::Colors Dark{
+    .Chrome = 0x2A2A2A,
+    .Sidebar = 0x252525,
+    .Content = 0x1D1D1D,
+    .Stripe = 0x222222,
+    .Raised = 0x323232,
+    .Field = 0x181818,
+    .Button = 0x3A3A3A,
+    .ButtonHover = 0x434343,
+    .ButtonPressed = 0x303030,
+    .Hover = QColor(255, 255, 255, 18),
+    .Pressed = QColor(255, 255, 255, 32),
+    .Hairline = 0x3A3A3A,
+    .Border = 0x4E4E4E,
+    .Text = 0xE4E4E4,
+    .Secondary = 0xA6A6A6,
+    .Disabled = 0x6A6A6A,
+    .Accent = 0x3570D4,
+    .AccentHover = 0x3E78DA,
+    .AccentPressed = 0x2D62BD,
+    .OnAccent = 0xFFFFFF,
+    .AccentInk = 0x82ADF7,
+    .Selection = 0x2B4368,
+    .SelectionInactive = 0x3A3A3A,
+    .Error = 0xF28B82,
+    .Warning = 0xE5B567,
+    .Success = 0x81C995,
+    .Mixed = 0x3A3620,
+    .Active = 0x24402A,
+};
+
+bool dark = false;
+
+QPalette MakePalette(const Theme::Colors& colors) {
+    QPalette palette;
+    const auto set = [&](QPalette::ColorRole role, const QColor& usual, const QColor& disabled) {
+        palette.setColor(QPalette::Active, role, usual);
+        palette.setColor(QPalette::Inactive, role, usual);
+        palette.setColor(QPalette::Disabled, role, disabled);
+    };
+    const auto ground = [&](QPalette::ColorRole role, const QColor& color) { set(role, color, color); };
+    const auto ink = [&](QPalette::ColorRole role, const QColor& color) { set(role, color, colors.Disabled); };
+
+    ground(QPalette::Window, colors.Chrome);
+    ground(QPalette::Base, colors.Field);
+    ground(QPalette::AlternateBase, colors.Stripe);
+    ground(QPalette::Button, colors.Button);
+    ground(QPalette::ToolTipBase, colors.Raised);
+    ground(QPalette::Light, colors.ButtonHover);
+    ground(QPalette::Midlight, colors.Hairline);
+    ground(QPalette::Mid, colors.Border);
+    ground(QPalette::Dark, colors.Border);
+    ground(QPalette::Shadow, colors.Border);
+    ink(QPalette::WindowText, colors.Text);
+    ink(QPalette::Text, colors.Text);
+    ink(QPalette::ButtonText, colors.Text);
+    ink(QPalette::BrightText, colors.Error);
+    ink(QPalette::ToolTipText, colors.Text);
+    ink(QPalette::PlaceholderText, colors.Secondary);
+    ink(QPalette::Link, colors.AccentInk);
+    ink(QPalette::LinkVisited, colors.AccentInk);
+    set(QPalette::Highlight, colors.Accent, colors.SelectionInactive);
+    set(QPalette::HighlightedText, colors.OnAccent, colors.Disabled);
+    return palette;
+}
+
+void Apply() {
+    const auto palette = MakePalette(Theme::Current());
+    QApplication::setPalette(palette);
+    QToolTip::setPalette(palette);
+    Theme::Changed();
+}
+
+QString Family() {
+    static const QString family = QFontDatabase::hasFamily(QStringLiteral("Inter"))
+                                      ? QStringLiteral("Inter")
+                                      : QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
+    return family;
+}
+
+} // namespace
+
+Event<> Theme::Changed;
+
+void Theme::Install() {
+    dark = SystemIsDark();
+    QApplication::setStyle(new ThemeStyle);
+    QApplication::setFont(Font());
+    QToolTip::setFont(Font());
+    Apply();
+}
+
+bool Theme::IsDark() {
+    return dark;
+}
+
+void Theme::SetDark(bool wanted) {
+    if (std::exchange(dark, wanted) != wanted)
+        Apply();
+}
+
+const Theme::Colors& Theme::Current() {
+    return dark ? Dark : Light;
+}
+
+QFont Theme::Font(TextStyle style) {
+    struct Step {
+        int pixels;
+        QFont::Weight weight;
+    };
+
+    static constexpr Step steps[] = {
+        {11, QFont::Normal}, {13, QFont::Normal}, {13, QFont::DemiBold}, {15, QFont::DemiBold}, {20, QFont::DemiBold}};
+    const auto [pixels, weight] = steps[int(style)];
+    QFont font(Family());
+    font.setPixelSize(pixels);
+    font.setWeight(weight);
+    return font;
+}
+
+} // namespace Velmora

@@ -1,0 +1,590 @@
+#include "appkit/ThemeStyle.h"
+
+#include "appkit/NSImage.h"
+#include "appkit/ThemePainting.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QDateTime>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QSlider>
+#include <QSplitterHandle>
+#include <QStyleFactory>
+#include <QTabBar>
+#include <QTextEdit>
+
+namespace Velmora {
+
+using namespace Painting;
+
+namespace {
+
+constexpr int CheckSize = 16;
+constexpr int ScrollBarWidth = 12;
+
+/// Text fields and scroll areas draw the same frame, which shows the keyboard focus.
+void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground) {
+    const auto& colors = Theme::Current();
+    const bool enabled = Has(option, QStyle::State_Enabled);
+    Box(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Border : colors.Hairline);
+    if (enabled && Has(option, QStyle::State_HasFocus))
+        FocusRing(painter, option->rect);
+}
+
+void DrawCheckBox(const QStyleOption* option, QPainter* painter) {
+    const auto& colors = Theme::Current();
+    const bool enabled = Has(option, QStyle::State_Enabled);
+    const bool off = Has(option, QStyle::State_Off);
+    const QRect box = option->rect;
+    if (off) {
+        const auto fill = Has(option, QStyle::State_Sunken) ? colors.ButtonPressed : colors.Field;
+        const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Border;
+        Box(painter, box, enabled ? fill : colors.Chrome, enabled ? outline : colors.Hairline, 4);
+    } else {
+        const auto fill = Has(option, QStyle::State_Sunken)      ? colors.AccentPressed
+                          : Has(option, QStyle::State_MouseOver) ? colors.AccentHover
+                                                                 : colors.Accent;
+        Box(painter, box, enabled ? fill : colors.Disabled, {}, 4);
+        const auto ink = enabled ? colors.OnAccent : colors.Chrome;
+        if (Has(option, QStyle::State_NoChange))
+            Box(painter, QRectF(box.center().x() - 3, box.center().y(), 8, 2), ink, {}, 1);
+        else
+            CheckMark(painter, box, ink);
+    }
+}
+
+void DrawRadioButton(const QStyleOption* option, QPainter* painter) {
+    const auto& colors = Theme::Current();
+    const bool enabled = Has(option, QStyle::State_Enabled);
+    const bool on = Has(option, QStyle::State_On);
+    const double radius = option->rect.width() / 2.0;
+    const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Border;
+    const auto fill = !on ? colors.Field : enabled ? colors.Accent : colors.Disabled;
+    Box(painter, option->rect, fill, on ? QColor() : enabled ? outline : colors.Hairline, radius);
+    if (on)
+        Box(painter, QRectF(option->rect).adjusted(5, 5, -5, -5), enabled ? colors.OnAccent : colors.Chrome, {}, 3);
+}
+
+bool IsAccent(const QStyleOption* option, const QWidget* widget) {
+    const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+    return (button && button->features.testFlag(QStyleOptionButton::DefaultButton))
+           || (widget && widget->property("accent").toBool());
+}
+
+void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget* widget) {
+    const auto& colors = Theme::Current();
+    const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+    const bool enabled = Has(option, QStyle::State_Enabled);
+    const bool pressed = Has(option, QStyle::State_Sunken);
+    const bool hovered = Has(option, QStyle::State_MouseOver);
+    const bool on = Has(option, QStyle::State_On);
+    if (button && button->features.testFlag(QStyleOptionButton::Flat)) {
+        if (enabled && (pressed || hovered || on))
+            Box(painter, option->rect, pressed || on ? colors.Pressed : colors.Hover, {});
+    } else if (enabled && IsAccent(option, widget)) {
+        Box(painter, option->rect, pressed ? colors.AccentPressed : hovered ? colors.AccentHover : colors.Accent, {});
+    } else if (enabled) {
+        Box(painter, option->rect,
+            pressed || on ? colors.ButtonPressed
+            : hovered     ? colors.ButtonHover
+                          : colors.Button,
+            colors.Border);
+    } else {
+        Box(painter, option->rect, {}, colors.Hairline);
+    }
+    if (HasKeyboardFocus(option))
+        FocusRing(painter, option->rect);
+}
+
+void DrawToolButton(const QStyleOption* option, QPainter* painter) {
+    const auto& colors = Theme::Current();
+    const bool held = Has(option, QStyle::State_Sunken) || Has(option, QStyle::State_On);
+    if (Has(option, QStyle::State_Enabled) && (held || Has(option, QStyle::State_MouseOver)))
+        Box(painter, option->rect, held ? colors.Pressed : colors.Hover, {});
+    if (HasKeyboardFocus(option))
+        FocusRing(painter, option->rect);
+}
+
+} // namespace
+
+ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"))) {}
+
+void ThemeStyle::polish(QWidget* widget) {
+    QProxyStyle::polish(widget);
+    if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QComboBox*>(widget) || qobject_cast<QScrollBar*>(widget)
+        || qobject_cast<QSlider*>(widget) || qobject_cast<QTabBar*>(widget) || qobject_cast<QHeaderView*>(widget)
+        || qobject_cast<QAbstractSpinBox*>(widget) || qobject_cast<QSplitterHandle*>(widget))
+        widget->setAttribute(Qt::WA_Hover);
+}
+
+int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
+    switch (metric) {
+    case PM_DefaultFrameWidth:
+        return qobject_cast<const QAbstractScrollArea*>(widget) ? 1 : 2;
+    case PM_ButtonIconSize:
+    case PM_SmallIconSize:
+    case PM_ListViewIconSize:
+    case PM_TabBarIconSize:
+        return 16;
+    case PM_ToolBarIconSize:
+    case PM_LargeIconSize:
+        return 20;
+    case PM_MessageBoxIconSize:
+        return 40;
+    case PM_IndicatorWidth:
+    case PM_IndicatorHeight:
+    case PM_ExclusiveIndicatorWidth:
+    case PM_ExclusiveIndicatorHeight:
+        return CheckSize;
+    case PM_CheckBoxLabelSpacing:
+    case PM_RadioButtonLabelSpacing:
+        return Theme::Spacing;
+    case PM_ButtonShiftHorizontal:
+    case PM_ButtonShiftVertical:
+    case PM_MenuBarPanelWidth:
+    case PM_ToolBarFrameWidth:
+    case PM_ToolBarItemMargin:
+    case PM_MenuBarVMargin:
+    case PM_TabBarTabShiftVertical:
+    case PM_TabBarBaseOverlap:
+    case PM_ScrollView_ScrollBarSpacing:
+        return 0;
+    case PM_ToolBarItemSpacing:
+    case PM_MenuBarItemSpacing:
+        return 2;
+    case PM_MenuBarHMargin:
+    case PM_MenuVMargin:
+    case PM_MenuHMargin:
+        return Theme::Grid;
+    case PM_MenuPanelWidth:
+    case PM_SplitterWidth:
+    case PM_TextCursorWidth:
+        return 1;
+    case PM_ToolTipLabelFrameWidth:
+        return 6;
+    case PM_ScrollBarExtent:
+        return ScrollBarWidth;
+    case PM_ScrollBarSliderMin:
+        return 32;
+    case PM_SliderThickness:
+    case PM_SliderControlThickness:
+    case PM_SliderLength:
+        return 18;
+    case PM_LayoutLeftMargin:
+    case PM_LayoutTopMargin:
+    case PM_LayoutRightMargin:
+    case PM_LayoutBottomMargin:
+        return widget && widget->isWindow() ? Theme::DialogMargin : Theme::Margin;
+    case PM_LayoutHorizontalSpacing:
+    case PM_LayoutVerticalSpacing:
+        return Theme::Spacing;
+    case PM_HeaderMargin:
+        return Theme::Spacing;
+    case PM_HeaderMarkSize:
+        return 8;
+    case PM_FocusFrameHMargin:
+        return Theme::Spacing;
+    default:
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+}
+
+int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                          QStyleHintReturn* returned) const {
+    switch (hint) {
+    case SH_DialogButtonBox_ButtonsHaveIcons:
+    case SH_EtchDisabledText:
+    case SH_MessageBox_CenterButtons:
+    case SH_ComboBox_Popup:
+    case SH_Menu_Scrollable:
+        return 0;
+    case SH_UnderlineShortcut:
+        return widget && widget->window()->property("showMnemonics").toBool();
+    case SH_ItemView_ShowDecorationSelected:
+    case SH_ScrollBar_MiddleClickAbsolutePosition:
+    case SH_ScrollBar_LeftClickAbsolutePosition:
+    case SH_Slider_SnapToValue:
+        return 1;
+    case SH_Slider_AbsoluteSetButtons:
+        return Qt::LeftButton;
+    case SH_Table_GridLineColor:
+        return int(Theme::Current().Hairline.rgba());
+    case SH_GroupBox_TextLabelColor:
+        return int(Theme::Current().Text.rgba());
+    case SH_ToolTip_WakeUpDelay:
+        return 500;
+    default:
+        return QProxyStyle::styleHint(hint, option, widget, returned);
+    }
+}
+
+QSize ThemeStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                                   const QWidget* widget) const {
+    switch (type) {
+    case CT_PushButton: {
+        const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        const bool iconOnly = button && button->text.isEmpty();
+        const int width = iconOnly ? Theme::ControlHeight : std::max(contents.width() + 28, 72);
+        return {width, std::max(contents.height() + 8, Theme::ControlHeight)};
+    }
+    case CT_ToolButton:
+        return contents + QSize(12, 8);
+    case CT_LineEdit:
+    case CT_ComboBox:
+    case CT_SpinBox: {
+        const auto size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        return {size.width() + 8, std::max(size.height(), Theme::ControlHeight)};
+    }
+    case CT_MenuBarItem:
+        return {contents.width() + 18, std::max(contents.height() + 6, 26)};
+    case CT_MenuItem: {
+        const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (item && item->menuItemType == QStyleOptionMenuItem::Separator)
+            return {contents.width(), 9};
+        const bool hasShortcut = item && item->text.contains('\t');
+        return {contents.width() + 48 + (hasShortcut ? 24 : 0), std::max(contents.height() + 6, 26)};
+    }
+    case CT_TabBarTab:
+        return {contents.width() + 8, std::max(contents.height(), 32)};
+    case CT_HeaderSection:
+        return {contents.width(), Theme::RowHeight};
+    case CT_ItemViewItem: {
+        const auto size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        return {size.width(), std::max(size.height(), Theme::RowHeight)};
+    }
+    default:
+        return QProxyStyle::sizeFromContents(type, option, contents, widget);
+    }
+}
+
+QRect ThemeStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
+    switch (element) {
+    case SE_LineEditContents:
+        return QProxyStyle::subElementRect(element, option, widget).adjusted(4, 0, -4, 0);
+    case SE_CheckBoxFocusRect:
+    case SE_RadioButtonFocusRect:
+        return option->rect;
+    default:
+        return QProxyStyle::subElementRect(element, option, widget);
+    }
+}
+
+QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                                 const QWidget* widget) const {
+    if (control == CC_ComboBox) {
+        const QRect all = option->rect;
+        const int arrow = 24;
+        if (part == SC_ComboBoxArrow)
+            return visualRect(option->direction, all, {all.right() - arrow + 1, all.top(), arrow, all.height()});
+        if (part == SC_ComboBoxEditField)
+            return visualRect(option->direction, all, all.adjusted(8, 2, -arrow, -2));
+    }
+    if (control == CC_ScrollBar) {
+        const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (part == SC_ScrollBarAddLine || part == SC_ScrollBarSubLine)
+            return {};
+        const bool across = slider->orientation == Qt::Horizontal;
+        const int length = across ? option->rect.width() : option->rect.height();
+        const int range = slider->maximum - slider->minimum;
+        int size = length;
+        if (range > 0) {
+            size = int(qint64(slider->pageStep) * length / std::max<qint64>(qint64(range) + slider->pageStep, 1));
+            size = std::clamp(size, std::min(length, pixelMetric(PM_ScrollBarSliderMin, option, widget)), length);
+        }
+        const int start = sliderPositionFromValue(slider->minimum, slider->maximum, slider->sliderPosition,
+                                                  length - size, slider->upsideDown);
+        const auto along = [&](int from, int extent) {
+            const QRect rect =
+                across ? QRect(option->rect.left() + from, option->rect.top(), extent, option->rect.height())
+                       : QRect(option->rect.left(), option->rect.top() + from, option->rect.width(), extent);
+            return visualRect(option->direction, option->rect, rect);
+        };
+        switch (part) {
+        case SC_ScrollBarGroove:
+            return option->rect;
+        case SC_ScrollBarSlider:
+            return along(start, size);
+        case SC_ScrollBarSubPage:
+            return along(0, start);
+        case SC_ScrollBarAddPage:
+            return along(start + size, length - start - size);
+        default:
+            return {};
+        }
+    }
+    return QProxyStyle::subControlRect(control, option, part, widget);
+}
+
+QIcon ThemeStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const {
+    switch (icon) {
+    case SP_LineEditClearButton:
+        return NSImage::Named(QStringLiteral("Clear"));
+    case SP_TitleBarCloseButton:
+    case SP_DockWidgetCloseButton:
+        return NSImage::Named(QStringLiteral("Close"));
+    case SP_ToolBarHorizontalExtensionButton:
+        return NSImage::Named(QStringLiteral("More"));
+    default:
+        return QProxyStyle::standardIcon(icon, option, widget);
+    }
+}
+
+void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                               const QWidget* widget) const {
+    const auto& colors = Theme::Current();
+    switch (element) {
+    case PE_PanelButtonCommand:
+        DrawPushButton(option, painter, widget);
+        return;
+    case PE_PanelButtonTool:
+        DrawToolButton(option, painter);
+        return;
+    case PE_FrameDefaultButton:
+    case PE_PanelMenuBar:
+    case PE_PanelStatusBar:
+    case PE_FrameStatusBarItem:
+    case PE_FrameButtonTool:
+    case PE_FrameTabBarBase:
+        return;
+    case PE_FrameFocusRect:
+        if (Has(option, State_KeyboardFocusChange))
+            FocusRing(painter, option->rect, 4);
+        return;
+    case PE_PanelLineEdit:
+        if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
+            DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
+        return;
+    case PE_FrameLineEdit:
+        return;
+    case PE_Frame:
+        // Lists and other scroll areas stand flush in their pane; only text areas are fields.
+        if (qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget))
+            DrawFieldFrame(option, painter, {});
+        else if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
+            Box(painter, option->rect, {}, colors.Hairline, 0);
+        return;
+    case PE_FrameGroupBox:
+        Box(painter, option->rect, colors.Hover, {}, 8);
+        return;
+    case PE_IndicatorCheckBox:
+    case PE_IndicatorItemViewItemCheck:
+        DrawCheckBox(option, painter);
+        return;
+    case PE_IndicatorRadioButton:
+        DrawRadioButton(option, painter);
+        return;
+    case PE_PanelMenu:
+    case PE_PanelTipLabel:
+        painter->fillRect(option->rect, colors.Raised);
+        Box(painter, option->rect, {}, colors.Border, 0);
+        return;
+    case PE_FrameMenu:
+        return;
+    case PE_IndicatorArrowDown:
+        Chevron(painter, option->rect, Direction::Down, option->palette.color(QPalette::ButtonText));
+        return;
+    case PE_IndicatorArrowUp:
+        Chevron(painter, option->rect, Direction::Up, option->palette.color(QPalette::ButtonText));
+        return;
+    case PE_IndicatorArrowRight:
+        Chevron(painter, option->rect, Direction::Right, option->palette.color(QPalette::ButtonText));
+        return;
+    case PE_IndicatorArrowLeft:
+        Chevron(painter, option->rect, Direction::Left, option->palette.color(QPalette::ButtonText));
+        return;
+    case PE_IndicatorBranch:
+        if (Has(option, State_Children))
+            Chevron(painter, option->rect, Has(option, State_Open) ? Direction::Down : Direction::Right,
+                    colors.Secondary, 7);
+        return;
+    case PE_IndicatorHeaderArrow:
+        if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+            header && header->sortIndicator != QStyleOptionHeader::None)
+            Chevron(painter, option->rect,
+                    header->sortIndicator == QStyleOptionHeader::SortUp ? Direction::Down : Direction::Up,
+                    colors.Secondary, 7);
+        return;
+    case PE_PanelItemViewRow:
+        if (const auto* row = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+            row && row->features.testFlag(QStyleOptionViewItem::Alternate))
+            painter->fillRect(option->rect, colors.Stripe);
+        return;
+    case PE_PanelItemViewItem: {
+        const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+        if (item && item->backgroundBrush.style() != Qt::NoBrush)
+            painter->fillRect(option->rect, item->backgroundBrush);
+        if (Has(option, State_Selected))
+            painter->fillRect(option->rect, Has(option, State_Active) ? colors.Selection : colors.SelectionInactive);
+        else if (Has(option, State_MouseOver) && Has(option, State_Enabled))
+            painter->fillRect(option->rect, colors.Hover);
+        return;
+    }
+    default:
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+    }
+}
+
+void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                             const QWidget* widget) const {
+    if (DrawMenuPart(element, option, painter, widget) || DrawListPart(element, option, painter, widget))
+        return;
+    const auto& colors = Theme::Current();
+    switch (element) {
+    case CE_PushButtonBevel:
+        drawPrimitive(PE_PanelButtonCommand, option, painter, widget);
+        return;
+    case CE_PushButtonLabel:
+        if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option)) {
+            auto label = *button;
+            if (Has(option, State_Enabled) && IsAccent(option, widget)
+                && !button->features.testFlag(QStyleOptionButton::Flat))
+                label.palette.setColor(QPalette::ButtonText, colors.OnAccent);
+            // Room between icon and text, which the stock style lacks.
+            if (!label.icon.isNull() && !label.text.isEmpty())
+                label.text.prepend(QChar::Nbsp);
+            QProxyStyle::drawControl(element, &label, painter, widget);
+        }
+        return;
+    case CE_ToolBar:
+        return;
+    case CE_Splitter:
+        painter->fillRect(option->rect, colors.Hairline);
+        return;
+    case CE_ShapedFrame:
+        if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option)) {
+            if (frame->frameShape == QFrame::HLine)
+                painter->fillRect(QRect(option->rect.left(), option->rect.center().y(), option->rect.width(), 1),
+                                  colors.Hairline);
+            else if (frame->frameShape == QFrame::VLine)
+                painter->fillRect(QRect(option->rect.center().x(), option->rect.top(), 1, option->rect.height()),
+                                  colors.Hairline);
+            else if (frame->frameShape != QFrame::NoFrame)
+                drawPrimitive(PE_Frame, option, painter, widget);
+        }
+        return;
+    case CE_ProgressBarGroove:
+        Box(painter, QRectF(option->rect.left(), option->rect.center().y() - 2, option->rect.width(), 5),
+            colors.Pressed, {}, 2.5);
+        return;
+    case CE_ProgressBarLabel:
+        return;
+    case CE_ProgressBarContents:
+        if (const auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option)) {
+            QRectF done(bar->rect.left(), bar->rect.center().y() - 2, bar->rect.width(), 5);
+            if (bar->maximum > bar->minimum) {
+                done.setWidth(done.width() * (bar->progress - bar->minimum) / (bar->maximum - bar->minimum));
+            } else {
+                const double step = double(QDateTime::currentMSecsSinceEpoch() % 1600) / 1600;
+                const double width = done.width() * 0.3;
+                done = QRectF(done.left() + (done.width() - width) * (0.5 - 0.5 * std::cos(step * 2 * M_PI)),
+                              done.top(), width, done.height());
+            }
+            if (done.width() >= 1)
+                Box(painter, done, colors.Accent, {}, 2.5);
+        }
+        return;
+    default:
+        QProxyStyle::drawControl(element, option, painter, widget);
+    }
+}
+
+void ThemeStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                                    const QWidget* widget) const {
+    switch (control) {
+    case CC_ComboBox:
+        DrawComboBox(option, painter, widget);
+        return;
+    case CC_ScrollBar:
+        DrawScrollBar(option, painter, widget);
+        return;
+    case CC_Slider:
+        DrawSlider(option, painter, widget);
+        return;
+    case CC_SpinBox:
+        DrawSpinBox(option, painter, widget);
+        return;
+    default:
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
+    }
+}
+
+void ThemeStyle::DrawComboBox(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
+    const auto& colors = Theme::Current();
+    const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
+    const QRect arrow = subControlRect(CC_ComboBox, option, SC_ComboBoxArrow, widget);
+    const bool enabled = Has(option, State_Enabled);
+    if (combo->editable) {
+        DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
+    } else {
+        const bool pressed = Has(option, State_Sunken) || Has(option, State_On);
+        const auto fill = pressed                        ? colors.ButtonPressed
+                          : Has(option, State_MouseOver) ? colors.ButtonHover
+                                                         : colors.Button;
+        Box(painter, option->rect, enabled ? fill : QColor(), enabled ? colors.Border : colors.Hairline);
+        if (HasKeyboardFocus(option))
+            FocusRing(painter, option->rect);
+    }
+    Chevron(painter, arrow, Direction::Down, enabled ? colors.Secondary : colors.Disabled);
+}
+
+void ThemeStyle::DrawScrollBar(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
+    const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
+    if (slider->maximum <= slider->minimum)
+        return;
+    const bool busy = Has(option, State_MouseOver) || slider->activeSubControls.testFlag(SC_ScrollBarSlider);
+    const double margin = busy ? 2 : 3.5;
+    const QRectF rect = subControlRect(CC_ScrollBar, option, SC_ScrollBarSlider, widget);
+    const auto bar = slider->orientation == Qt::Horizontal ? rect.adjusted(2, margin, -2, -margin)
+                                                           : rect.adjusted(margin, 2, -margin, -2);
+    auto color = Theme::Current().Text;
+    color.setAlphaF(Has(option, State_Sunken) ? 0.55F : busy ? 0.42F : 0.28F);
+    Box(painter, bar, color, {}, std::min(bar.width(), bar.height()) / 2);
+}
+
+void ThemeStyle::DrawSlider(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
+    const auto& colors = Theme::Current();
+    const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
+    const QRectF handle = subControlRect(CC_Slider, option, SC_SliderHandle, widget);
+    const bool across = slider->orientation == Qt::Horizontal;
+    const bool enabled = Has(option, State_Enabled);
+    const QRectF all = option->rect;
+    const QRectF groove = across ? QRectF(all.left() + 4, handle.center().y() - 2, all.width() - 8, 4)
+                                 : QRectF(handle.center().x() - 2, all.top() + 4, 4, all.height() - 8);
+    Box(painter, groove, colors.Pressed, {}, 2);
+    auto done = groove;
+    if (across)
+        done.setRight(handle.center().x());
+    else
+        done.setTop(handle.center().y());
+    Box(painter, done, enabled ? colors.Accent : colors.Disabled, {}, 2);
+    const double size = 16;
+    const QRectF knob(handle.center().x() - size / 2, handle.center().y() - size / 2, size, size);
+    const auto fill = Has(option, State_Sunken) ? colors.ButtonPressed : colors.Button;
+    Box(painter, knob, enabled ? fill : colors.Chrome, enabled ? colors.Secondary : colors.Hairline, size / 2);
+    if (HasKeyboardFocus(option))
+        FocusRing(painter, knob.adjusted(-1, -1, 1, 1), size / 2 + 1);
+}
+
+void ThemeStyle::DrawSpinBox(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
+    const auto& colors = Theme::Current();
+    const auto* box = qstyleoption_cast<const QStyleOptionSpinBox*>(option);
+    DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
+    const auto step = [&](SubControl part, QAbstractSpinBox::StepEnabledFlag can, Direction direction) {
+        const QRect rect = subControlRect(CC_SpinBox, option, part, widget);
+        const bool active = box->stepEnabled.testFlag(can) && Has(option, State_Enabled);
+        if (active && box->activeSubControls == part && Has(option, State_MouseOver))
+            Box(painter, QRectF(rect).adjusted(1, 1, -2, -1), colors.Hover, {}, 3);
+        Chevron(painter, rect, direction, active ? colors.Secondary : colors.Disabled, 6);
+    };
+    step(SC_SpinBoxUp, QAbstractSpinBox::StepUpEnabled, Direction::Up);
+    step(SC_SpinBoxDown, QAbstractSpinBox::StepDownEnabled, Direction::Down);
+}
+
+} // namespace Velmora

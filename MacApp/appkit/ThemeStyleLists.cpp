@@ -1,0 +1,89 @@
+#include "appkit/ThemePainting.h"
+#include "appkit/ThemeStyle.h"
+
+namespace Velmora {
+
+using namespace Painting;
+
+namespace {
+
+void DrawHeaderSection(const QStyleOption* option, QPainter* painter) {
+    const auto& colors = Theme::Current();
+    painter->fillRect(option->rect, colors.Chrome);
+    if (Has(option, QStyle::State_Sunken))
+        painter->fillRect(option->rect, colors.Pressed);
+    else if (Has(option, QStyle::State_MouseOver) && Has(option, QStyle::State_Enabled))
+        painter->fillRect(option->rect, colors.Hover);
+    painter->fillRect(QRect(option->rect.left(), option->rect.bottom(), option->rect.width(), 1), colors.Hairline);
+    const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+    if (header->orientation == Qt::Horizontal && header->position != QStyleOptionHeader::End
+        && header->position != QStyleOptionHeader::OnlyOneSection)
+        painter->fillRect(QRect(option->rect.right(), option->rect.top() + 7, 1, option->rect.height() - 14),
+                          colors.Hairline);
+}
+
+void DrawTab(const QStyleOption* option, QPainter* painter) {
+    const auto& colors = Theme::Current();
+    const QRectF tab = option->rect;
+    const bool selected = Has(option, QStyle::State_Selected);
+    if (!selected && Has(option, QStyle::State_MouseOver) && Has(option, QStyle::State_Enabled))
+        Box(painter, tab.adjusted(2, 3, -2, -4), colors.Hover, {}, 5);
+    if (selected)
+        Box(painter, QRectF(tab.left() + 10, tab.bottom() - 2, tab.width() - 20, 2), colors.AccentInk, {}, 1);
+    if (HasKeyboardFocus(option) && selected)
+        FocusRing(painter, tab.adjusted(2, 3, -2, -4), 5);
+}
+
+void DrawTabLabel(const QStyleOptionTab& tab, QPainter* painter) {
+    const auto& colors = Theme::Current();
+    const bool enabled = Has(&tab, QStyle::State_Enabled);
+    const bool selected = Has(&tab, QStyle::State_Selected);
+    painter->setPen(!enabled ? colors.Disabled : selected ? colors.Text : colors.Secondary);
+    QRect text = tab.rect;
+    if (!tab.icon.isNull()) {
+        const QRect icon(tab.rect.left() + 12, tab.rect.top(), 16, tab.rect.height());
+        tab.icon.paint(painter, icon, Qt::AlignCenter, enabled ? QIcon::Normal : QIcon::Disabled);
+        text.setLeft(icon.right() + 4);
+    }
+    painter->drawText(text, int(Qt::AlignCenter) | Qt::TextSingleLine | Qt::TextHideMnemonic, tab.text);
+}
+
+} // namespace
+
+bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option, QPainter* painter,
+                              const QWidget* widget) const {
+    switch (element) {
+    case CE_HeaderSection:
+        DrawHeaderSection(option, painter);
+        return true;
+    case CE_HeaderEmptyArea:
+        painter->fillRect(option->rect, Theme::Current().Chrome);
+        painter->fillRect(QRect(option->rect.left(), option->rect.bottom(), option->rect.width(), 1),
+                          Theme::Current().Hairline);
+        return true;
+    case CE_HeaderLabel: {
+        auto header = *qstyleoption_cast<const QStyleOptionHeader*>(option);
+        header.palette.setColor(QPalette::ButtonText, Theme::Current().Secondary);
+        header.state &= ~State_On; // or the label of a selected column turns bold
+        QProxyStyle::drawControl(element, &header, painter, widget);
+        return true;
+    }
+    case CE_TabBarTabShape:
+        DrawTab(option, painter);
+        return true;
+    case CE_TabBarTabLabel:
+        DrawTabLabel(*qstyleoption_cast<const QStyleOptionTab*>(option), painter);
+        return true;
+    case CE_ItemViewItem: {
+        // Selected rows are tinted softly, so their text stays as it is.
+        auto item = *qstyleoption_cast<const QStyleOptionViewItem*>(option);
+        item.palette.setColor(QPalette::HighlightedText, item.palette.color(QPalette::Text));
+        QProxyStyle::drawControl(element, &item, painter, widget);
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+
+} // namespace Velmora

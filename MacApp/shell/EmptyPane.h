@@ -1,0 +1,31 @@
+#pragma once
+
+#include "shell/NSVLViewController.h"
+#include "viewmodels/UISection.h"
+
+namespace Velmora {
+
+class EmptyState;
+
+/// The pane of a section that has nothing to list yet: it tells how to get there.
+class EmptyPane final : public NSVLViewController {
+public:
+    explicit EmptyPane(UISection section) : section_(section) {}
+
+    void Refresh() override {}
+
+    void Localize() override;
+
+protected:
+    QWidget* MakeView() override;
+
+    void OnLoad() override { Localize(); }
+
+    void OnUnload() override {}
+
+private:
+    UISection section_;
+    EmptyState* state_ = nullptr;
+};
+
+} // namespace Velmora

@@ -1,0 +1,82 @@
+#include "shell/MacPlatform.h"
+
+#include "appkit/NSAlert.h"
+#include "backend/VL.h"
+#include "base/Task.h"
+#include "runtime/Env.h"
+#include "shell/AppDelegate.h"
+
+#include <QApplication>
+#include <QDesktopServices>
+#include <QTextStream>
+#include <QUrl>
+
+namespace Velmora {
+
+namespace {
+
+void Open(const QUrl& target, bool isAllowed) {
+    if (!isAllowed || !QDesktopServices::openUrl(target))
+        VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + target.toString(QUrl::RemoveUserInfo));
+}
+
+void RunReportingFailure(const std::function<void()>& action) {
+    std::exception_ptr failure;
+    try {
+        action();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::MainThreadActionFailed, failure);
+}
+
+} // namespace
+
+void MacPlatform::Log(const QString& line) {
+    QTextStream(stdout) << line << Qt::endl;
+}
+
+void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
+    if (IsMainThread())
+        RunReportingFailure(action);
+    else
+        PostToMainThread([action = std::move(action)] { RunReportingFailure(action); });
+}
+
+void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
+    InvokeOnMainThread([=] {
+        // Calm news come under another heading than trouble.
+        const int heading = style == AlertStyle::Information ? 530 : 158;
+        NSAlert alert(Env::rsc(heading), message, style, QApplication::activeWindow());
+        alert.AddButton(button.isEmpty() ? Env::rsc(144) : button);
+        alert.RunModal();
+    });
+}
+
+bool MacPlatform::UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) {
+    NSAlert alert(Env::rsc(headingPhrase), message, AlertStyle::Information, QApplication::activeWindow());
+    alert.AddButton(Env::rsc(confirmPhrase));
+    alert.AddButton(Env::rsc(cancelPhrase));
+    return alert.RunModal() == 0;
+}
+
+void MacPlatform::ShowInBrowser(const QString& address) {
+    const QUrl url(address, QUrl::StrictMode);
+    Open(url, url.isValid() && (url.scheme() == "https" || url.scheme() == "http"));
+}
+
+void MacPlatform::ShowInOS(const QString& path) {
+    Open(QUrl::fromLocalFile(path), !path.isEmpty());
+}
+
+void MacPlatform::ExitApplication() {
+    AppDelegate::Terminate();
+}
+
+void MacPlatform::RestartApplication() {
+    Env::Current().RestartRequested = true;
+    AppDelegate::Terminate();
+}
+
+} // namespace Velmora

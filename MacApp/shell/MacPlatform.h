@@ -1,0 +1,27 @@
+#pragma once
+
+#include "runtime/IPlatform.h"
+
+namespace Velmora {
+
+/// What the core asks of the desktop. The start-up makes the one object and gives it to Env.
+class MacPlatform final : public IPlatform {
+public:
+    void Log(const QString& line) override;
+
+    void InvokeOnMainThread(std::function<void()> action) override;
+
+    void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
+    bool UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) override;
+
+    void ShowInBrowser(const QString& address) override;
+    void ShowInOS(const QString& path) override;
+
+    /// No pictures are cached yet.
+    void InvalidateForAssetID(const QUuid&) override {}
+
+    void ExitApplication() override;
+    void RestartApplication() override;
+};
+
+} // namespace Velmora

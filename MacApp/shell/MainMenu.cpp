@@ -1,0 +1,125 @@
+#include "shell/MainMenu.h"
+
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+namespace Velmora {
+
+namespace {
+
+struct Entry {
+    MenuCommand command;
+    int titleID;
+    QKeySequence keys = {};
+    /// It asks for more before it does anything.
+    bool opensDialog = false;
+    bool startsGroup = false;
+    QAction::MenuRole role = QAction::NoRole;
+};
+
+struct Menu {
+    int titleID;
+    std::vector<Entry> entries;
+};
+
+/// The portal has no phrase: its name is the same in every language.
+constexpr int PortalTitle = 0;
+
+const std::vector<Menu>& Menus() {
+    using enum MenuCommand;
+    static const std::vector<Menu> menus{
+        {182,
+         {{CreateBatch, 417, QKeySequence::New, true},
+          {AddFiles, 192, QKeySequence::Open, true},
+          {Export, 1180, Qt::CTRL | Qt::Key_E, true, true},
+          {Backup, 183, {}, true},
+          {Quit, 184, Qt::CTRL | Qt::Key_Q, false, true, QAction::QuitRole}}},
+        {121,
+         {{Undo, 228, QKeySequence::Undo},
+          {Redo, 229, QKeySequence::Redo},
+          {Cut, 230, QKeySequence::Cut, false, true},
+          {Copy, 125, QKeySequence::Copy},
+          {Paste, 126, QKeySequence::Paste},
+          {Delete, 122},
+          {SelectAll, 247, QKeySequence::SelectAll},
+          {Find, 1066, QKeySequence::Find, false, true},
+          {Preferences, 165, Qt::CTRL | Qt::Key_Comma, false, true, QAction::PreferencesRole}}},
+        {240, {{Minimize, 241, Qt::CTRL | Qt::Key_M}, {Zoom, 242}, {BringAllToFront, 243, {}, false, true}}},
+        {186,
+         {{GettingStarted, 189},
+          {GoToKRT, PortalTitle},
+          {CheckSoftUpdate, 83, {}, true, true},
+          {About, 187, {}, true, false, QAction::AboutRole}}},
+    };
+    return menus;
+}
+
+/// Runs a command of the text field that has the keyboard: its `copy`, its `paste` …
+void RunInFocus(const char* command) {
+    auto* focus = QApplication::focusWidget();
+    if (focus && focus->metaObject()->indexOfMethod(QByteArray(command).append("()").constData()) >= 0)
+        QMetaObject::invokeMethod(focus, command);
+}
+
+void DeleteSelection() {
+    if (auto* focus = QApplication::focusWidget()) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Delete, Qt::NoModifier);
+        QApplication::sendEvent(focus, &press);
+    }
+}
+
+void BringWindowsToFront() {
+    for (auto* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->windowType() != Qt::Popup) {
+            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+            window->raise();
+        }
+}
+
+} // namespace
+
+MainMenu::MainMenu(QMenuBar& bar) {
+    for (const auto& [titleID, entries] : Menus()) {
+        auto* menu = menus_.emplace_back(new NSMenu(&bar));
+        bar.addMenu(menu);
+        for (const Entry& entry : entries) {
+            if (entry.startsGroup)
+                menu->addSeparator();
+            auto* item = items_[entry.command] = new NSMenuItem(menu);
+            item->setShortcut(entry.keys);
+            item->setMenuRole(entry.role);
+            menu->addAction(item);
+        }
+    }
+    AttachStandardActions(*bar.window());
+    Localize();
+}
+
+void MainMenu::AttachStandardActions(QWidget& window) {
+    Item(MenuCommand::Quit).SetAction([] { Env::Platform().ExitApplication(); });
+    Item(MenuCommand::Cut).SetAction([] { RunInFocus("cut"); });
+    Item(MenuCommand::Copy).SetAction([] { RunInFocus("copy"); });
+    Item(MenuCommand::Paste).SetAction([] { RunInFocus("paste"); });
+    Item(MenuCommand::Delete).SetAction(DeleteSelection);
+    Item(MenuCommand::SelectAll).SetAction([] { RunInFocus("selectAll"); });
+    Item(MenuCommand::Minimize).SetAction([&window] { window.showMinimized(); });
+    Item(MenuCommand::Zoom).SetAction([&window] { window.setWindowState(window.windowState() ^ Qt::WindowMaximized); });
+    Item(MenuCommand::BringAllToFront).SetAction(BringWindowsToFront);
+}
+
+void MainMenu::Localize() {
+    for (size_t i = 0; i < menus_.size(); ++i) {
+        const auto& [titleID, entries] = Menus()[i];
+        menus_[i]->SetTitle(Env::rsc(titleID));
+        for (const Entry& entry : entries) {
+            const auto title =
+                entry.titleID == PortalTitle ? QStringLiteral("Quarrin Portal") : Env::rsc(entry.titleID);
+            Item(entry.command).SetTitle(entry.opensDialog ? title + Literals::Ellipsis.toString() : title);
+        }
+    }
+}
+
+} // namespace Velmora

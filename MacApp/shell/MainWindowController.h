@@ -1,0 +1,65 @@
+#pragma once
+
+#include "shell/MainMenu.h"
+#include "viewmodels/UISection.h"
+
+#include <QMainWindow>
+#include <QUuid>
+
+#include <memory>
+#include <optional>
+
+namespace Ui {
+class MainWindow;
+}
+
+namespace Velmora {
+
+class NSVLViewController;
+
+/// The main window: its toolbar, its sidebar and the pane of the current section.
+class MainWindowController {
+public:
+    MainWindowController();
+    ~MainWindowController();
+
+    /// The one there is, or none before the start-up has made it.
+    static MainWindowController* Instance();
+
+    QMainWindow& Window() { return *window_; }
+
+    MainMenu& Menu() { return *menu_; }
+
+    /// Fills the window once the account's records are loaded.
+    void Activate();
+
+    /// Takes all texts from the phrases of the current language.
+    void Localize();
+
+    /// Selects the section in the sidebar, which shows its pane, and then the record in the pane.
+    void GoToUISection(UISection section, const QUuid& item = {});
+
+    std::optional<UISection> CurrentSection() const { return section_; }
+
+    NSVLViewController* Pane() { return pane_.get(); }
+
+    QString SearchText() const;
+    void FocusSearchField();
+
+private:
+    class Window;
+
+    void InitSourceList();
+    void SelectTab(UISection section);
+    void LocalizeSearchField();
+    void Search();
+
+    std::unique_ptr<QMainWindow> window_;
+    std::unique_ptr<Ui::MainWindow> ui_;
+    std::unique_ptr<MainMenu> menu_;
+    std::optional<UISection> section_;
+    std::unique_ptr<NSVLViewController> pane_;
+    bool active_ = false;
+};
+
+} // namespace Velmora

@@ -1,0 +1,44 @@
+#include "shell/Sections.h"
+
+#include "shell/EmptyPane.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr int Catalog = 420;
+constexpr int Transfer = 529;
+constexpr int Information = 530;
+constexpr int HistoryGroup = 218;
+constexpr int NoSearch = 0;
+
+template <UISection S>
+std::unique_ptr<NSVLViewController> MakeEmptyPane() {
+    return std::make_unique<EmptyPane>(S);
+}
+
+const Section sections[] = {
+    {UISection::Batches, Catalog, 252, "Batches", UIEvent::GoToBatches, 435, MakeEmptyPane<UISection::Batches>},
+    {UISection::Assets, Catalog, 179, "Assets", UIEvent::GoToAssets, 436, MakeEmptyPane<UISection::Assets>},
+    {UISection::Releases, Catalog, 180, "Releases", UIEvent::GoToReleases, 437, MakeEmptyPane<UISection::Releases>},
+    {UISection::Reviews, Catalog, 516, "Reviews", UIEvent::GoToReviews, 587, MakeEmptyPane<UISection::Reviews>},
+    {UISection::Briefs, Catalog, 1205, "Briefs", UIEvent::GoToBriefs, 1204, MakeEmptyPane<UISection::Briefs>},
+    {UISection::Terms, Catalog, 13, "Keywords", UIEvent::GoToKeywords, 931, MakeEmptyPane<UISection::Terms>},
+    {UISection::Boards, Catalog, 932, "Boards", UIEvent::GoToBoards, 930, MakeEmptyPane<UISection::Boards>},
+    {UISection::Sync, Transfer, 513, "Sync", UIEvent::GoToSync, NoSearch, MakeEmptyPane<UISection::Sync>},
+    {UISection::Upload, Transfer, 181, "Upload", UIEvent::GoToUpload, NoSearch, MakeEmptyPane<UISection::Upload>},
+    {UISection::Statements, Information, 525, "Statements", UIEvent::GoToStatements, 588,
+     MakeEmptyPane<UISection::Statements>},
+    {UISection::Sales, Information, 526, "Sales", UIEvent::GoToSales, 589, MakeEmptyPane<UISection::Sales>},
+    {UISection::Stats, Information, 527, "Statistics", UIEvent::GoToStatistics, NoSearch,
+     MakeEmptyPane<UISection::Stats>},
+    {UISection::History, HistoryGroup, 218, "History", UIEvent::GoToHistory, 438, MakeEmptyPane<UISection::History>},
+};
+
+} // namespace
+
+std::span<const Section> Sections() {
+    return sections;
+}
+
+} // namespace Velmora

@@ -1,0 +1,187 @@
+#include "shell/SourceList.h"
+
+#include "appkit/NSImage.h"
+#include "appkit/ThemePainting.h"
+#include "backend/VL.h"
+#include "runtime/Env.h"
+
+#include <QHelpEvent>
+#include <QToolTip>
+
+namespace Velmora {
+
+using namespace Painting;
+
+namespace {
+
+constexpr int Inset = 8;
+constexpr int IconSize = 20;
+constexpr int NarrowWidth = 104;
+constexpr int RowHeight = 30;
+constexpr int GroupHeight = 34;
+constexpr int GapHeight = 17;
+
+/// A group that bears the name of its only section needs no heading.
+bool HasHeading(const SourceListItem& group) {
+    return group.Children().size() != 1 || group.Children().front()->Title() != group.Title();
+}
+
+} // namespace
+
+QString SourceListItem::Title() const {
+    return Env::rsc(titleID_);
+}
+
+SourceListItem& SourceListItem::AddItem(int titleID, const QString& icon, std::function<void()> clicked) {
+    auto& child = *children_.emplace_back(std::make_unique<SourceListItem>(titleID, icon));
+    child.parent_ = this;
+    child.Clicked.connect(std::move(clicked));
+    return child;
+}
+
+SourceListItem& SourceListDataSource::AddGroup(int titleID) {
+    return *groups_.emplace_back(std::make_unique<SourceListItem>(titleID));
+}
+
+SourceListItem* SourceListDataSource::ItemAt(const QModelIndex& index) const {
+    return static_cast<SourceListItem*>(index.internalPointer());
+}
+
+const std::vector<std::unique_ptr<SourceListItem>>& SourceListDataSource::ChildrenOf(const QModelIndex& parent) const {
+    return parent.isValid() ? ItemAt(parent)->Children() : groups_;
+}
+
+QModelIndex SourceListDataSource::index(int row, int column, const QModelIndex& parent) const {
+    const auto& items = ChildrenOf(parent);
+    return column == 0 && row >= 0 && row < int(items.size()) ? createIndex(row, 0, items[row].get()) : QModelIndex();
+}
+
+QModelIndex SourceListDataSource::parent(const QModelIndex& child) const {
+    const auto* group = child.isValid() ? ItemAt(child)->Parent() : nullptr;
+    for (size_t row = 0; group && row < groups_.size(); ++row)
+        if (groups_[row].get() == group)
+            return createIndex(int(row), 0, groups_[row].get());
+    return {};
+}
+
+int SourceListDataSource::rowCount(const QModelIndex& parent) const {
+    return int(ChildrenOf(parent).size());
+}
+
+QVariant SourceListDataSource::data(const QModelIndex& index, int role) const {
+    const bool isText = role == Qt::DisplayRole || role == Qt::AccessibleTextRole;
+    return isText && index.isValid() ? ItemAt(index)->Title() : QVariant();
+}
+
+Qt::ItemFlags SourceListDataSource::flags(const QModelIndex& index) const {
+    return index.parent().isValid() ? Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren
+                                    : Qt::ItemIsEnabled;
+}
+
+QSize SourceListDelegate::sizeHint(const QStyleOptionViewItem&, const QModelIndex& index) const {
+    const auto& item = *static_cast<const SourceListItem*>(index.internalPointer());
+    if (!item.HasChildren())
+        return {0, RowHeight};
+    const bool isNarrow = static_cast<const SourceListView*>(parent())->IsNarrow();
+    return {0, !isNarrow && HasHeading(item) ? GroupHeight : GapHeight};
+}
+
+void SourceListDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
+    const auto& colors = Theme::Current();
+    const auto& item = *static_cast<const SourceListItem*>(index.internalPointer());
+    const bool isNarrow = static_cast<const SourceListView*>(parent())->IsNarrow();
+    const auto write = [&](const QRect& rect, const QFont& font, const QColor& ink, Qt::Alignment alignment) {
+        const QFontMetrics metrics(font);
+        painter->setFont(font);
+        painter->setPen(ink);
+        painter->drawText(rect, int(alignment) | Qt::TextSingleLine,
+                          metrics.elidedText(item.Title(), Qt::ElideRight, rect.width()));
+    };
+    const QRect row = option.rect.adjusted(Inset, 0, -Inset, 0);
+    if (item.HasChildren()) {
+        if (isNarrow || !HasHeading(item)) {
+            if (index.row() > 0)
+                painter->fillRect(QRect(row.left(), row.center().y(), row.width(), 1), colors.Hairline);
+        } else {
+            auto font = Theme::Font(Theme::TextStyle::Caption);
+            font.setWeight(QFont::DemiBold);
+            write(row.adjusted(Inset, 0, 0, -6), font, colors.Secondary, Qt::AlignBottom);
+        }
+        return;
+    }
+    const bool selected = Has(&option, QStyle::State_Selected);
+    const QRectF box = QRectF(row).adjusted(0, 1, 0, -1);
+    if (selected)
+        Box(painter, box, colors.Pressed, {});
+    else if (Has(&option, QStyle::State_MouseOver))
+        Box(painter, box, colors.Hover, {});
+    if (selected && HasKeyboardFocus(&option))
+        FocusRing(painter, box);
+    const int iconLeft = isNarrow ? option.rect.center().x() - IconSize / 2 + 1 : row.left() + Inset;
+    const QRect icon(iconLeft, row.top() + (row.height() - IconSize) / 2, IconSize, IconSize);
+    NSImage::Named(item.Icon(), selected ? NSImage::Ink::Accent : NSImage::Ink::Secondary).paint(painter, icon);
+    if (!isNarrow)
+        write(row.adjusted(Inset + IconSize + 10, 0, -4, 0),
+              Theme::Font(selected ? Theme::TextStyle::Strong : Theme::TextStyle::Body), colors.Text, Qt::AlignVCenter);
+}
+
+SourceListView::SourceListView(QWidget* parent) : NSOutlineView(parent), data_(new SourceListDataSource(this)) {
+    setModel(data_);
+    setItemDelegate(new SourceListDelegate(this));
+    setIndentation(0);
+    setItemsExpandable(false);
+    setExpandsOnDoubleClick(false);
+    setMouseTracking(true);
+    viewport()->setAutoFillBackground(false);
+}
+
+void SourceListView::ShowAll() {
+    setModel(nullptr);
+    setModel(data_);
+    expandAll();
+}
+
+bool SourceListView::IsNarrow() const {
+    return viewport()->width() < NarrowWidth;
+}
+
+void SourceListView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
+    NSOutlineView::selectionChanged(selected, deselected);
+    const auto indexes = selectionModel()->selectedIndexes();
+    if (indexes.size() != 1)
+        return;
+    std::exception_ptr failure;
+    try {
+        data_->ItemAt(indexes.constFirst())->Clicked();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::SectionSwitchFailed, failure, QStringLiteral("Row %1").arg(SelectedRow()));
+}
+
+void SourceListView::paintEvent(QPaintEvent* event) {
+    QPainter(viewport()).fillRect(viewport()->rect(), Theme::Current().Sidebar);
+    NSOutlineView::paintEvent(event);
+}
+
+void SourceListView::resizeEvent(QResizeEvent* event) {
+    NSOutlineView::resizeEvent(event);
+    scheduleDelayedItemsLayout();
+}
+
+bool SourceListView::viewportEvent(QEvent* event) {
+    if (event->type() == QEvent::ToolTip) {
+        const auto* help = static_cast<QHelpEvent*>(event);
+        const auto index = indexAt(help->pos());
+        const bool isSection = index.isValid() && index.parent().isValid();
+        if (isSection && IsNarrow())
+            QToolTip::showText(help->globalPos(), data_->ItemAt(index)->Title().toHtmlEscaped(), viewport());
+        else
+            QToolTip::hideText();
+        return true;
+    }
+    return NSOutlineView::viewportEvent(event);
+}
+
+} // namespace Velmora

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "appkit/NSOutlineView.h"
+#include "base/Event.h"
+
+#include <QAbstractItemModel>
+#include <QStyledItemDelegate>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace Velmora {
+
+/// A row of the sidebar: a group, or a section in one. Its title is a phrase, looked up whenever it is shown.
+class SourceListItem {
+public:
+    explicit SourceListItem(int titleID, QString icon = {}) : titleID_(titleID), icon_(std::move(icon)) {}
+
+    QString Title() const;
+
+    /// The name of the icon, for NSImage.
+    const QString& Icon() const { return icon_; }
+
+    SourceListItem& AddItem(int titleID, const QString& icon, std::function<void()> clicked);
+
+    bool HasChildren() const { return !children_.empty(); }
+
+    const std::vector<std::unique_ptr<SourceListItem>>& Children() const { return children_; }
+
+    const SourceListItem* Parent() const { return parent_; }
+
+    Event<> Clicked;
+
+private:
+    int titleID_;
+    QString icon_;
+    SourceListItem* parent_ = nullptr;
+    std::vector<std::unique_ptr<SourceListItem>> children_;
+};
+
+/// Hands the tree to the view. Groups can't be selected.
+class SourceListDataSource final : public QAbstractItemModel {
+public:
+    using QAbstractItemModel::QAbstractItemModel;
+
+    SourceListItem& AddGroup(int titleID);
+    SourceListItem* ItemAt(const QModelIndex& index) const;
+
+    QModelIndex index(int row, int column, const QModelIndex& parent) const override;
+    QModelIndex parent(const QModelIndex& child) const override;
+    int rowCount(const QModelIndex& parent) const override;
+
+    int columnCount(const QModelIndex&) const override { return 1; }
+
+    QVariant data(const QModelIndex& index, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+private:
+    const std::vector<std::unique_ptr<SourceListItem>>& ChildrenOf(const QModelIndex& parent) const;
+
+    std::vector<std::unique_ptr<SourceListItem>> groups_;
+};
+
+class SourceListDelegate final : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override;
+};
+
+/// The sidebar of the main window. Selecting a section, by whatever means, counts as a click on it. When the sidebar is
+/// made narrow, it shows the icons alone.
+class SourceListView final : public NSOutlineView {
+public:
+    explicit SourceListView(QWidget* parent = nullptr);
+
+    SourceListDataSource& Data() { return *data_; }
+
+    /// Call it once the tree is built.
+    void ShowAll();
+
+    bool IsNarrow() const;
+
+protected:
+    void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+
+    void drawBranches(QPainter*, const QRect&, const QModelIndex&) const override {}
+
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
+
+private:
+    SourceListDataSource* data_;
+};
+
+} // namespace Velmora
