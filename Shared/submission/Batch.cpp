@@ -1,7 +1,15 @@
 #include "submission/Batch.h"
 
+#include "catalogue/Assets.h"
+#include "operations/Img.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "submission/Batches.h"
+#include "submission/Releases.h"
+
+#include <QLocale>
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -17,6 +25,44 @@ std::shared_ptr<const BatchFields> NewBatchFields() {
 } // namespace
 
 Batch::Batch() : Record(NewBatchFields()) {}
+
+void Batch::SetStockDirtyAndFailCount(bool dirty) {
+    Change([&](BatchFields& f) {
+        f.Flags = dirty ? f.Flags | BatchFields::StockDirtyFlag : f.Flags & ~BatchFields::StockDirtyFlag;
+        f.UpdateFailCount = 0;
+    });
+}
+
+void Batch::SetBriefOrEventID(const QString& id) {
+    Change([&](BatchFields& f) {
+        f.EventID = IsEditorialFromType(f.Type) ? id : QString();
+        f.BriefID = IsEditorialFromType(f.Type) ? QString() : id;
+    });
+}
+
+std::vector<std::shared_ptr<Asset>> Batch::Assets() const {
+    const auto& catalogue = Dbs::Assets();
+    std::vector<std::shared_ptr<Asset>> assets;
+    assets.reserve(assetIDs_.size());
+    for (const QUuid& id : assetIDs_)
+        if (auto asset = catalogue[id])
+            assets.push_back(std::move(asset));
+    return assets;
+}
+
+std::shared_ptr<Asset> Batch::FirstAsset() const {
+    return Dbs::Assets()[firstAssetID_];
+}
+
+std::vector<std::shared_ptr<Release>> Batch::Releases() const {
+    QSet<QUuid> seen;
+    std::vector<std::shared_ptr<Release>> releases;
+    for (const auto& asset : Assets())
+        for (const auto& release : asset->ReleaseRefs().Releases())
+            if (const auto before = seen.size(); seen.insert(release->ID()), seen.size() > before)
+                releases.push_back(release);
+    return releases;
+}
 
 void Batch::AddAsset(const QUuid& assetID, bool quiet) {
     if (assetIDs_.isEmpty())
@@ -37,6 +83,28 @@ void Batch::AnnounceAssets() {
     auto& batches = Dbs::Batches();
     if (const auto stored = batches[ID()])
         batches.NotifyItemChanged(stored, false);
+}
+
+int Batch::VirtualAssetCount() const {
+    return Data().AssetCount + int(std::ranges::count(Assets(), AssetStatus::Queued, &Asset::Status));
+}
+
+QString Batch::WarningInsufficientSlots() const {
+    const int taken = VirtualAssetCount();
+    return Env::rsc(473, Name(), std::min(taken, Slots), Slots, std::max(Slots - taken, 0));
+}
+
+QString Batch::LargeThumbFilePath() const {
+    const auto first = FirstAsset();
+    return first ? Img::GetFilePathForImage(ImgSize::Large, first->ID(), ImgType::jpg) : QString();
+}
+
+QString Batch::DefaultName() const {
+    return TypeStr() + ' ' + QLocale().toString(DateTime::Today().Date(), QLocale::ShortFormat);
+}
+
+QString Batch::NameWithCount() const {
+    return Name() % Literals::CountOpen % QString::number(LocalAssetCount()) % Literals::CountClose;
 }
 
 } // namespace Velmora

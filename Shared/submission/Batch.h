@@ -1,11 +1,15 @@
 #pragma once
 
-#include "runtime/Enum.h"
+#include "catalogue/AssetEnums.h"
 #include "runtime/PersistableRootCollection.h"
 
 #include <QSet>
 
 namespace Velmora {
+
+class Asset;
+class FilterData;
+class Release;
 
 /// The kinds of batches. They have the values of the asset types.
 enum class BatchType { Photo = 10, EditorialPhoto = 20, Illustration = 30, Video = 40, EditorialVideo = 50 };
@@ -89,6 +93,9 @@ struct BatchFields : PersistableObject {
 /// A group of assets of one kind that goes to the agency's portal together.
 class Batch : public Record<BatchFields> {
 public:
+    /// The assets that the portal takes in one batch.
+    static constexpr int Slots = 100;
+
     /// A new batch, made now.
     Batch();
     using Record::Record;
@@ -107,6 +114,15 @@ public:
 
     QString Note() const { return Data().Note; }
 
+    /// Whether the portal lacks changes that were made here.
+    bool StockDirty() const { return Data().Flags & BatchFields::StockDirtyFlag; }
+
+    /// Forgets earlier attempts to send the changes, too.
+    void SetStockDirtyAndFailCount(bool dirty);
+
+    /// Whether it was made for a brief.
+    bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }
+
     bool IsLocal() const { return Data().KRTID.isEmpty(); }
 
     bool IsOnKRT() const { return !IsLocal(); }
@@ -114,12 +130,87 @@ public:
     /// Whether it stands for the published assets of its type that belong to no known batch.
     bool IsPortfolio() const { return IsLocal() && Status() == BatchStatus::Closed; }
 
+    bool IsEditorial() const { return IsEditorialFromType(Type()); }
+
+    MediaType BatchMediaType() const { return MediaTypeFromType(Type()); }
+
+    DateTime CreatedAt() const { return Data().KRTCreatedAt.value_or(Data().AddedAt); }
+
+    /// When the portal closes it, or has closed it. None as long as it was never there.
+    std::optional<DateTime> ClosesAt() const;
+
+    /// The event that an editorial batch covers, or the brief that another one answers. Set the type first.
+    QString BriefOrEventID() const { return IsEditorial() ? Data().EventID : Data().BriefID; }
+
+    void SetBriefOrEventID(const QString& id);
+    static bool BriefOrEventIDIsValid(const QString& id, BatchType type);
+
+    // Texts for the user
+
+    QString TypeStr() const { return TypeAsStr(Type()); }
+
+    QString StatusStr() const { return StatusAsStr(Status()); }
+
+    QString EventTypeStr() const { return EventTypeAsStr(EventType()); }
+
+    /// What a batch is called that the user gives no name.
+    QString DefaultName() const;
+    QString NameWithCount() const;
+
+    // Its assets
+
     /// The assets that belong to the batch. The asset collection keeps them up to date; they are not stored.
     const QSet<QUuid>& AssetIDs() const { return assetIDs_; }
+
+    int LocalAssetCount() const { return int(assetIDs_.size()); }
+
+    std::vector<std::shared_ptr<Asset>> Assets() const;
+
+    /// The one whose picture stands for the batch, or none.
+    std::shared_ptr<Asset> FirstAsset() const;
+
+    /// The releases that its assets have, each once.
+    std::vector<std::shared_ptr<Release>> Releases() const;
 
     /// Tells the batch that an asset has joined or left it. The batch is announced as changed, unless `quiet`.
     void AddAsset(const QUuid& assetID, bool quiet = false);
     void RemoveAsset(const QUuid& assetID);
+
+    /// The places taken on the portal, with those that queued assets will take.
+    int VirtualAssetCount() const;
+    QString WarningInsufficientSlots() const;
+
+    /// Empty, or the picture of its first asset.
+    QString LargeThumbFilePath() const;
+
+    // What the user may do
+
+    bool AllowEdit() const;
+
+    bool AllowBriefOrEventEdit() const { return AllowEdit() && IsLocal(); }
+
+    bool AllowEventType() const { return Type() == BatchType::EditorialVideo; }
+
+    bool AllowViewOnKRTSite() const { return IsOnKRT(); }
+
+    /// Not while one of its assets is being uploaded.
+    bool AllowDelete() const;
+
+    /// Whether the batch list's choice of states and kinds includes it.
+    bool AllowShowInList() const;
+
+    /// Whether it is in the list that this filter leaves.
+    bool PassesFilter(const FilterData& filter) const;
+
+    // The texts and relations of the enumerations
+
+    static QString TypeAsStr(BatchType type);
+    static QString StatusAsStr(BatchStatus status);
+    static QString EventTypeAsStr(BatchEventType type);
+    static MediaType MediaTypeFromType(BatchType type);
+    static bool IsEditorialFromType(BatchType type);
+    static BatchType TypeForAssetType(AssetType type);
+    static BatchType TypeForMediaType(MediaType type);
 
 private:
     void AnnounceAssets();

@@ -1,18 +1,46 @@
 #include "submission/Batches.h"
 
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+
 namespace Velmora {
 
 Batches::Item Batches::GetForKRTID(const QString& id) const {
-    const auto found = std::find_if(begin(), end(), [&](const Item& batch) { return batch->Data().KRTID == id; });
+    const auto found = std::find_if(begin(), end(), [&](const Item& batch) { return batch->KRTID() == id; });
     return found == end() ? Item() : *found;
+}
+
+Batches::Item Batches::GetMostRecent() const {
+    Item latest;
+    for (const Item& batch : *this)
+        if (!latest || batch->Data().AddedAt > latest->Data().AddedAt)
+            latest = batch;
+    return latest;
+}
+
+Batches::Item Batches::CreateOrUpdatePortfolioBatch(BatchType type) {
+    const auto found =
+        std::find_if(begin(), end(), [&](const Item& batch) { return batch->Type() == type && batch->IsPortfolio(); });
+    const auto batch = found == end() ? std::make_shared<Batch>() : std::make_shared<Batch>(**found);
+    batch->Change([&](BatchFields& f) {
+        f.Type = type;
+        f.Status = BatchStatus::Closed;
+        f.Name = Env::rsc(688, Batch::TypeAsStr(type));
+        f.Note.clear();
+    });
+    return AddOrUpdate(batch);
 }
 
 Batches::Item Batches::AddOrUpdate(const Item& batch) {
     Item stored = batch;
+    const Item before = (*this)[batch->ID()];
+    const QString nameBefore = before ? before->Name() : batch->Name();
     const auto merged = Merge(stored);
     if (merged == Merged::Added)
         NotifyItemAdded(stored, true);
     if (merged == Merged::Changed) {
+        namesChanged_ |= stored->Name() != nameBefore;
         stored->Change([](BatchFields& fields) { fields.UpdatedAt = DateTime::Now(); });
         NotifyItemChanged(stored, true);
     }
@@ -22,6 +50,16 @@ Batches::Item Batches::AddOrUpdate(const Item& batch) {
 void Batches::Remove(const Item& batch) {
     Take(batch->ID());
     NotifyItemRemoved(batch, true);
+    Dbs::Admin().SetActiveBatchID({});
+}
+
+Task<> Batches::Loaded() {
+    // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
+    if (Dbs::Admin().DomainIsQUARRIN())
+        for (const Item& batch : *this)
+            if (batch->Type() == BatchType::Illustration)
+                batch->Change([](BatchFields& f) { f.Type = BatchType::Photo; });
+    co_return;
 }
 
 } // namespace Velmora

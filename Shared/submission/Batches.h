@@ -14,11 +14,26 @@ public:
     /// The batch with this ID on the portal, or none.
     Item GetForKRTID(const QString& id) const;
 
+    /// The one that was added last, or none.
+    Item GetMostRecent() const;
+
+    /// The batch that stands for the published assets of this type, made if need be.
+    Item CreateOrUpdatePortfolioBatch(BatchType type);
+
     /// Stores a new batch, or gives the stored one the values of an edited copy. Returns the stored one.
     Item AddOrUpdate(const Item& batch);
 
-    /// Takes the batch out, but not its assets.
+    /// Takes the batch out, but not its assets. No batch is the active one then.
     void Remove(const Item& batch);
+
+    /// Whether any batch was renamed since the last call.
+    bool HaveBatchNamesChanged() { return std::exchange(namesChanged_, false); }
+
+protected:
+    Task<> Loaded() override;
+
+private:
+    bool namesChanged_ = false;
 };
 
 } // namespace Velmora

@@ -6,6 +6,8 @@
 
 namespace Velmora {
 
+class FilterData;
+
 /// What a job in the history did.
 enum class HistoryItemType {
     AssetImport = 0,
@@ -16,7 +18,8 @@ enum class HistoryItemType {
 };
 
 /// A finished job as the history lists it. A job makes one when it starts, fills it in, and adds it when it ends.
-struct HistoryItem {
+class HistoryItem {
+public:
     explicit HistoryItem(HistoryItemType type) : Type(type) {}
 
     HistoryItemType Type;
@@ -28,6 +31,8 @@ struct HistoryItem {
     /// The bytes that the job handled.
     qint64 FileSize = 0;
     QString BatchName;
+
+    bool PassesFilter(const FilterData& filter) const;
 
     /// The whole hours, minutes and seconds that the job took.
     QString DurationStr() const;

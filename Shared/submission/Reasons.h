@@ -10,6 +10,14 @@ public:
     PersistID FileFormat() const override { return PersistID::Of(10); }
 
     QString NameForFile() const override { return QStringLiteral("Reasons"); }
+
+    /// The reason with this ID on the portal, or none.
+    Item GetForKRTID(const QString& id) const;
+
+    /// Stores a new reason, or gives the stored one the values of an edited copy. Returns the stored one. Its review is
+    /// announced as changed too, since those who show reviews show their reasons.
+    Item AddOrUpdate(const Item& reason);
+    void Remove(const Item& reason);
 };
 
 } // namespace Velmora

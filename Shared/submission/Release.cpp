@@ -1,5 +1,17 @@
 #include "submission/Release.h"
 
+#include "grids/FilterData.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/GuidTools.h"
+#include "runtime/Literals.h"
+#include "submission/Releases.h"
+
+#include <QCryptographicHash>
+#include <QFileInfo>
+#include <QStringBuilder>
+#include <QtEndian>
+
 namespace Velmora {
 
 namespace {
@@ -11,8 +23,103 @@ std::shared_ptr<const ReleaseFields> NewReleaseFields() {
     return fields;
 }
 
+/// The first four bytes of a digest as a number.
+qint32 Seed(const QByteArray& digest) {
+    return digest.size() < 4 ? 0 : qFromLittleEndian<qint32>(digest.constData());
+}
+
+/// What tells two releases of the same document apart: the model that they describe.
+QByteArray ModelData(const ReleaseFields& release) {
+    QStringList ethnicities;
+    for (const qint32 ethnicity : release.Ethnicities)
+        ethnicities << QString::number(ethnicity);
+    return QStringLiteral("%1;%2;%3")
+        .arg(release.BirthDate ? release.BirthDate->Ticks() : 0)
+        .arg(int(release.Gender))
+        .arg(ethnicities.isEmpty() ? QStringLiteral("_") : ethnicities.join('.'))
+        .toUtf8();
+}
+
 } // namespace
 
 Release::Release() : Record(NewReleaseFields()) {}
+
+int Release::LiveUseCount() const {
+    return Dbs::Releases().UseCount(ID());
+}
+
+QString Release::ErrorCountStr() const {
+    return Env::rsc(45) % Literals::LabelSeparator % QString::number(ErrorCount());
+}
+
+QString Release::TypeAsStr(ReleaseType type) {
+    return Env::rsc(type == ReleaseType::Model ? 203 : 204);
+}
+
+QString Release::GenderAsStr(ReleaseGender gender) {
+    constexpr int phrases[] = {278, 279, 342, 1262, 1263, 341, 1264, 1265};
+    return gender == ReleaseGender::NotGiven ? QString() : Env::rsc(phrases[int(gender)]);
+}
+
+QString Release::EnhancedAsStr(ReleaseEnhanced enhanced) {
+    if (enhanced == ReleaseEnhanced::NotAnswered)
+        return {};
+    return Env::rsc(enhanced == ReleaseEnhanced::Yes ? 1274 : 1275);
+}
+
+QString Release::SelectedAsStr(std::optional<bool> selected) {
+    return Env::rsc(!selected ? 1044 : *selected ? 1042 : 1043);
+}
+
+bool Release::PassesFilter(const FilterData& filter) const {
+    return filter.FindsAllWords([&](const QString& word) { return filter.StringContains(Name(), word); });
+}
+
+QString Release::FileName() const {
+    return QFileInfo(FilePath()).fileName();
+}
+
+QString Release::GetImagePath(ImgSize size) const {
+    return Img::GetFilePathForImage(size, ID(), ImgType::jpg);
+}
+
+bool Release::ThumbsExist() const {
+    return Img::ImageExists(ImgSize::Large, ID(), ImgType::jpg) && Img::ImageExists(ImgSize::Small, ID(), ImgType::jpg);
+}
+
+QString Release::DocumentPath() const {
+    return Img::GetFilePathForImage(ImgSize::Release, ID(), ImgType::pdf);
+}
+
+QString Release::UploadPath() const {
+    return QFileInfo::exists(DocumentPath()) ? DocumentPath() : GetImagePath(ImgSize::Release);
+}
+
+QString Release::MimeType() const {
+    return QFileInfo::exists(DocumentPath()) ? QStringLiteral("application/pdf") : QStringLiteral("image/jpeg");
+}
+
+QString Release::GetFilenameForKRT() const {
+    const QFileInfo file(FilePath());
+    QString name = GuidTools::ToBase64(ID());
+    QString extension = QStringLiteral(".jpg");
+    if (!FilePath().isEmpty()) {
+        name = file.completeBaseName().replace(' ', '_');
+        extension = file.fileName().contains('.') ? '.' + file.suffix() : QString();
+    }
+    qint32 number = Data().FileHash.isEmpty() ? qint32(ID().data1) : Seed(Data().FileHash);
+    if (Type() == ReleaseType::Model)
+        number = qint32(quint32(number)
+                        + quint32(Seed(QCryptographicHash::hash(ModelData(Data()), QCryptographicHash::Md5))));
+    return QStringLiteral("%1-%2%3").arg(name, QString::number(std::abs(qint64(number))), extension);
+}
+
+void Release::Delete() {
+    Img::DeleteAll(ID(), ImgType::jpg);
+    Img::Delete(ImgSize::Release, ID(), ImgType::pdf);
+    auto& releases = Dbs::Releases();
+    const auto stored = releases[ID()];
+    releases.Remove(stored ? stored : std::make_shared<Release>(*this));
+}
 
 } // namespace Velmora

@@ -1,9 +1,12 @@
 #pragma once
 
-#include "runtime/Enum.h"
+#include "operations/Img.h"
 #include "runtime/PersistableRootCollection.h"
+#include "submission/ReleaseErrors.h"
 
 namespace Velmora {
+
+class FilterData;
 
 enum class ReleaseType { Model = 0, Property = 1 };
 
@@ -91,6 +94,57 @@ public:
     ReleaseEnhanced Enhanced() const { return Data().Enhanced; }
 
     std::optional<DateTime> BirthDate() const { return Data().BirthDate; }
+
+    ReleaseErrors Errors() const { return {Type(), BirthDate(), Enhanced()}; }
+
+    int ErrorCount() const { return Errors().ErrorCount(); }
+
+    /// The assets of the catalogue that it covers.
+    int LiveUseCount() const;
+
+    // Texts for the user
+
+    QString TypeStr() const { return TypeAsStr(Type()); }
+
+    QString GenderStr() const { return GenderAsStr(Gender()); }
+
+    QString EnhancedStr() const { return EnhancedAsStr(Enhanced()); }
+
+    QString ErrorCountStr() const;
+
+    bool EnhancedAsBool() const { return Enhanced() == ReleaseEnhanced::Yes; }
+
+    static QString TypeAsStr(ReleaseType type);
+    static QString GenderAsStr(ReleaseGender gender);
+    static QString EnhancedAsStr(ReleaseEnhanced enhanced);
+
+    /// Of a release that all, none or some of several assets have.
+    static QString SelectedAsStr(std::optional<bool> selected);
+
+    bool PassesFilter(const FilterData& filter) const;
+
+    // Its files
+
+    QString FileName() const;
+    QString GetImagePath(ImgSize size) const;
+
+    QString LargeThumbFilePath() const { return GetImagePath(ImgSize::Large); }
+
+    bool ThumbsExist() const;
+
+    /// The copy of the document itself, which only a PDF has.
+    QString DocumentPath() const;
+
+    /// What the portal gets: the document if it is a PDF, else the picture of it.
+    QString UploadPath() const;
+    QString MimeType() const;
+
+    /// The name under which the portal gets the file. It stays the same as long as the document and what is said about
+    /// the model do, since that is how a release is known there: never change how it is made.
+    QString GetFilenameForKRT() const;
+
+    /// Deletes it with its pictures, and takes it off all assets. The document stays where it came from.
+    void Delete();
 };
 
 } // namespace Velmora

@@ -1,5 +1,9 @@
 #include "submission/ReleaseRefs.h"
 
+#include "runtime/Dbs.h"
+#include "runtime/Literals.h"
+#include "submission/Releases.h"
+
 namespace Velmora {
 
 namespace {
@@ -47,6 +51,30 @@ std::vector<QUuid> ReleaseRefs::IDs() const {
     for (const ReleaseRef& ref : Refs)
         ids.push_back(ref.ReleaseID);
     return ids;
+}
+
+std::vector<std::shared_ptr<Release>> ReleaseRefs::Releases() const {
+    const auto& all = Dbs::Releases();
+    std::vector<std::shared_ptr<Release>> releases;
+    releases.reserve(Refs.size());
+    for (const ReleaseRef& ref : Refs)
+        if (auto release = all[ref.ReleaseID])
+            releases.push_back(std::move(release));
+    return releases;
+}
+
+int ReleaseRefs::ErrorCount() const {
+    int count = 0;
+    for (const auto& release : Releases())
+        count += release->ErrorCount();
+    return count;
+}
+
+QString ReleaseRefs::AsCompactCSV() const {
+    QStringList names;
+    for (const auto& release : Releases())
+        names << release->Name();
+    return names.join(Literals::ListSeparator);
 }
 
 } // namespace Velmora

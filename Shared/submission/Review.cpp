@@ -1,5 +1,15 @@
 #include "submission/Review.h"
 
+#include "catalogue/Assets.h"
+#include "grids/FilterData.h"
+#include "operations/Img.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/Batches.h"
+#include "submission/Reasons.h"
+#include "submission/Reviews.h"
+
 namespace Velmora {
 
 void ReviewFields::PersistData(BinaryWriter& to) const {
@@ -38,5 +48,86 @@ std::shared_ptr<const ReviewFields> NewReviewFields() {
 } // namespace
 
 Review::Review() : Record(NewReviewFields()) {}
+
+std::shared_ptr<Batch> Review::Batch() const {
+    return Dbs::Batches()[BatchID()];
+}
+
+std::vector<std::shared_ptr<Asset>> Review::Assets() const {
+    std::vector<std::shared_ptr<Asset>> assets;
+    for (const QUuid& id : AssetIDs())
+        if (auto asset = Dbs::Assets()[id])
+            assets.push_back(std::move(asset));
+    return assets;
+}
+
+std::shared_ptr<Asset> Review::FirstAsset() const {
+    return Dbs::Assets()[FirstAssetID()];
+}
+
+std::vector<std::shared_ptr<Reason>> Review::ReasonList() const {
+    std::vector<std::shared_ptr<Reason>> reasons;
+    for (const auto& reason : Dbs::Reasons())
+        if (reason->ReviewID() == ID())
+            reasons.push_back(reason);
+    std::ranges::stable_sort(reasons, {}, [](const auto& reason) { return reason->UpdatedAt().value_or(DateTime()); });
+    return reasons;
+}
+
+QString Review::BatchName() const {
+    const auto batch = Batch();
+    return batch ? batch->Name() : Literals::MissingValue.toString();
+}
+
+QString Review::BatchKRTID() const {
+    const auto batch = Batch();
+    return batch ? batch->KRTID() : Literals::MissingValue.toString();
+}
+
+QString Review::LargeThumbFilePath() const {
+    return FirstAsset() ? Img::GetFilePathForImage(ImgSize::Large, FirstAssetID(), ImgType::jpg) : QString();
+}
+
+QString Review::StatusAsStr(ReviewStatus status) {
+    switch (status) {
+    case ReviewStatus::Accepted:
+        return Env::rsc(92);
+    case ReviewStatus::ToRevise:
+        return Env::rsc(518);
+    case ReviewStatus::InReview:
+        return Env::rsc(517);
+    case ReviewStatus::Rejected:
+        return Env::rsc(93);
+    case ReviewStatus::Unknown:
+        break;
+    }
+    return Literals::MissingValue.toString();
+}
+
+bool Review::PassesFilter(const FilterData& filter) const {
+    const auto batch = Batch();
+    if (!batch)
+        return true;
+    return (!filter.ActiveBatch || filter.ActiveBatch == batch)
+           && filter.FindsAllWords([&](const QString& word) { return filter.StringContains(Note(), word); });
+}
+
+void Review::RemoveAsset(const QUuid& assetID) {
+    const auto place = std::ranges::find(AssetIDs(), assetID);
+    if (place == AssetIDs().end())
+        return;
+    if (AssetIDs().size() == 1)
+        return Delete();
+    const auto copy = std::make_shared<Review>(*this);
+    copy->Change([at = place - AssetIDs().begin()](ReviewFields& f) { f.AssetIDs.erase(f.AssetIDs.begin() + at); });
+    Dbs::Reviews().AddOrUpdate(copy);
+}
+
+void Review::Delete() {
+    for (const auto& reason : ReasonList())
+        Dbs::Reasons().Remove(reason);
+    if (const auto stored = Dbs::Reviews()[ID()])
+        Dbs::Reviews().Remove(stored);
+}
 
 } // namespace Velmora

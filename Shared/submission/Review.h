@@ -5,6 +5,9 @@
 
 namespace Velmora {
 
+class Asset;
+class Batch;
+class FilterData;
 class Reason;
 
 enum class ReviewStatus { Unknown = 0, Accepted = 10, ToRevise = 20, InReview = 30, Rejected = 40 };
@@ -55,6 +58,38 @@ public:
     const std::vector<QUuid>& AssetIDs() const { return Data().AssetIDs; }
 
     std::optional<DateTime> UpdatedAt() const { return Data().UpdatedAt; }
+
+    /// The batch that it is about, or none if the catalogue doesn't have it.
+    std::shared_ptr<Velmora::Batch> Batch() const;
+
+    /// Without those that the catalogue no longer has.
+    std::vector<std::shared_ptr<Asset>> Assets() const;
+
+    QUuid FirstAssetID() const { return AssetIDs().empty() ? QUuid() : AssetIDs().front(); }
+
+    /// None when the catalogue doesn't have it.
+    std::shared_ptr<Asset> FirstAsset() const;
+
+    /// Its reasons, the one that changed last at the end.
+    std::vector<std::shared_ptr<Reason>> ReasonList() const;
+
+    // Texts for the user
+
+    QString StatusStr() const { return StatusAsStr(Status()); }
+
+    QString BatchName() const;
+    QString BatchKRTID() const;
+    QString LargeThumbFilePath() const;
+
+    static QString StatusAsStr(ReviewStatus status);
+
+    bool PassesFilter(const FilterData& filter) const;
+
+    /// Takes an asset out of the review, which goes with its last one.
+    void RemoveAsset(const QUuid& assetID);
+
+    /// Deletes it with its reasons.
+    void Delete();
 };
 
 } // namespace Velmora

@@ -10,6 +10,18 @@ public:
     PersistID FileFormat() const override { return PersistID::Of(9); }
 
     QString NameForFile() const override { return QStringLiteral("Reviews"); }
+
+    /// The review with this ID on the portal, or none.
+    Item GetForKRTID(const QString& id) const;
+
+    /// A review of the asset within its batch, or none.
+    Item GetForAsset(const Asset& asset) const;
+
+    /// Stores a new review, or gives the stored one the values of an edited copy. Returns the stored one.
+    Item AddOrUpdate(const Item& review);
+
+    /// Takes the review out, but leaves its reasons.
+    void Remove(const Item& review);
 };
 
 } // namespace Velmora

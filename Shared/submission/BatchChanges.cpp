@@ -1,0 +1,55 @@
+#include "submission/BatchChanges.h"
+
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+
+#include <QLocale>
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+QString Change(int label, const QString& from, const QString& to) {
+    return Env::rsc(label) % Literals::LabelSeparator % from % Literals::ChangeArrow % to;
+}
+
+auto WhatTheSyncWatches(const BatchFields& f) {
+    return std::tie(f.Status, f.Type, f.EventType, f.AssetCount, f.PendingCount, f.ReviewedCount, f.RevisableCount,
+                    f.KRTUpdatedAt);
+}
+
+} // namespace
+
+BatchChanges::BatchChanges(const std::shared_ptr<Batch>& before)
+    : before_(before ? before->Shared() : nullptr), localAssetsBefore_(before ? before->LocalAssetCount() : 0) {}
+
+bool BatchChanges::SetNewAndHasChanged(const Batch& now) {
+    now_ = now.Shared();
+    // More assets there than here: some are still missing from the catalogue.
+    return !before_ || WhatTheSyncWatches(*before_) != WhatTheSyncWatches(*now_)
+           || now_->AssetCount > localAssetsBefore_;
+}
+
+QString BatchChanges::WhatHasChanged() const {
+    if (!before_)
+        return Env::rsc(824, Batch::StatusAsStr(now_->Status));
+    QStringList changes;
+    if (now_->Status != before_->Status)
+        changes << Change(33, Batch::StatusAsStr(before_->Status), Batch::StatusAsStr(now_->Status));
+    if (now_->Type != before_->Type)
+        changes << Env::rsc(988);
+    if (now_->EventType != before_->EventType)
+        changes << Change(1270, Batch::EventTypeAsStr(before_->EventType), Batch::EventTypeAsStr(now_->EventType));
+    if (const int reviewed = now_->ReviewedCount - before_->ReviewedCount; reviewed > 0)
+        changes << Env::rsc(826, reviewed);
+    if (const int revisable = now_->RevisableCount - before_->RevisableCount; revisable > 0)
+        changes << Env::rsc(827, revisable);
+    if (!changes.isEmpty())
+        return changes.join(Literals::ListSeparator % QStringLiteral(" "));
+    const QDateTime updated = now_->KRTUpdatedAt ? now_->KRTUpdatedAt->ToQDateTime() : QDateTime();
+    return Env::rsc(828, QLocale().toString(updated.date(), QLocale::ShortFormat),
+                    QLocale().toString(updated.time(), QLocale::ShortFormat));
+}
+
+} // namespace Velmora

@@ -1,0 +1,120 @@
+#include "catalogue/Asset.h"
+#include "grids/FilterData.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Options.h"
+#include "submission/Batch.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+/// The texts of the states and kinds, and the flags by which the batch list's filter knows them.
+struct StatusLook {
+    BatchStatus status;
+    int phrase;
+    qint32 filterFlag;
+};
+
+constexpr StatusLook StatusLooks[] = {
+    {BatchStatus::New, 212, 0x1},    {BatchStatus::Ready, 213, 0x2},     {BatchStatus::Active, 120, 0x4},
+    {BatchStatus::Closed, 285, 0x8}, {BatchStatus::ToRevise, 474, 0x10},
+};
+
+constexpr std::pair<BatchType, qint32> TypeFilterFlags[] = {
+    {BatchType::Photo, 0x1},          {BatchType::Illustration, 0x2},    {BatchType::Video, 0x4},
+    {BatchType::EditorialPhoto, 0x8}, {BatchType::EditorialVideo, 0x10},
+};
+
+const StatusLook& LookOf(BatchStatus status) {
+    return *std::ranges::find(StatusLooks, status, &StatusLook::status);
+}
+
+constexpr int DaysOpen = 90;
+
+} // namespace
+
+std::optional<DateTime> Batch::ClosesAt() const {
+    const BatchFields& f = Data();
+    if (Status() == BatchStatus::Closed && !IsPortfolio())
+        return f.KRTUpdatedAt ? *f.KRTUpdatedAt : CreatedAt().AddDays(DaysOpen);
+    const auto& opened = f.KRTCreatedAt ? f.KRTCreatedAt : f.KRTLastSubmittedAt;
+    return opened ? std::optional(opened->AddDays(DaysOpen)) : std::nullopt;
+}
+
+bool Batch::BriefOrEventIDIsValid(const QString& id, BatchType type) {
+    static const QRegularExpression eventID(QStringLiteral("^([0-9]{6,10})?$"));
+    static const QRegularExpression briefID(QStringLiteral("^[A-Za-z0-9_-]*$"));
+    return (IsEditorialFromType(type) ? eventID : briefID).match(id).hasMatch();
+}
+
+bool Batch::AllowEdit() const {
+    return Status() != BatchStatus::Closed && (IsLocal() || !Dbs::Options().Is(Switch::DisableBatchKRTUpdates));
+}
+
+bool Batch::AllowDelete() const {
+    return std::ranges::none_of(Assets(), [](const auto& asset) { return asset->IsUploading(); });
+}
+
+bool Batch::AllowShowInList() const {
+    const auto& options = Dbs::Options();
+    return options.IsFlagSet(FlagBank::BatchListStatus, LookOf(Status()).filterFlag)
+           && options.IsFlagSet(FlagBank::BatchListType,
+                                std::ranges::find(TypeFilterFlags, Type(), [](auto& f) { return f.first; })->second);
+}
+
+bool Batch::PassesFilter(const FilterData& filter) const {
+    return AllowShowInList() && filter.FindsAllWords([&](const QString& word) {
+        return std::ranges::any_of(std::array{KRTID(), Name(), Note()},
+                                   [&](const QString& text) { return filter.StringContains(text, word); });
+    });
+}
+
+QString Batch::TypeAsStr(BatchType type) {
+    return Asset::TypeAsStr(Asset::TypeForBatchType(type));
+}
+
+QString Batch::StatusAsStr(BatchStatus status) {
+    return Env::rsc(LookOf(status).phrase);
+}
+
+QString Batch::EventTypeAsStr(BatchEventType type) {
+    switch (type) {
+    case BatchEventType::News:
+        return Env::rsc(1268);
+    case BatchEventType::Entertainment:
+        return Env::rsc(1267);
+    case BatchEventType::Sports:
+        return Env::rsc(1269);
+    case BatchEventType::None:
+        break;
+    }
+    return {};
+}
+
+MediaType Batch::MediaTypeFromType(BatchType type) {
+    return Asset::MediaTypeFromType(Asset::TypeForBatchType(type));
+}
+
+bool Batch::IsEditorialFromType(BatchType type) {
+    return type == BatchType::EditorialPhoto || type == BatchType::EditorialVideo;
+}
+
+BatchType Batch::TypeForAssetType(AssetType type) {
+    return Enum<BatchType>::CastOrDefault(qint64(type), BatchType::Photo);
+}
+
+BatchType Batch::TypeForMediaType(MediaType type) {
+    switch (type) {
+    case MediaType::Illustration:
+        return BatchType::Illustration;
+    case MediaType::Video:
+        return BatchType::Video;
+    default:
+        return BatchType::Photo;
+    }
+}
+
+} // namespace Velmora

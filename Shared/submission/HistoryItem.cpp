@@ -1,0 +1,33 @@
+#include "submission/HistoryItem.h"
+
+#include "grids/FilterData.h"
+#include "runtime/Env.h"
+#include "runtime/Util.h"
+
+namespace Velmora {
+
+bool HistoryItem::PassesFilter(const FilterData& filter) const {
+    return (!filter.HistoryPredicate || filter.HistoryPredicate(*this))
+           && filter.FindsAllWords([&](const QString& word) {
+                  return filter.StringContains(Action, word) || filter.StringContains(Result, word);
+              });
+}
+
+QString HistoryItem::DurationStr() const {
+    const int seconds = int(EndedAt.MillisecondsSince(StartedAt) / 1000);
+    return Env::rsc(164, seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+
+QString HistoryItem::StartedAtStr() const {
+    return Util::GetSmartDateTimeString(StartedAt);
+}
+
+QString HistoryItem::EndedAtStr() const {
+    return Util::GetSmartDateTimeString(EndedAt);
+}
+
+QString HistoryItem::FileSizeStr() const {
+    return QLocale().toString(double(FileSize) / 1'000'000, 'f', 1) + QStringLiteral(" MB");
+}
+
+} // namespace Velmora

@@ -1,0 +1,34 @@
+#include "submission/Reviews.h"
+
+#include "catalogue/Asset.h"
+
+namespace Velmora {
+
+Reviews::Item Reviews::GetForKRTID(const QString& id) const {
+    const auto found = std::find_if(begin(), end(), [&](const Item& review) { return review->KRTID() == id; });
+    return found == end() ? Item() : *found;
+}
+
+Reviews::Item Reviews::GetForAsset(const Asset& asset) const {
+    const auto found = std::find_if(begin(), end(), [&](const Item& review) {
+        return review->BatchID() == asset.BatchID() && std::ranges::count(review->AssetIDs(), asset.ID());
+    });
+    return found == end() ? Item() : *found;
+}
+
+Reviews::Item Reviews::AddOrUpdate(const Item& review) {
+    Item stored = review;
+    const auto merged = Merge(stored);
+    if (merged == Merged::Added)
+        NotifyItemAdded(stored, true);
+    if (merged == Merged::Changed)
+        NotifyItemChanged(stored, true);
+    return stored;
+}
+
+void Reviews::Remove(const Item& review) {
+    Take(review->ID());
+    NotifyItemRemoved(review, true);
+}
+
+} // namespace Velmora

@@ -1,0 +1,189 @@
+#include "catalogue/Assets.h"
+#include "grids/FilterData.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "submission/BatchChanges.h"
+#include "submission/Batches.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+using BatchTest = TestWorld;
+
+std::shared_ptr<Batch> Store(const QString& name, BatchType type = BatchType::Photo) {
+    const auto batch = std::make_shared<Batch>();
+    batch->Change([&](BatchFields& f) {
+        f.Name = name;
+        f.Type = type;
+    });
+    return Dbs::Batches().AddOrUpdate(batch);
+}
+
+std::shared_ptr<Asset> StoreAsset(const Batch& batch, AssetStatus status = AssetStatus::New) {
+    const auto asset = std::make_shared<Asset>(batch);
+    asset->SetStatus(status);
+    return Dbs::Assets().AddOrUpdate(asset, true);
+}
+
+TEST_F(BatchTest, ClosesNinetyDaysAfterThePortalGotIt) {
+    const DateTime created(2021, 3, 1, 10), submitted(2021, 4, 1), updated(2021, 5, 5), added(2021, 1, 1);
+
+    const struct {
+        const char* krtID;
+        BatchStatus status;
+        std::optional<DateTime> created, submitted, updated, closes;
+    } cases[] = {
+        {"1", BatchStatus::Active, created, submitted, updated, DateTime(2021, 5, 30, 10)},
+        {"1", BatchStatus::Active, {}, submitted, updated, DateTime(2021, 6, 30)},
+        {"", BatchStatus::Ready, {}, {}, {}, {}},
+        {"1", BatchStatus::Closed, created, submitted, updated, updated},
+        {"1", BatchStatus::Closed, {}, {}, {}, DateTime(2021, 4, 1)},
+        // The portfolio never closes.
+        {"", BatchStatus::Closed, {}, {}, {}, {}},
+    };
+
+    for (const auto& test : cases) {
+        Batch batch;
+        batch.Change([&](BatchFields& f) {
+            f.AddedAt = added;
+            f.KRTID = test.krtID;
+            f.Status = test.status;
+            f.KRTCreatedAt = test.created;
+            f.KRTLastSubmittedAt = test.submitted;
+            f.KRTUpdatedAt = test.updated;
+        });
+        EXPECT_EQ(batch.ClosesAt(), test.closes) << &test - cases;
+    }
+}
+
+TEST_F(BatchTest, ChecksTheIDOfItsEventOrBrief) {
+    const struct {
+        const char* id;
+        bool asEvent, asBrief;
+    } cases[] = {{"", true, true},           {"12345", false, true},       {"123456", true, true},
+                 {"1234567890", true, true}, {"12345678901", false, true}, {"12345a", false, true},
+                 {"a b", false, false}};
+
+    for (const auto& test : cases) {
+        EXPECT_EQ(Batch::BriefOrEventIDIsValid(test.id, BatchType::EditorialPhoto), test.asEvent) << test.id;
+        EXPECT_EQ(Batch::BriefOrEventIDIsValid(test.id, BatchType::Video), test.asBrief) << test.id;
+    }
+    Batch batch;
+    batch.SetBriefOrEventID("1");
+    EXPECT_EQ(batch.Data().BriefID, "1");
+    batch.Change([](BatchFields& f) { f.Type = BatchType::EditorialVideo; });
+    batch.SetBriefOrEventID("2");
+    EXPECT_EQ(batch.Data().EventID, "2");
+    EXPECT_EQ(batch.Data().BriefID, "");
+}
+
+TEST_F(BatchTest, CountsThePlacesThatQueuedAssetsWillTake) {
+    const auto batch = Store("Sea");
+    for (int i = 0; i < 3; ++i)
+        StoreAsset(*batch, i ? AssetStatus::Queued : AssetStatus::Ready);
+    EXPECT_EQ(batch->LocalAssetCount(), 3);
+    batch->Change([](BatchFields& f) { f.AssetCount = 30; });
+    EXPECT_EQ(batch->WarningInsufficientSlots(),
+              QStringLiteral("The batch “Sea” has 32 of 100 places taken and 68 free."));
+    batch->Change([](BatchFields& f) { f.AssetCount = 99; });
+    EXPECT_EQ(batch->WarningInsufficientSlots(),
+              QStringLiteral("The batch “Sea” has 100 of 100 places taken and 0 free."));
+    EXPECT_EQ(batch->NameWithCount(), "Sea (3)");
+}
+
+TEST_F(BatchTest, CannotBeDeletedDuringAnUpload) {
+    const auto batch = Store("Sea");
+    const auto asset = StoreAsset(*batch);
+    asset->SetCoreUploadPercentage(1);
+    EXPECT_FALSE(batch->AllowDelete());
+    asset->SetCoreUploadPercentage(0);
+    EXPECT_TRUE(batch->AllowDelete());
+}
+
+TEST_F(BatchTest, IsFoundByTheWordsInItsTexts) {
+    const auto batch = Store("Sea and sand");
+    batch->Change([](BatchFields& f) { f.Note = "For Anna"; });
+    EXPECT_TRUE(batch->PassesFilter(FilterData("")));
+    EXPECT_TRUE(batch->PassesFilter(FilterData("sand anna")));
+    EXPECT_FALSE(batch->PassesFilter(FilterData("sand otto")));
+    Dbs::Options().SetFlag(FlagBank::BatchListType, false, 0x1);
+    EXPECT_FALSE(batch->PassesFilter(FilterData("")));
+}
+
+TEST_F(BatchTest, StoringAnEditedCopyTellsWhatHappened) {
+    auto& batches = Dbs::Batches();
+    const auto batch = Store("Sea");
+    EXPECT_FALSE(batch->Data().UpdatedAt);
+    EXPECT_FALSE(batches.HaveBatchNamesChanged());
+    batches.SetDiskDirty(false);
+    EXPECT_EQ(batches.AddOrUpdate(std::make_shared<Batch>(*batch)), batch);
+    EXPECT_FALSE(batches.DiskDirty());
+
+    const auto copy = std::make_shared<Batch>(*batch);
+    copy->Change([](BatchFields& f) { f.Note = "note"; });
+    batches.AddOrUpdate(copy);
+    EXPECT_TRUE(batches.DiskDirty());
+    EXPECT_TRUE(batch->Data().UpdatedAt);
+    EXPECT_FALSE(batches.HaveBatchNamesChanged());
+
+    const auto renamed = std::make_shared<Batch>(*batch);
+    renamed->Change([](BatchFields& f) { f.Name = "Sand"; });
+    batches.AddOrUpdate(renamed);
+    EXPECT_TRUE(batches.HaveBatchNamesChanged());
+    EXPECT_FALSE(batches.HaveBatchNamesChanged());
+}
+
+TEST_F(BatchTest, ThereIsOnePortfolioOfEachType) {
+    auto& batches = Dbs::Batches();
+    const auto videos = batches.CreateOrUpdatePortfolioBatch(BatchType::Video);
+    EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Video), videos);
+    EXPECT_NE(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), videos);
+    EXPECT_EQ(videos->Name(), "Portfolio: Video");
+    EXPECT_TRUE(videos->IsPortfolio());
+}
+
+TEST_F(BatchTest, TellsWhatThePortalChanged) {
+    const auto batch = Store("Sea");
+    batch->Change([](BatchFields& f) { f.ReviewedCount = 3; });
+
+    const struct {
+        std::function<void(BatchFields&)> change;
+        bool hasChanged;
+        const char* report;
+    } cases[] = {
+        {[](BatchFields&) {}, false, ""},
+        {[](BatchFields& f) { f.ReviewedCount = 5; }, true, "Newly reviewed: 2"},
+        {[](BatchFields& f) {
+             f.Status = BatchStatus::Active;
+             f.EventType = BatchEventType::News;
+         },
+         true, "Status: New → Active, Event type:  → News"},
+        // No line of its own for what only became less.
+        {[](BatchFields& f) {
+             f.ReviewedCount = 1;
+             f.KRTUpdatedAt = DateTime(2021, 7, 31, 8, 5);
+         },
+         true, "Updated on the portal on "},
+        // The portal has an asset that is missing here.
+        {[](BatchFields& f) { f.AssetCount = 1; }, true, "Updated on the portal on "},
+    };
+
+    for (const auto& test : cases) {
+        BatchChanges changes(batch);
+        Batch now(*batch);
+        now.Change(test.change);
+        EXPECT_EQ(changes.SetNewAndHasChanged(now), test.hasChanged) << test.report;
+        if (test.hasChanged)
+            EXPECT_TRUE(changes.WhatHasChanged().startsWith(test.report)) << qPrintable(changes.WhatHasChanged());
+    }
+    BatchChanges first(nullptr);
+    EXPECT_TRUE(first.SetNewAndHasChanged(*batch));
+    EXPECT_EQ(first.WhatHasChanged(), "New batch, status: New");
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,173 @@
+#include "base/Clock.h"
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "submission/Ethnicity.h"
+#include "submission/Releases.h"
+#include "support/TestWorld.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+using ReleaseTest = TestWorld;
+
+template <typename Edit>
+std::shared_ptr<Release> Store(Edit edit) {
+    const auto release = std::make_shared<Release>();
+    release->Change(edit);
+    return Dbs::Releases().AddOrUpdate(release);
+}
+
+std::shared_ptr<Asset> StoreAssetWith(const std::vector<std::shared_ptr<Release>>& releases) {
+    const auto asset = std::make_shared<Asset>();
+    asset->Change([&](AssetFields& f) {
+        for (const auto& release : releases)
+            f.ReleaseRefs.Edit().Add(release->ID());
+    });
+    return Dbs::Assets().AddOrUpdate(asset, true);
+}
+
+// The portal knows releases by these names: a change here means that all are uploaded again.
+TEST_F(ReleaseTest, KeepsItsNameOnThePortalForEver) {
+    const QByteArray hash = QByteArray::fromHex("01000000aabbccddeeff00112233445566");
+    const QByteArray lowest = QByteArray::fromHex("00000080aabbccddeeff00112233445566");
+
+    const struct {
+        std::function<void(ReleaseFields&)> edit;
+        const char* name;
+    } cases[] = {
+        {[&](ReleaseFields& f) {
+             f.Type = ReleaseType::Property;
+             f.FilePath = "/home/anna/my house.v2.PDF";
+             f.FileHash = hash;
+             f.Name = "does not matter";
+             f.BirthDate = DateTime(1990, 1, 1);
+         },
+         "my_house.v2-1.PDF"},
+        {[&](ReleaseFields& f) {
+             f.Type = ReleaseType::Property;
+             f.FilePath = "house";
+             f.FileHash = lowest;
+         },
+         "house-2147483648"},
+        {[](ReleaseFields& f) {
+             f.ID = QUuid("00000007-0000-0000-0000-000000000000");
+             f.Type = ReleaseType::Property;
+         },
+         "BwAAAAAAAAAAAAAAAAAAAA-7.jpg"},
+        {[&](ReleaseFields& f) {
+             f.FilePath = "anna.jpg";
+             f.FileHash = hash;
+         },
+         "anna-1058633749.jpg"},
+        {[&](ReleaseFields& f) {
+             f.FilePath = "anna.jpg";
+             f.FileHash = hash;
+             f.BirthDate = DateTime(1990, 2, 28);
+             f.Gender = ReleaseGender::Female;
+             f.Ethnicities = {73, 4};
+         },
+         "anna-43377952.jpg"},
+    };
+
+    for (const auto& test : cases) {
+        Release release;
+        release.Change(test.edit);
+        EXPECT_EQ(release.GetFilenameForKRT(), test.name);
+    }
+}
+
+TEST_F(ReleaseTest, SaysWhatIsWrongWithAModel) {
+    const ManualClock clock;
+    const DateTime now = DateTime::Now();
+
+    const struct {
+        ReleaseType type;
+        std::optional<DateTime> birthDate;
+        ReleaseEnhanced enhanced;
+        int errors;
+    } cases[] = {
+        {ReleaseType::Model, {}, ReleaseEnhanced::NotAnswered, 2},
+        {ReleaseType::Model, now.AddDays(1), ReleaseEnhanced::Yes, 0},
+        {ReleaseType::Model, now.AddDays(1).AddTicks(1), ReleaseEnhanced::Yes, 1},
+        {ReleaseType::Model, DateTime(1754, 1, 1), ReleaseEnhanced::No, 0},
+        {ReleaseType::Model, DateTime(1753, 12, 31), ReleaseEnhanced::No, 1},
+        {ReleaseType::Property, {}, ReleaseEnhanced::NotAnswered, 0},
+    };
+
+    for (const auto& test : cases)
+        EXPECT_EQ(ReleaseErrors(test.type, test.birthDate, test.enhanced).ErrorCount(), test.errors) << &test - cases;
+}
+
+TEST_F(ReleaseTest, IsFoundByNameAndDigest) {
+    auto& releases = Dbs::Releases();
+    const auto older = Store([](ReleaseFields& f) {
+        f.Name = "Model.JPG";
+        f.AddedAt = DateTime(2020, 1, 1);
+        f.ScaledFileHash = "scaled";
+    });
+    const auto newer = Store([](ReleaseFields& f) {
+        f.Name = "model.pdf";
+        f.FileHash = "file";
+    });
+    EXPECT_EQ(releases.GetForName("MODEL"), newer);
+    EXPECT_EQ(releases.GetForName("model.jpg"), older);
+    EXPECT_EQ(releases.GetForName("mod"), nullptr);
+    EXPECT_EQ(releases.GetForHash("scaled"), older);
+    EXPECT_EQ(releases.GetForHash("file"), newer);
+    EXPECT_EQ(releases.GetForHash({}), nullptr);
+}
+
+TEST_F(ReleaseTest, CountsItsAssetsAndLeavesThemWhenDeleted) {
+    const auto anna = Store([](ReleaseFields& f) { f.Name = "Anna"; });
+    const auto house = Store([](ReleaseFields& f) { f.Name = "House"; });
+    const auto both = StoreAssetWith({anna, house});
+    const auto one = StoreAssetWith({anna});
+    EXPECT_EQ(anna->LiveUseCount(), 2);
+    EXPECT_EQ(house->LiveUseCount(), 1);
+    EXPECT_EQ(both->ReleaseRefs().AsCompactCSV(), "Anna,House");
+    EXPECT_EQ(both->ReleaseRefs().ErrorCount(), 4);
+
+    QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Small));
+    QFile picture(anna->GetImagePath(ImgSize::Small));
+    ASSERT_TRUE(picture.open(QIODevice::WriteOnly));
+    anna->Delete();
+    EXPECT_FALSE(picture.exists());
+    EXPECT_FALSE(Dbs::Releases().ContainsKey(anna->ID()));
+    EXPECT_EQ(both->ReleaseRefs().IDs(), std::vector{house->ID()});
+    EXPECT_EQ(one->ReleaseRefs().Count(), 0);
+    EXPECT_EQ(house->LiveUseCount(), 1);
+}
+
+TEST_F(ReleaseTest, GetsTheDigestsThatItLacks) {
+    QFile document(Folder("anna.txt"));
+    ASSERT_TRUE(document.open(QIODevice::WriteOnly));
+    document.write("abc");
+    document.close();
+    const auto here = Store([&](ReleaseFields& f) { f.FilePath = document.fileName(); });
+    const auto gone = Store([&](ReleaseFields& f) { f.FilePath = Folder("gone.txt"); });
+    Await(Dbs::Releases().CalcMissingHashes());
+    EXPECT_EQ(here->Data().FileHash.toHex(), "900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_TRUE(here->Data().ScaledFileHash.isEmpty());
+    EXPECT_TRUE(gone->Data().FileHash.isEmpty());
+}
+
+TEST_F(ReleaseTest, TheChoiceOfEthnicitiesIsNotInTheOrderOfTheirStoredNumbers) {
+    const auto& all = Ethnicity::All();
+    ASSERT_EQ(all.size(), 76u);
+    QSet<QString> names;
+    for (const auto& ethnicity : all)
+        names << ethnicity.KRTName;
+    EXPECT_EQ(names.size(), 76);
+    for (const auto& [stored, place] :
+         {std::pair(73, 0), {0, 1}, {43, 44}, {44, -1}, {45, 45}, {74, 69}, {69, 71}, {76, 75}})
+        EXPECT_EQ(Ethnicity::IndexForDbsIdx(stored), place) << stored;
+    EXPECT_EQ(all[1].Phrase, 344);
+    EXPECT_EQ(all[75].Phrase, 1309);
+}
+
+} // namespace
+
+} // namespace Velmora
