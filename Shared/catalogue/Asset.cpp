@@ -28,7 +28,7 @@ void Asset::Replace(std::shared_ptr<const AssetFields> next) {
     const auto before = Shared();
     Record::Replace(std::move(next));
     if (IsStored())
-        IdentitiesMayHaveChanged(*before);
+        UpdateIndexes(*before);
 }
 
 bool Asset::SwapIfDifferent(const Asset& other) {
@@ -38,13 +38,9 @@ bool Asset::SwapIfDifferent(const Asset& other) {
     return true;
 }
 
-void Asset::IdentitiesMayHaveChanged(const AssetFields& before) {
-    const AssetFields& now = Data();
-    if (now.KRTID == before.KRTID && now.MasterID == before.MasterID && now.LumbreID == before.LumbreID
-        && now.FileHash == before.FileHash && now.Raster->RasterHash == before.Raster->RasterHash)
-        return;
+void Asset::UpdateIndexes(const AssetFields& before) {
     if (auto& assets = Dbs::Assets(); assets[ID()].get() == this)
-        assets.UpdateIndexes(this, &before, &now);
+        assets.indexes_.Update(&before, &Data());
 }
 
 void Asset::SetTermRefs(Velmora::TermRefs refs) {

@@ -1,7 +1,10 @@
 #pragma once
 
 #include "catalogue/AssetFields.h"
+#include "operations/Img.h"
 #include "runtime/PersistableRootCollection.h"
+
+#include <QFileInfo>
 
 namespace Velmora {
 
@@ -31,7 +34,7 @@ public:
             return Record::Change(edit);
         const auto before = Shared();
         Record::Change(edit);
-        IdentitiesMayHaveChanged(*before);
+        UpdateIndexes(*before);
     }
 
     void Replace(std::shared_ptr<const AssetFields> next);
@@ -242,11 +245,135 @@ public:
 
     MediaType AssetMediaType() const { return MediaTypeFromType(Type()); }
 
+    /// The kind that the portal counts it as, whatever the account's site.
+    AssetAPIType APIType() const;
+    /// The kind of its main file in the cache.
+    ImgType OrigImgType() const;
+    QString MimeType() const;
+
     bool StatusIsPastSubmit() const;
     /// Whether nobody can do anything about the asset's errors any more.
     bool SuppressErrors() const;
     bool IgnoreKeywordErrors() const;
     AssetTPlusNomination Nomination() const;
+
+    // What may be done with it, and which lists show it.
+
+    bool IsInQueue() const { return Data().IsInQueue(); }
+
+    bool AllowShowInQueue() const { return IsInQueue(); }
+
+    bool AllowShowInNewList() const;
+
+    bool AllowEdit() const { return AllowShowInNewList() || AllowShowInQueue(); }
+
+    bool MayAppearInUploadQueueList() const { return AllowShowInQueue(); }
+
+    /// Only those of the active batch may, if there is one.
+    bool MayAppearInUploadNewList() const;
+
+    /// Whether the portal will count it in its batch once it is uploaded.
+    bool TakesUpVirtualSlot() const { return Status() == AssetStatus::Queued; }
+
+    /// Whether it was published, and not through a batch that the catalogue knows.
+    bool IsPortfolio() const;
+    /// An illustration with a vector file beside its picture.
+    bool IsEPSIllustration() const;
+
+    bool AllowMoveToNew() const { return AllowShowInQueue() && !IsUploading(); }
+
+    bool AllowSoftDelete() const;
+
+    bool AllowDelete() const { return !IsUploading(); }
+
+    bool AllowUndelete() const { return IsDeleted(); }
+
+    bool AllowDownload() const { return IsOnKRT(); }
+
+    bool AllowViewOnKRTSite() const;
+    bool AllowViewOnLumbreSite() const;
+    bool AllowGoogleSearch() const;
+    bool AllowReImport() const;
+
+    /// 0 to be worked on, 1 ready, 2 submitted, 3 active, 4 the rest: the groups of the asset list's filter.
+    int StatusGroup() const;
+    bool AllowShowStatusInList() const;
+    bool AllowShowTypeInList() const;
+
+    bool AllowShowInList() const { return AllowShowStatusInList() && AllowShowTypeInList(); }
+
+    // Batches and the upload queue.
+
+    /// Its batch, or none if the catalogue doesn't have it.
+    std::shared_ptr<Velmora::Batch> Batch() const;
+    QString BatchName() const;
+
+    /// Whether it may leave its batch at all.
+    bool AllowMove() const;
+    bool AllowMoveToBatchType(BatchType type) const;
+    bool AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const;
+
+    /// Moves an asset of the catalogue. One that the agency has already stays behind, deleted, and a new one takes its
+    /// place in the other batch.
+    static Task<> MoveToBatch(QUuid assetID, QUuid batchID);
+
+    /// With `assignOrder` it goes to the queue's end.
+    void MoveToUploadQueue(bool assignOrder);
+    void RemoveFromUploadQueue();
+
+    /// The next number behind all that ever waited in the queue.
+    static qint32 NextFreeUploadOrder();
+
+    // Its files.
+
+    /// Where the copy of its main file is kept, if files of its kind are copied.
+    QString LocalCopyFilePath() const;
+    /// The same for the picture of an illustration. Empty for other kinds.
+    QString LocalCopyRasterPath() const;
+
+    /// The files to upload: the copy, or the file that it was added from.
+    QString FilePath() const;
+    QString RasterPath() const;
+
+    bool PhysicalUploadFilesFound() const;
+
+    QString FileOrRasterOrigPath() const { return FileOrigPath().isEmpty() ? RasterOrigPath() : FileOrigPath(); }
+
+    QString FileOrigName() const { return QFileInfo(FileOrigPath()).fileName(); }
+
+    QString RasterOrigName() const { return QFileInfo(RasterOrigPath()).fileName(); }
+
+    QString FileOrRasterOrigName() const { return QFileInfo(FileOrRasterOrigPath()).fileName(); }
+
+    qint64 FileOrRasterOrigSize() const { return FileSize() ? FileSize() : RasterFileSize(); }
+
+    QString GetImagePath(ImgSize size) const { return Img::GetFilePathForImage(size, ID(), ImgType::jpg); }
+
+    QString GetFullResImagePath(ImgSize size) const { return Img::GetFilePathForImage(size, ID(), OrigImgType()); }
+
+    QString LargeThumbFilePath() const { return GetImagePath(ImgSize::Large); }
+
+    bool ImageExists(ImgSize size) const { return Img::ImageExists(size, ID(), ImgType::jpg); }
+
+    bool ThumbsExist() const { return ImageExists(ImgSize::Large) && ImageExists(ImgSize::Small); }
+
+    /// Deletes the copies of its files, not the files that it was added from.
+    void DeleteFullResFiles() const;
+
+    // Assets as a whole.
+
+    /// A new asset like it that the agency knows nothing of, with the same pictures. It is not in the catalogue. None
+    /// if the asset is gone by the time that its pictures are copied.
+    static Task<std::shared_ptr<Asset>> Clone(QUuid assetID);
+
+    /// Takes it out of the catalogue with its pictures, its copies and what reviews say of it.
+    void Delete();
+
+    /// Folds another record of the same asset into this copy: whatever this one lacks, and the higher figures.
+    void MergeToThis(const Asset& other);
+
+    /// Cuts a title that the portal would not take.
+    void LimitTitleLength();
 
     // The texts and relations of the enumerations.
 
@@ -256,6 +383,8 @@ public:
     static MediaType MediaTypeFromType(AssetType type);
     static bool IsEditorialFromType(AssetType type);
     static AssetType TypeForBatchType(BatchType type);
+    /// The kind that the portal of the account's site knows it as. None for those that it doesn't take.
+    static AssetAPIType AssetAPITypeForType(AssetType type);
     static QString NominationAsStr(AssetTPlusNomination nomination);
     static QString ViewsIndicationAsStr(AssetViewsIndication indication);
     static QString LumbreCollectionAsStr(AssetLumbreCollection collection);
@@ -279,7 +408,8 @@ private:
         NotifyCoreItemChanged();
     }
 
-    void IdentitiesMayHaveChanged(const AssetFields& before);
+    void UpdateIndexes(const AssetFields& before);
+    static void DeletePictures(const QUuid& id);
 
     qint32 uploadPercentage_ = 0;
 };

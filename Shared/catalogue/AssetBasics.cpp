@@ -1,4 +1,6 @@
 #include "catalogue/Asset.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "submission/Batch.h"
@@ -57,9 +59,37 @@ const StatusLook& LookOf(AssetStatus status) {
 
 } // namespace
 
+AssetAPIType Asset::APIType() const {
+    // These two have one kind, whatever the site.
+    if (Type() == AssetType::Illustration)
+        return AssetAPIType::LumbreIllustration;
+    if (Type() == AssetType::EditorialVideo)
+        return AssetAPIType::QuarrinEditorialVideo;
+    return AssetAPITypeForType(Type());
+}
+
+AssetAPIType Asset::AssetAPITypeForType(AssetType type) {
+    const bool isQuarrin = Dbs::Admin().DomainIsQUARRIN();
+    switch (type) {
+    case AssetType::Photo:
+        return isQuarrin ? AssetAPIType::QuarrinPhoto : AssetAPIType::LumbrePhoto;
+    case AssetType::EditorialPhoto:
+        return isQuarrin ? AssetAPIType::QuarrinEditorialPhoto : AssetAPIType::LumbreEditorialPhoto;
+    case AssetType::Illustration:
+        return isQuarrin ? AssetAPIType::None : AssetAPIType::LumbreIllustration;
+    case AssetType::Video:
+        return isQuarrin ? AssetAPIType::QuarrinVideo : AssetAPIType::LumbreVideo;
+    case AssetType::EditorialVideo:
+        return isQuarrin ? AssetAPIType::QuarrinEditorialVideo : AssetAPIType::None;
+    case AssetType::None:
+        break;
+    }
+    return AssetAPIType::None;
+}
+
 bool Asset::StatusIsPastSubmit() const {
     using enum AssetStatus;
-    return Contains(std::array{Active, Rejected, Withdrawn, Deleted}, Status());
+    return IsOneOf(Status(), {Active, Rejected, Withdrawn, Deleted});
 }
 
 bool Asset::SuppressErrors() const {

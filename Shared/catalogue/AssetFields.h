@@ -211,6 +211,12 @@ struct AssetFields : PersistableObject {
 
     void Set(AssetFlag flag, bool on) { Flags = on ? Flags | quint32(flag) : Flags & ~quint32(flag); }
 
+    /// Whether it waits for its upload.
+    bool IsInQueue() const {
+        using enum AssetStatus;
+        return !Has(AssetFlag::IsDeleted) && IsOneOf(Status, {Queued, QueuedReleases, QueuedSubmit, QueuedResubmit});
+    }
+
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const AssetFields&) const = default;

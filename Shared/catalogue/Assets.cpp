@@ -8,23 +8,23 @@ namespace Velmora {
 const QUuid Assets::BackgroundChangeID = QUuid::createUuid();
 
 Assets::Item Assets::GetForKRTID(const QString& id) const {
-    return byKRTID_.Find(*this, id);
+    return indexes_.byKRTID.Find(*this, id);
 }
 
 Assets::Item Assets::GetForMasterID(const QString& id) const {
-    return byMasterID_.Find(*this, id);
+    return indexes_.byMasterID.Find(*this, id);
 }
 
 Assets::Item Assets::GetForLumbreID(qint64 id) const {
-    return byLumbreID_.Find(*this, id);
+    return indexes_.byLumbreID.Find(*this, id);
 }
 
 Assets::Item Assets::GetForFileHash(const QByteArray& hash) const {
-    return byFileHash_.Find(*this, hash);
+    return indexes_.byFileHash.Find(*this, hash);
 }
 
 Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
-    return byRasterHash_.Find(*this, hash);
+    return indexes_.byRasterHash.Find(*this, hash);
 }
 
 Assets::Item Assets::GetForID(const QString& id) const {
@@ -38,7 +38,7 @@ Assets::Item Assets::AddOrUpdate(const Item& asset, bool keepUndo, std::optional
     auto& batches = Dbs::Batches();
     if (!stored) {
         Put(asset);
-        UpdateIndexes(asset.get(), nullptr, &asset->Data());
+        indexes_.Update(nullptr, &asset->Data());
         if (const auto batch = batches[asset->BatchID()])
             batch->AddAsset(asset->ID(), false);
         NotifyItemAdded(asset, true);
@@ -59,27 +59,54 @@ Assets::Item Assets::AddOrUpdate(const Item& asset, bool keepUndo, std::optional
 
 void Assets::Remove(const Item& asset) {
     if (const auto taken = Take(asset->ID()))
-        UpdateIndexes(taken.get(), &taken->Data(), nullptr);
+        indexes_.Update(&taken->Data(), nullptr);
     if (const auto batch = Dbs::Batches()[asset->BatchID()])
         batch->RemoveAsset(asset->ID());
     NotifyItemRemoved(asset, true);
 }
 
-void Assets::UpdateIndexes(Asset* asset, const AssetFields* before, const AssetFields* after) {
-    byKRTID_.Update(asset, before, after);
-    byMasterID_.Update(asset, before, after);
-    byLumbreID_.Update(asset, before, after);
-    byFileHash_.Update(asset, before, after);
-    byRasterHash_.Update(asset, before, after);
+void Assets::Clear() {
+    indexes_ = {};
+    PersistableRootCollection::Clear();
 }
 
-void Assets::Clear() {
-    byKRTID_.Drop();
-    byMasterID_.Drop();
-    byLumbreID_.Drop();
-    byFileHash_.Drop();
-    byRasterHash_.Drop();
-    PersistableRootCollection::Clear();
+std::vector<Assets::Item> Assets::UploadQueue() const {
+    std::vector<Item> queue;
+    for (const QUuid& id : indexes_.uploadQueue)
+        queue.push_back((*this)[id]);
+    return queue;
+}
+
+Assets::Item Assets::GetNextUploadAsset() const {
+    Item next;
+    for (const Item& asset : UploadQueue())
+        if (!asset->IsUploading() && (!next || asset->UploadOrder() < next->UploadOrder()))
+            next = asset;
+    return next;
+}
+
+void Assets::Indexes::Make(const RecordTable<AssetFields>& assets) {
+    byKRTID.Take(byKRTID.MakeFor(assets));
+    byMasterID.Take(byMasterID.MakeFor(assets));
+    byLumbreID.Take(byLumbreID.MakeFor(assets));
+    byFileHash.Take(byFileHash.MakeFor(assets));
+    byRasterHash.Take(byRasterHash.MakeFor(assets));
+    assets.ForEach([this](const auto& asset) {
+        if (asset->IsInQueue())
+            uploadQueue.insert(asset->ID);
+    });
+}
+
+void Assets::Indexes::Update(const AssetFields* before, const AssetFields* after) {
+    byKRTID.Update(before, after);
+    byMasterID.Update(before, after);
+    byLumbreID.Update(before, after);
+    byFileHash.Update(before, after);
+    byRasterHash.Update(before, after);
+    if (after && after->IsInQueue())
+        uploadQueue.insert(after->ID);
+    else if (before)
+        uploadQueue.remove(before->ID);
 }
 
 } // namespace Velmora

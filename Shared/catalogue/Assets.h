@@ -42,18 +42,34 @@ public:
 
     void Clear() override;
 
+protected:
+    Task<> Loaded() override;
+
 private:
     friend class Asset;
 
-    void UpdateIndexes(Asset* asset, const AssetFields* before, const AssetFields* after);
+    /// Where to find an asset by what else it is known by. An asset's changes reach it through Asset::Change.
+    struct Indexes {
+        template <typename Key>
+        using Index = RecordIndex<Asset, Key>;
+        Index<QString> byKRTID{[](const AssetFields& f) { return f.KRTID; }};
+        Index<QString> byMasterID{[](const AssetFields& f) { return f.MasterID; }};
+        Index<qint64> byLumbreID{[](const AssetFields& f) { return f.LumbreID; }, -1};
+        Index<QByteArray> byFileHash{[](const AssetFields& f) { return f.FileHash; }};
+        Index<QByteArray> byRasterHash{[](const AssetFields& f) { return f.Raster->RasterHash; }};
+        QSet<QUuid> uploadQueue;
 
-    template <typename Key>
-    using Index = RecordIndex<Asset, Key>;
-    mutable Index<QString> byKRTID_{[](const AssetFields& f) { return f.KRTID; }};
-    mutable Index<QString> byMasterID_{[](const AssetFields& f) { return f.MasterID; }};
-    mutable Index<qint64> byLumbreID_{[](const AssetFields& f) { return f.LumbreID; }, -1};
-    mutable Index<QByteArray> byFileHash_{[](const AssetFields& f) { return f.FileHash; }};
-    mutable Index<QByteArray> byRasterHash_{[](const AssetFields& f) { return f.Raster->RasterHash; }};
+        void Make(const RecordTable<AssetFields>& assets);
+        /// The values are none where the asset wasn't there before, or isn't any more.
+        void Update(const AssetFields* before, const AssetFields* after);
+    };
+
+    struct Survey;
+    static Survey SurveyAll(const RecordTable<AssetFields>& assets);
+
+    mutable Indexes indexes_;
+    /// The highest place that any asset ever had in the upload queue.
+    qint32 lastUploadOrder_ = 0;
 };
 
 } // namespace Velmora

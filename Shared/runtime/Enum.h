@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <initializer_list>
 #include <type_traits>
 #include <utility>
 
@@ -18,6 +19,13 @@ inline constexpr auto EnumMembers = nullptr;
 template <typename E, size_t N>
 constexpr std::array<std::pair<E, QStringView>, N> EnumTable(const std::pair<E, QStringView> (&members)[N]) {
     return std::to_array(members);
+}
+
+/// `IsOneOf(status, {AssetStatus::New, AssetStatus::Ready})`
+template <typename E>
+    requires std::is_enum_v<E>
+constexpr bool IsOneOf(E value, std::initializer_list<E> all) {
+    return std::ranges::find(all, value) != all.end();
 }
 
 /// Turns stored numbers and received names into members, and never into a value that the enumeration lacks.

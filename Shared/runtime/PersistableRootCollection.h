@@ -312,6 +312,9 @@ auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryRead
         UnpersistCollection<Fields>(from, [&](Fields&& fields) {
             (*read)->Put(std::make_shared<T>(std::make_shared<Fields>(std::move(fields))));
         });
+        // Records were passed over because their number or a length is wrong.
+        if (from.Left() > 0)
+            throw RecordException(QStringLiteral("%1 bytes too many").arg(from.Left()));
         return [this, read] { contents_ = std::move(*read); };
     };
 }

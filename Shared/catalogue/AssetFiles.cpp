@@ -1,0 +1,118 @@
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+QString IfExistsElse(const QString& copy, const QString& original) {
+    return !copy.isEmpty() && QFile::exists(copy) ? copy : original;
+}
+
+} // namespace
+
+ImgType Asset::OrigImgType() const {
+    switch (AssetMediaType()) {
+    case MediaType::Illustration:
+        return ImgType::eps;
+    case MediaType::Video:
+        return ImgType::mov;
+    default:
+        return ImgType::jpg;
+    }
+}
+
+QString Asset::MimeType() const {
+    switch (AssetMediaType()) {
+    case MediaType::Illustration:
+        return QStringLiteral("application/postscript");
+    case MediaType::Video:
+        return QStringLiteral("video/quicktime");
+    default:
+        return QStringLiteral("image/jpeg");
+    }
+}
+
+QString Asset::LocalCopyFilePath() const {
+    return GetFullResImagePath(ImgSize::Full);
+}
+
+QString Asset::LocalCopyRasterPath() const {
+    return Type() == AssetType::Illustration ? GetImagePath(ImgSize::Full) : QString();
+}
+
+QString Asset::FilePath() const {
+    return IfExistsElse(LocalCopyFilePath(), FileOrigPath());
+}
+
+QString Asset::RasterPath() const {
+    return IfExistsElse(LocalCopyRasterPath(), RasterOrigPath());
+}
+
+bool Asset::PhysicalUploadFilesFound() const {
+    const QString file = FilePath();
+    const QString raster = RasterPath();
+    return (!file.isEmpty() || !raster.isEmpty()) && (file.isEmpty() || QFile::exists(file))
+           && (raster.isEmpty() || QFile::exists(raster));
+}
+
+void Asset::DeleteFullResFiles() const {
+    Img::DeleteIfExists(LocalCopyFilePath());
+    if (const QString raster = LocalCopyRasterPath(); !raster.isEmpty())
+        Img::DeleteIfExists(raster);
+}
+
+Task<std::shared_ptr<Asset>> Asset::Clone(QUuid assetID) {
+    const auto newID = QUuid::createUuid();
+    co_await OnPool([assetID, newID] {
+        for (const auto& [type, name] : EnumMembers<ImgType>)
+            Img::CopyAll(assetID, newID, type);
+    });
+    const auto source = Dbs::Assets()[assetID];
+    if (!source) {
+        DeletePictures(newID);
+        co_return std::shared_ptr<Asset>();
+    }
+    auto clone = std::make_shared<Asset>(*source);
+    clone->Change([&](AssetFields& f) {
+        f.ID = newID;
+        f.Status = AssetStatus::New;
+        f.KRTID.clear();
+        f.MasterID.clear();
+        f.LumbreID = -1;
+        f.Set(AssetFlag::HasRelease, false);
+        f.Set(AssetFlag::ReImported, false);
+        f.UploadOrder = 0;
+        f.RawLumbreCollection = AssetLumbreCollection::None;
+        f.AddedAt = DateTime::Now();
+        f.UpdatedAt.reset();
+        f.RawUploadedAt.reset();
+        f.V2Statistics = AssetV2Statistics();
+        AssetStatistics statistics;
+        statistics.ViewsIndication = f.Statistics->ViewsIndication;
+        f.Statistics = std::move(statistics);
+    });
+    co_return clone;
+}
+
+void Asset::Delete() {
+    Dbs::Assets().Remove(Dbs::Assets()[ID()]);
+    DeletePictures(ID());
+}
+
+void Asset::DeletePictures(const QUuid& id) {
+    Forget(OnPool([id] {
+        for (const auto& [type, name] : EnumMembers<ImgType>)
+            Img::DeleteAll(id, type);
+    }));
+}
+
+void Asset::LimitTitleLength() {
+    constexpr qsizetype Most = 255;
+    if (Title().size() > Most)
+        SetTitle(Title().left(Most));
+}
+
+} // namespace Velmora

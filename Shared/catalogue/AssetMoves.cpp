@@ -1,0 +1,125 @@
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+
+#include <algorithm>
+
+namespace Velmora {
+
+namespace {
+
+using enum AssetStatus;
+
+struct QueueMove {
+    AssetStatus outside;
+    AssetStatus queued;
+};
+
+/// Back from the queue, an asset takes the first that fits.
+constexpr QueueMove QueueMoves[] = {
+    {Ready, Queued},
+    {New, Queued},
+    {ReadyReleases, QueuedReleases},
+    {ReadySubmit, QueuedSubmit},
+    {ReadyResubmit, QueuedResubmit},
+};
+
+/// An illustration's picture stands beside its vector file; everything else has its picture as the main file.
+void FitFilesToType(AssetFields& f, AssetType type) {
+    const MediaType before = Asset::MediaTypeFromType(f.Type);
+    const MediaType after = Asset::MediaTypeFromType(type);
+    f.Type = type;
+    if (before == MediaType::Illustration && after == MediaType::Photo) {
+        f.FileOrigPath = f.Raster->RasterOrigPath;
+        f.FileHash = f.Raster->RasterHash;
+        f.FileSize = f.Raster->RasterFileSize;
+        f.Raster = AssetRaster();
+    } else if (before == MediaType::Photo && after == MediaType::Illustration) {
+        f.Raster = AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize};
+        f.FileOrigPath.clear();
+        f.FileHash.clear();
+        f.FileSize = 0;
+    }
+}
+
+} // namespace
+
+std::shared_ptr<Batch> Asset::Batch() const {
+    return Dbs::Batches()[BatchID()];
+}
+
+QString Asset::BatchName() const {
+    const auto batch = Batch();
+    return batch ? batch->Name() : QString();
+}
+
+bool Asset::AllowMove() const {
+    return !IsDeleted() && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
+}
+
+bool Asset::AllowMoveToBatchType(BatchType type) const {
+    const AssetType target = TypeForBatchType(type);
+    if (const auto batch = Batch(); batch && batch->IsPortfolio())
+        return target == Type();
+    const MediaType media = MediaTypeFromType(target);
+    switch (AssetMediaType()) {
+    case MediaType::Illustration:
+        return media == MediaType::Illustration || (media == MediaType::Photo && !IsEPSIllustration());
+    case MediaType::Video:
+        return media == MediaType::Video;
+    default:
+        return media != MediaType::Video;
+    }
+}
+
+bool Asset::AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const {
+    if (batch == Batch())
+        return false;
+    if (batch->IsPortfolio())
+        return IsPortfolio() && TypeForBatchType(batch->Type()) == Type();
+    return AllowMove() && AllowMoveToBatchType(batch->Type()) && batch->Status() != BatchStatus::Closed;
+}
+
+Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
+    auto& assets = Dbs::Assets();
+    auto source = assets[assetID];
+    if (!source)
+        co_return;
+    const bool staysBehind = !source->IsLocal() && !source->IsPortfolio();
+    const auto moved = staysBehind ? co_await Clone(assetID) : std::make_shared<Asset>(*source);
+    source = assets[assetID];
+    const auto batch = Dbs::Batches()[batchID];
+    if (!moved || !source || !batch) {
+        if (moved && staysBehind)
+            DeletePictures(moved->ID());
+        co_return;
+    }
+    moved->Change([&](AssetFields& f) {
+        f.BatchID = batchID;
+        FitFilesToType(f, TypeForBatchType(batch->Type()));
+    });
+    if (staysBehind)
+        source->SetCoreIsDeleted(true);
+    assets.AddOrUpdate(moved, false);
+}
+
+void Asset::MoveToUploadQueue(bool assignOrder) {
+    const auto move = std::ranges::find(QueueMoves, Status(), &QueueMove::outside);
+    if (move == std::end(QueueMoves))
+        return;
+    SetCoreStatus(move->queued);
+    if (assignOrder)
+        SetCoreUploadOrder(NextFreeUploadOrder());
+}
+
+void Asset::RemoveFromUploadQueue() {
+    const auto move = std::ranges::find(QueueMoves, Status(), &QueueMove::queued);
+    if (move != std::end(QueueMoves))
+        SetCoreStatus(move->outside);
+}
+
+qint32 Asset::NextFreeUploadOrder() {
+    return ++Dbs::Assets().lastUploadOrder_;
+}
+
+} // namespace Velmora

@@ -1,0 +1,87 @@
+#include "catalogue/Asset.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "submission/Batch.h"
+
+namespace Velmora {
+
+using enum AssetStatus;
+
+bool Asset::AllowShowInNewList() const {
+    return IsOneOf(Status(), {New, Ready, ReadyReleases, ReadySubmit, Revise, ReadyResubmit});
+}
+
+bool Asset::MayAppearInUploadNewList() const {
+    const auto batch = Batch();
+    if (!batch)
+        return false;
+    const auto active = Dbs::Admin().ActiveBatch();
+    return (!active || active == batch) && AllowShowInNewList();
+}
+
+bool Asset::IsPortfolio() const {
+    const auto batch = Batch();
+    return (batch && batch->IsPortfolio()) || (Status() == Active && KRTID().isEmpty());
+}
+
+bool Asset::IsEPSIllustration() const {
+    return AssetMediaType() == MediaType::Illustration && !FilePath().isEmpty();
+}
+
+bool Asset::AllowSoftDelete() const {
+    return !IsLocal() && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
+}
+
+bool Asset::AllowViewOnKRTSite() const {
+    const auto batch = Batch();
+    return batch && batch->IsOnKRT();
+}
+
+bool Asset::AllowViewOnLumbreSite() const {
+    return Status() == Active && (!MasterID().isEmpty() || LumbreID() != -1);
+}
+
+bool Asset::AllowGoogleSearch() const {
+    return Status() == Active && !MasterID().isEmpty();
+}
+
+bool Asset::AllowReImport() const {
+    return IsOneOf(Status(), {New, Ready, Queued, Revise, ReadyResubmit});
+}
+
+int Asset::StatusGroup() const {
+    const AssetStatus status = Status();
+    if (IsOneOf(status, {New, Revise}))
+        return 0;
+    if (AllowEdit())
+        return 1;
+    if (IsOneOf(status, {Submitted, Resubmitted}))
+        return 2;
+    return status == Active ? 3 : 4;
+}
+
+bool Asset::AllowShowStatusInList() const {
+    return Dbs::Options().IsFlagSet(FlagBank::AssetListStatus, 1 << StatusGroup());
+}
+
+bool Asset::AllowShowTypeInList() const {
+    const auto shows = [](qint32 flag) { return Dbs::Options().IsFlagSet(FlagBank::AssetListType, flag); };
+    switch (Type()) {
+    case AssetType::Photo:
+        return shows(0x1);
+    case AssetType::EditorialPhoto:
+        return shows(0x8);
+    case AssetType::Illustration:
+        return shows(0x2);
+    case AssetType::Video:
+        return shows(0x4);
+    case AssetType::EditorialVideo:
+        return shows(0x10);
+    case AssetType::None:
+        break;
+    }
+    return true;
+}
+
+} // namespace Velmora

@@ -1,0 +1,79 @@
+#include "backend/VL.h"
+#include "catalogue/Assets.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+/// What there is to do after loading, and for which assets. With a large catalogue this takes a while to find out, so
+/// the pool does it.
+struct Assets::Survey {
+    Indexes indexes;
+    QHash<QUuid, QSet<QUuid>> byBatch;
+    std::vector<QUuid> illustrations;
+    qint32 lastUploadOrder = 0;
+};
+
+auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
+    Survey survey;
+    survey.indexes.Make(assets);
+    assets.ForEach([&](const auto& asset) {
+        survey.byBatch[asset->BatchID].insert(asset->ID);
+        if (asset->Type == AssetType::Illustration)
+            survey.illustrations.push_back(asset->ID);
+        survey.lastUploadOrder = std::max(survey.lastUploadOrder, asset->UploadOrder);
+    });
+    return survey;
+}
+
+namespace {
+
+/// Assets without a batch would be seen nowhere: they get one of their kind.
+std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
+    const auto name = QStringLiteral("Recovered assets");
+    const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);
+    auto& batches = Dbs::Batches();
+    for (const auto& batch : batches)
+        if (batch->Name() == name && batch->Type() == type)
+            return batch;
+    const auto batch = std::make_shared<Batch>();
+    batch->Change([&](BatchFields& f) {
+        f.Name = name;
+        f.Type = type;
+    });
+    return batches.AddOrUpdate(batch);
+}
+
+} // namespace
+
+Task<> Assets::Loaded() {
+    indexes_ = {};
+    Survey survey = co_await OnPool([assets = Values()] { return SurveyAll(assets); });
+    indexes_ = std::move(survey.indexes);
+    lastUploadOrder_ = std::max(lastUploadOrder_, survey.lastUploadOrder);
+
+    // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
+    if (Dbs::Admin().DomainIsQUARRIN())
+        for (const QUuid& id : survey.illustrations)
+            (*this)[id]->Change([](AssetFields& f) { f.Type = AssetType::Photo; });
+
+    for (const auto& [batchID, assetIDs] : survey.byBatch.asKeyValueRange()) {
+        if (const auto batch = Dbs::Batches()[batchID]) {
+            for (const QUuid& id : assetIDs)
+                batch->AddAsset(id, true);
+            continue;
+        }
+        for (const QUuid& id : assetIDs) {
+            const auto asset = (*this)[id];
+            const auto batch = BatchForLostAssets(asset->Type());
+            asset->SetBatchID(batch->ID());
+            batch->AddAsset(id, true);
+        }
+        NotifyChanged();
+        VL::ReportAppEvent(AppEvent::AssetsWithoutBatch, nullptr,
+                           QStringLiteral("%1 assets of the batch %2").arg(assetIDs.size()).arg(batchID.toString()));
+    }
+}
+
+} // namespace Velmora

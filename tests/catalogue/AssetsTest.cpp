@@ -1,0 +1,192 @@
+#include "catalogue/CatalogueTest.h"
+#include "runtime/RootFiles.h"
+
+#include <QFile>
+#include <QRandomGenerator>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+class AssetsTest : public CatalogueTest {
+protected:
+    Assets& All() { return Dbs::Assets(); }
+};
+
+TEST_F(AssetsTest, AreFoundByAllTheirNumbers) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const auto id = AddAsset(batch, [](AssetFields& f) {
+                        f.KRTID = "k1";
+                        f.MasterID = "m1";
+                        f.LumbreID = 0;
+                        f.FileHash = "file1";
+                        f.Raster.Edit().RasterHash = "raster1";
+                    })->ID();
+    AddAsset(batch);
+    Restart();
+
+    const auto asset = All()[id];
+    const auto findsBy = [&](const QString& suffix) {
+        return std::vector{All().GetForKRTID("k" + suffix), All().GetForMasterID("m" + suffix),
+                           All().GetForLumbreID(suffix.toInt() - 1), All().GetForFileHash("file" + suffix.toUtf8()),
+                           All().GetForRasterHash("raster" + suffix.toUtf8())};
+    };
+    EXPECT_THAT(findsBy("1"), testing::Each(asset));
+    EXPECT_EQ(All().GetForID(id.toString(QUuid::WithoutBraces)), asset);
+    EXPECT_EQ(All().GetForID(id.toString()), nullptr);
+    // Those without a number have nothing in common.
+    EXPECT_EQ(All().GetForKRTID(""), nullptr);
+    EXPECT_EQ(All().GetForMasterID(""), nullptr);
+    EXPECT_EQ(All().GetForLumbreID(-1), nullptr);
+    EXPECT_EQ(All().GetForFileHash(""), nullptr);
+
+    asset->SetCoreKRTID("k2");
+    asset->SetCoreMasterID("m2");
+    asset->SetCoreLumbreID(1);
+    const auto copy = std::make_shared<Asset>(*asset);
+    copy->SetFileHash("file2");
+    copy->SetRasterHash("raster2");
+    All().AddOrUpdate(copy, false);
+    EXPECT_THAT(findsBy("1"), testing::Each(nullptr));
+    EXPECT_THAT(findsBy("2"), testing::Each(asset));
+
+    All().Remove(asset);
+    EXPECT_THAT(findsBy("2"), testing::Each(nullptr));
+}
+
+TEST_F(AssetsTest, TwoWithTheSameNumberAreFoundOneAfterTheOther) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const auto sameNumber = [](AssetFields& f) { f.MasterID = "7"; };
+    const auto first = AddAsset(batch, sameNumber);
+    const auto second = AddAsset(batch, sameNumber);
+    const auto found = All().GetForMasterID("7");
+    const auto other = found == first ? second : first;
+    All().Remove(found);
+    EXPECT_EQ(All().GetForMasterID("7"), other);
+    other->SetCoreMasterID("8");
+    EXPECT_EQ(All().GetForMasterID("7"), nullptr);
+}
+
+TEST_F(AssetsTest, AnUpdateThatChangesNothingIsNotAnnounced) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    Await(All().PersistToFile());
+    int changes = 0;
+    const Connection on = All().CollectionChangedUnthrottled.connect([&](auto&) { ++changes; });
+    EXPECT_EQ(All().AddOrUpdate(std::make_shared<Asset>(*asset), true), asset);
+    EXPECT_EQ(changes, 0);
+    EXPECT_FALSE(All().DiskDirty());
+
+    asset->SetCoreStatus(AssetStatus::Queued);
+    EXPECT_EQ(changes, 1);
+    EXPECT_TRUE(All().DiskDirty());
+}
+
+TEST_F(AssetsTest, BatchesKnowTheirAssets) {
+    const auto ids = [](const QUuid& batch) { return Dbs::Batches()[batch]->AssetIDs(); };
+    const QUuid one = AddBatch(BatchType::Photo)->ID();
+    const QUuid two = AddBatch(BatchType::Photo)->ID();
+    const QUuid id = AddAsset(Dbs::Batches()[one])->ID();
+    Restart();
+    EXPECT_EQ(ids(one), QSet{id});
+
+    const auto copy = std::make_shared<Asset>(*All()[id]);
+    copy->SetBatchID(two);
+    All().AddOrUpdate(copy, false);
+    EXPECT_EQ(ids(one), QSet<QUuid>());
+    EXPECT_EQ(ids(two), QSet{id});
+    All().Remove(All()[id]);
+    EXPECT_EQ(ids(two), QSet<QUuid>());
+}
+
+TEST_F(AssetsTest, ThoseWhoseBatchIsGoneAreRecoveredOnce) {
+    const auto lost = AddBatch(BatchType::Video);
+    const QUuid id = AddAsset(lost)->ID();
+    AddAsset(lost);
+    Dbs::Batches().Remove(lost);
+    Restart();
+    const auto batch = All()[id]->Batch();
+    ASSERT_TRUE(batch);
+    EXPECT_EQ(batch->Name(), "Recovered assets");
+    EXPECT_EQ(batch->Type(), BatchType::Video);
+    EXPECT_EQ(batch->AssetIDs().size(), 2);
+    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 1);
+
+    Restart();
+    EXPECT_EQ(All()[id]->BatchID(), batch->ID());
+    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 1);
+}
+
+TEST_F(AssetsTest, TheAgencysOwnSiteHasNoIllustrations) {
+    const QUuid id = AddAsset(AddBatch(BatchType::Illustration))->ID();
+    Restart();
+    EXPECT_EQ(All()[id]->Type(), AssetType::Illustration);
+    SetDomain("quarrin.example");
+    Restart();
+    EXPECT_EQ(All()[id]->Type(), AssetType::Photo);
+}
+
+TEST_F(AssetsTest, UploadInTheOrderOfTheirQueueing) {
+    const auto batch = AddBatch(BatchType::Photo);
+    std::vector<QUuid> ids;
+    for (int i = 0; i < 3; ++i)
+        ids.push_back(AddAsset(batch)->ID());
+    for (const int i : {2, 0, 1})
+        All()[ids[i]]->MoveToUploadQueue(true);
+    Restart();
+
+    EXPECT_EQ(All().UploadQueue().size(), 3);
+    const auto first = All().GetNextUploadAsset();
+    EXPECT_EQ(first->ID(), ids[2]);
+    first->SetCoreUploadPercentage(1);
+    EXPECT_EQ(All().GetNextUploadAsset()->ID(), ids[0]);
+    All()[ids[0]]->SetCoreIsDeleted(true);
+    EXPECT_EQ(All().GetNextUploadAsset()->ID(), ids[1]);
+    All()[ids[1]]->RemoveFromUploadQueue();
+    EXPECT_EQ(All().GetNextUploadAsset(), nullptr);
+
+    // Numbers go on behind those of earlier runs.
+    All()[ids[1]]->MoveToUploadQueue(true);
+    EXPECT_EQ(All()[ids[1]]->UploadOrder(), 4);
+}
+
+TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
+    const auto batch = AddBatch(BatchType::Photo);
+    for (int i = 0; i < 20; ++i)
+        AddAsset(batch, [&](AssetFields& f) { f.Title = QString::number(i); });
+    Await(All().PersistToFile());
+    const QByteArray whole = InflateFile(ReadFileWhole(All().CurPath()));
+
+    QRandomGenerator random(4711);
+
+    struct Round {
+        int changes;
+        Assets read = {};
+        std::optional<Task<bool>> reading = {};
+    };
+
+    std::deque<Round> rounds;
+    for (int i = 0; i < 1000; ++i) {
+        Round& round = rounds.emplace_back(1 + int(random.bounded(3)));
+        QByteArray damaged = whole;
+        for (int change = 0; change < round.changes; ++change)
+            damaged[random.bounded(damaged.size())] = char(random.generate());
+        if (i % 5 == 0)
+            damaged.truncate(random.bounded(damaged.size()));
+        const QString path = Folder(QString::number(i));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(DeflateFile(damaged)) > 0);
+        round.reading = round.read.ReadFromFile(path);
+    }
+    int readable = 0;
+    for (Round& round : rounds)
+        if (Await(std::move(*round.reading))) {
+            ++readable;
+            EXPECT_GE(round.read.Count(), 20 - round.changes);
+        }
+    EXPECT_GE(readable, 500);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "catalogue/Assets.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "submission/Batches.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+/// A test with a catalogue of its own, which it can put away and read again.
+class CatalogueTest : public TestWorld {
+protected:
+    CatalogueTest() { Load(); }
+
+    static void Load() {
+        Await(Dbs::Options().UnpersistFromFile());
+        Await(Dbs::Admin().UnpersistFromFile());
+        Await(Dbs::Batches().UnpersistFromFile());
+        Await(Dbs::Assets().UnpersistFromFile());
+    }
+
+    /// Quits and starts again.
+    static void Restart() {
+        Await(Dbs::Options().PersistToFile());
+        Await(Dbs::Admin().PersistToFile());
+        Await(Dbs::Batches().PersistToFile());
+        Await(Dbs::Assets().PersistToFile());
+        Dbs::Close();
+        Load();
+    }
+
+    static void SetDomain(const QString& domain) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.Domain = domain; });
+    }
+
+    static std::shared_ptr<Batch> AddBatch(BatchType type, BatchStatus status = BatchStatus::Ready) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.Type = type;
+            f.Status = status;
+            f.Name = Enum<BatchType>::NameOf(type).toString();
+        });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    /// Adds an asset that has the values that `edit` gives it.
+    template <typename Edit>
+    static std::shared_ptr<Asset> AddAsset(const std::shared_ptr<Batch>& batch, Edit edit) {
+        const auto asset = std::make_shared<Asset>(*batch);
+        asset->Change(edit);
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    }
+
+    static std::shared_ptr<Asset> AddAsset(const std::shared_ptr<Batch>& batch) {
+        return AddAsset(batch, [](AssetFields&) {});
+    }
+};
+
+} // namespace Velmora
