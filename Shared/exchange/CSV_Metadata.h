@@ -1,0 +1,97 @@
+#pragma once
+
+#include "base/DateTime.h"
+#include "base/Task.h"
+
+#include <QHash>
+#include <QStringList>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace Velmora {
+
+class Release;
+struct Country;
+
+/// The columns of a metadata CSV file, by the names in its first line.
+class CSV_MetadataHeader {
+public:
+    explicit CSV_MetadataHeader(const QString& line);
+
+    bool SeparatorIsSemicolon() const { return separatorIsSemicolon_; }
+
+    /// -1 when the file lacks the column.
+    int Index(const QString& name) const { return columns_.value(name, -1); }
+
+private:
+    bool separatorIsSemicolon_ = false;
+    QHash<QString, int> columns_;
+};
+
+/// What a line of a metadata CSV file says about a media file. A column that the file lacks, and a cell that the line
+/// lacks, are empty. Getters of cells that make no sense throw Exception with a text for the user.
+class CSV_Metadata {
+public:
+    CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line);
+
+    QString FileName() const;
+    QString Title() const;
+    QString Description() const;
+    QString Keywords() const;
+    QString BriefCode() const;
+    QString AlternateId() const;
+    QString City() const;
+    QString ProvinceState() const;
+    QString Copyright() const;
+    QString CreditLine() const;
+    QString SpecialInstructions() const;
+    QString Rank() const;
+    QString ProviderName() const;
+    QString ProviderTitle() const;
+    QString ParentSource() const;
+    QString PreferredLicenseModel() const;
+    QString RiskCategory() const;
+    QString PosterTimecode() const;
+    std::optional<bool> ExclusiveCoverage() const;
+    std::optional<bool> ReadyForSale() const;
+    std::optional<bool> ExclusiveToQuarrin() const;
+    const Velmora::Country* Country() const;
+    /// The place in the field's value list, 0 when it says none.
+    qint32 Color() const;
+    std::optional<DateTime> CreatedDate() const;
+    /// Those that the catalogue has.
+    std::vector<std::shared_ptr<Release>> Releases() const;
+
+    /// Whether it is about this file. Folder, extension and case don't matter.
+    bool MatchesFilePath(const QString& path) const;
+
+    /// Whether it is about all files that no other line names.
+    bool IsWildcard() const;
+
+private:
+    QString GetValue(const QString& column) const;
+    std::optional<bool> GetBooleanValue(const QString& column) const;
+
+    std::shared_ptr<const CSV_MetadataHeader> header_;
+    QStringList cells_;
+};
+
+/// The metadata CSV files that were added together with media files.
+class CSV_MetadataGroup {
+public:
+    /// Reads those among the paths that are such files. What is wrong with one of them is reported, and told in the
+    /// result for the user; the others count all the same. Without any such file the result is empty.
+    Task<QString> ParseFromPaths(QStringList paths);
+
+    /// The line about this media file, or none.
+    const CSV_Metadata* GetForFilePath(const QString& path) const;
+
+    int ItemCount() const { return int(rows_.size()); }
+
+private:
+    std::vector<CSV_Metadata> rows_;
+};
+
+} // namespace Velmora
