@@ -91,6 +91,17 @@ public:
     /// Starts the update, or shows where to download it, and ends the program.
     static void LaunchSoftUpdateAndExit(bool ask);
 
+    // Longer texts, in the user's language of the moment.
+
+    /// Greets the user of a new version with its license terms.
+    static QString LicenseText();
+    /// Tells where the data and their backups are.
+    static QString BackupInfo();
+    static QString ErrorIncompatibleDbs();
+    /// The program's maker.
+    static QString Company();
+    static QString Copyright();
+
 private:
     static QString Phrase(int phrase, const std::vector<FormatValue>& args);
 };

@@ -159,7 +159,7 @@ public:
     /// Fit for a page, whatever characters are in the path.
     static QString LocalFileURL(const QString& path);
 
-    /// "1.5 MB"
+    /// "1.5 MB", as the locale writes it.
     static QString ReadableFileSize(qint64 bytes);
 
     /// A text file of the program's resources.

@@ -1,0 +1,198 @@
+#include "runtime/Util.h"
+
+#include "base/Clock.h"
+#include "support/TestWorld.h"
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+class UtilTest : public TestWorld {
+protected:
+    QString Write(const QString& name, const QByteArray& content) {
+        QFile file(Folder(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content);
+        return file.fileName();
+    }
+};
+
+TEST_F(UtilTest, WritesAmountsTheSameWayEverywhere) {
+    QLocale::setDefault(QLocale("de_DE"));
+    EXPECT_EQ(Util::As2DecimalString(Decimal::Of("2.345")), "2.34");
+    EXPECT_EQ(Util::As2DecimalString(Decimal::Of("1234.355")), "1234.36");
+    EXPECT_EQ(Util::As5DecimalString(Decimal::Of("1.5")), "1.50000");
+    EXPECT_EQ(Util::AsPercentString(Decimal::Of("0.125")), "12%");
+    EXPECT_EQ(Util::AsPercentString(Decimal::Of("0.135")), "14%");
+    EXPECT_EQ(Util::As2DecimalPercentString(Decimal::Of("0.12345")), "12.34");
+    QLocale::setDefault(QLocale::c());
+}
+
+TEST_F(UtilTest, ReadsNumbersWithGroups) {
+    const std::pair<const char*, int> cases[] = {
+        {"1.234.567", 1234567}, {"1,234,567", 1234567}, {" 12 ", 12}, {"many", -1}, {"", -1}, {"99999999999", -1}};
+    for (const auto& [text, number] : cases)
+        EXPECT_EQ(Util::Extract1000SeparatedNumber(text), number) << text;
+}
+
+TEST_F(UtilTest, DrawsTheLineThatFitsBest) {
+    const double x[] = {1, 2, 3, 4};
+    const double y[] = {2, 4, 6, 8};
+    const auto line = Util::LinearRegression(x, y);
+    EXPECT_DOUBLE_EQ(line.Slope, 2);
+    EXPECT_DOUBLE_EQ(line.YIntercept, 0);
+    EXPECT_DOUBLE_EQ(line.RSquared, 1);
+
+    const double scattered[] = {1, 3, 2, 5};
+    const auto trend = Util::LinearRegression(x, scattered);
+    EXPECT_NEAR(trend.Slope, 1.1, 1e-9);
+    EXPECT_NEAR(trend.YIntercept, 0, 1e-9);
+    EXPECT_NEAR(trend.RSquared, 0.691428, 1e-5);
+
+    const double same[] = {1, 1, 1, 1};
+    EXPECT_FALSE(std::isfinite(Util::LinearRegression(same, y).Slope));
+}
+
+TEST_F(UtilTest, CountsDaysAndMonths) {
+    EXPECT_EQ(Util::DateToEpochDays(DateTime(1970, 1, 2, 23, 59)), 1);
+    EXPECT_EQ(Util::DateToEpochDays(DateTime(2149, 6, 6)), 65535);
+    for (const auto& none : {std::optional<DateTime>(), std::optional(DateTime(1970, 1, 1)),
+                             std::optional(DateTime(1969, 12, 30)), std::optional(DateTime(2149, 6, 7))})
+        EXPECT_EQ(Util::DateToEpochDays(none), 0);
+    EXPECT_EQ(Util::EpochDaysToDate(65535), DateTime(2149, 6, 6));
+    EXPECT_EQ(Util::EpochDaysToDate(0), std::nullopt);
+
+    EXPECT_EQ(Util::MonthsSince2000(DateTime(1999, 12, 31)), 0);
+    EXPECT_EQ(Util::MonthsSince2000(DateTime(2001, 2, 15)), 13);
+    EXPECT_EQ(Util::DateSince2000(13), DateTime(2001, 2, 1));
+    EXPECT_EQ(Util::DateSince2000(-5), DateTime(2000, 1, 1));
+
+    EXPECT_EQ(Util::DateSinceKRT(DateTime(2010, 5, 5)), DateTime(2016, 11, 1));
+    EXPECT_EQ(Util::DateSinceKRT(DateTime(2020, 1, 1)), DateTime(2020, 1, 1));
+    EXPECT_EQ(Util::DateSinceKRT(std::nullopt), std::nullopt);
+
+    const DateTime now = DateTime::UtcNow();
+    EXPECT_EQ(Util::As2DecimalString(Util::ValuePerMonth(100, now.AddDays(-61))), "49.90");
+    EXPECT_EQ(Util::ValuePerMonth(100, now), Decimal());
+    EXPECT_EQ(Util::ValuePerMonth(100, now.AddDays(3)), Decimal());
+    EXPECT_EQ(Util::ValuePerMonth(100, std::nullopt), Decimal());
+}
+
+TEST_F(UtilTest, KnowsHowDatesAreWrittenWithoutTheirWeekday) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"en_US", "MMMM d, yyyy"}, {"en_GB", "d MMMM yyyy"},           {"de_DE", "d. MMMM yyyy"},
+        {"nl_NL", "d MMMM yyyy"},  {"es_ES", "d 'de' MMMM 'de' yyyy"}, {"ja_JP", "yyyy年M月d日"},
+        {"tr_TR", "d MMMM yyyy"},  {"pt_BR", "d 'de' MMMM 'de' yyyy"},
+    };
+    for (const auto& [locale, pattern] : cases)
+        EXPECT_EQ(Util::GetDatePatternWithoutWeekday(QLocale(locale)), pattern) << locale;
+}
+
+TEST_F(UtilTest, ReadsTheDatesOfTheServices) {
+    const DateTime day(2021, 7, 31);
+    EXPECT_EQ(Util::ParseDateType_YYYY_MM_DD("2021-07-31", u'-'), day);
+    EXPECT_EQ(Util::ParseDateType_YYYY_MM_DD("2021-07-31-rest", u'-'), day);
+    EXPECT_EQ(Util::ParseDateType_MM_DD_YYYY("07/31/2021", u'/'), day);
+    for (const char* const text : {"2021-07", "2021-x-31", "2021-06-31", ""})
+        EXPECT_THROW(Util::ParseDateType_YYYY_MM_DD(text, u'-'), Exception) << text;
+}
+
+TEST_F(UtilTest, ShowsAndKeepsPlacesInVideos) {
+    EXPECT_EQ(Util::TimeSpanWithFrames(500, 25), "00:00:00:12");
+    EXPECT_EQ(Util::TimeSpanWithFrames(990, 25), "00:00:00:25");
+    EXPECT_EQ(Util::TimeSpanWithFrames(((25 * 60 + 2) * 60 + 3) * 1000, 25), "01:02:03:00");
+
+    EXPECT_EQ(Util::BringTimecodeWithinBounds(0, 900), 0);
+    EXPECT_EQ(Util::BringTimecodeWithinBounds(0, 10000), 200);
+    EXPECT_EQ(Util::BringTimecodeWithinBounds(9900, 10000), 9800);
+    EXPECT_EQ(Util::BringTimecodeWithinBounds(5000, 10000), 5000);
+}
+
+TEST_F(UtilTest, HashesFiles) {
+    EXPECT_EQ(Util::CalcMD5FileString(Write("empty", "")), "d41d8cd98f00b204e9800998ecf8427e");
+    EXPECT_EQ(Util::CalcMD5FileString(Write("a", "a")), QString::fromLatin1(Util::CalcMD5StringHash("a").toHex()));
+    EXPECT_EQ(Util::CalcMD5FileString(Folder("missing")), "");
+    EXPECT_TRUE(Events().empty());
+    EXPECT_EQ(Util::CalcMD5FileString(Folder()), "");
+    EXPECT_EQ(Events(), std::vector{AppEvent::FileNotHashed});
+}
+
+TEST_F(UtilTest, DeletesFoldersButNothingBehindALink) {
+    Util::CreateDirIfNotExists(Folder("kept"));
+    const QString kept = Write("kept/photo", "x");
+    Util::CreateDirIfNotExists(Folder("old/deep/deeper"));
+    QFile::setPermissions(Write("old/deep/locked", "x"), QFile::ReadOwner);
+    ASSERT_TRUE(QFile::link(Folder("kept"), Folder("old/link")));
+
+    Util::DeleteDirectoryRecursive(Folder("old"), false);
+    EXPECT_TRUE(QDir(Folder("old")).isEmpty());
+    EXPECT_TRUE(QFile::exists(kept));
+    Util::DeleteDirectoryRecursive(Folder("old"), true);
+    EXPECT_FALSE(QFile::exists(Folder("old")));
+}
+
+TEST_F(UtilTest, CopiesOverAReadOnlyFile) {
+    const QString source = Write("source", "new");
+    const QString target = Write("target", "old one");
+    for (const QString& path : {source, target})
+        QFile::setPermissions(path, QFile::ReadOwner);
+    Util::CopyFileAndClearReadOnly(source, target);
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(target)), "new");
+    EXPECT_TRUE(QFile::permissions(target) & QFile::WriteOwner);
+    EXPECT_THROW(Util::CopyFileAndClearReadOnly(Folder("missing"), target), Exception);
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(target)), "new");
+
+    int count = 0;
+    EXPECT_EQ(Util::CalcDirectorySize(Folder(), count), 6);
+    EXPECT_EQ(count, 2);
+}
+
+TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf16", QByteArray("\xFF\xFE\xE9\0", 4)))), "é");
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf8", "\xEF\xBB\xBF\xC3\xA9"))), "é");
+    EXPECT_EQ(Await(Util::FileReadAllLinesAsync(Write("lines", "a\nb\n"))), QStringList({"a", "b", ""}));
+    Await(Util::FileWriteAllTextAsync(Folder("lines"), "é"));
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Folder("lines"))), "é");
+    EXPECT_THROW(Await(Util::FileReadAllTextAsync(Folder("missing"))), Exception);
+    EXPECT_THROW(Await(Util::FileWriteAllTextAsync(Folder("no/such/folder"), "")), Exception);
+}
+
+TEST_F(UtilTest, TellsSizesAndAddressesOfFiles) {
+    const std::pair<qint64, const char*> cases[] = {
+        {0, "0 bytes"}, {1023, "1,023 bytes"}, {1024, "1.0 kB"}, {1536, "1.5 kB"}, {5'000'000, "4.8 MB"}};
+    QLocale::setDefault(QLocale("en_US"));
+    for (const auto& [bytes, text] : cases)
+        EXPECT_EQ(Util::ReadableFileSize(bytes), text);
+    QLocale::setDefault(QLocale::c());
+    EXPECT_EQ(Util::LocalFileURL("/a b/#1 \"é\".jpg"), "file:///a%20b/%231%20%22%C3%A9%22.jpg");
+    EXPECT_TRUE(Util::FilePathIsPDF("/x/Release.PDF"));
+}
+
+TEST_F(UtilTest, StartsProgramsAndReportsThoseThatDoNotStart) {
+    Util::ExecProcess("/usr/bin/touch", {Folder("a file")});
+    EXPECT_TRUE(RunUntil([&] { return QFile::exists(Folder("a file")); }));
+    EXPECT_TRUE(Events().empty());
+    Util::ExecProcess(Folder("missing"), {});
+    EXPECT_EQ(Events(), std::vector{AppEvent::ProgramNotStarted});
+}
+
+TEST_F(UtilTest, SpacesRequestsAndMakesGroups) {
+    EXPECT_EQ(Util::MSToWaitForMaxRate(5, 50), 150);
+    EXPECT_EQ(Util::MSToWaitForMaxRate(5, 250), 0);
+    using Groups = std::vector<QList<int>>;
+    EXPECT_EQ(Util::SplitInGroups(QList{1, 2, 3, 4, 5, 6, 7}, 3), (Groups{{1, 2, 3}, {4, 5, 6}, {7}}));
+    EXPECT_EQ(Util::SplitInGroups(QList<int>(), 3), Groups());
+}
+
+TEST_F(UtilTest, ComposesTheLongerTexts) {
+    Env::Current().SoftVersion = {4, 2, 1, 9};
+    EXPECT_TRUE(Env::LicenseText().startsWith("Welcome to version 4.2.1.\n\nThis software"));
+    EXPECT_TRUE(Env::BackupInfo().contains('\n' + Env::DataPath() + '\n'));
+    EXPECT_TRUE(Events().empty());
+}
+
+} // namespace
+
+} // namespace Velmora
