@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Task.h"
+
 #include <QColor>
 #include <QString>
 #include <QUuid>
@@ -12,7 +14,7 @@ namespace Velmora {
 enum class ReleaseType;
 
 /// Makes the pictures that lists, previews and forms show, and writes them into the cache (see Img). Any thread may
-/// call it; file intake does so from many at once.
+/// call what is no task; file intake does so from many at once.
 class ImageFiles {
 public:
     struct Demands {
@@ -36,8 +38,7 @@ public:
 
     /// Takes a frame out of a video, at this many milliseconds or where the frame tool likes it, and makes the asset's
     /// previews from it. None when the video gave no frame.
-    static std::optional<Result> ExtractVideoThumb(const QString& path, const QUuid& assetID,
-                                                   std::optional<qint64> at = {});
+    static Task<std::optional<Result>> ExtractVideoThumb(QString path, QUuid assetID, std::optional<qint64> at = {});
 
     /// Makes the pictures of a release from its document, a picture or a PDF. Returns the pixels of the document: 0
     /// when it cannot be read, and nothing is written then. `cropModelThumb` has the small one of a model release show
