@@ -213,7 +213,6 @@ enum class AppEvent {
     RuntimeItemFailed = 1254,
     RuntimeUpdateFailed = 1255,
     RuntimeItemsNotChecked = 1256,
-    AssetsWithoutBatch = 1231,
     ProgramNotStarted = 1257,
     AfterSignInFailed = 1258,
     ReleasesNotLogged = 1259,
