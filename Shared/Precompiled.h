@@ -1,6 +1,11 @@
 // What nearly every file includes. Each file still names the headers it uses itself.
 #pragma once
 
+#include "backend/VL.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/PersistableRootCollection.h"
+
 #include <QByteArray>
 #include <QCoroTask>
 #include <QDateTime>

@@ -233,7 +233,7 @@ StatsOption MakePreset(ViewSectionID pane) {
 } // namespace
 
 void ViewSections::LoadDefaultsWhereNeeded(const QVersionNumber& writtenBy) {
-    for (int number = int(Batches); number <= int(Briefs); ++number) {
+    for (int number = int(ViewSectionID::Batches); number <= int(ViewSectionID::Briefs); ++number) {
         const auto id = ViewSectionID(number);
         ViewSection& pane = Sections.try_emplace(id, id).first->second;
         if (!AddMissingViews(pane))

@@ -1,0 +1,85 @@
+#include "grids/FastSort.h"
+#include "grids/FilterData.h"
+
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+namespace {
+
+QString At(const std::vector<qint32>& order) {
+    QString places;
+    for (const qint32 place : order)
+        places += QString::number(place);
+    return places;
+}
+
+TEST(SortTest, PutsMissingThenNumbersThenTextsFirst) {
+    const std::vector<SortKey> keys = {QStringLiteral("oak"), 7, SortKey(), Decimal(7) / 2, QStringLiteral("ash")};
+    EXPECT_EQ(At(SortedOrder(keys, true)), "23140");
+    EXPECT_EQ(At(SortedOrder(keys, false)), "04132");
+}
+
+TEST(SortTest, KeepsEqualRecordsInTheirOrderInBothDirections) {
+    const std::vector<SortKey> keys = {1, 0, 1, 0, 1};
+    EXPECT_EQ(At(SortedOrder(keys, true)), "13024");
+    EXPECT_EQ(At(SortedOrder(keys, false)), "02413");
+}
+
+TEST(SortTest, ReadsIDsAsNumbersWhereverItCan) {
+    const struct {
+        const char* first;
+        const char* second;
+    } cases[] = {
+        {"9", "10"}, {"2147483648", "99999999999"}, {"", "-3"}, {"42", "abc"}, {"x9", "x10"}, {"b", "aa"},
+    };
+
+    for (const auto& [first, second] : cases) {
+        const auto a = SortKey::AsNumber(first);
+        const auto b = SortKey::AsNumber(second);
+        EXPECT_LT(SortKey::Compare(a, b), 0) << first << " before " << second;
+        EXPECT_GT(SortKey::Compare(b, a), 0) << second << " after " << first;
+    }
+    EXPECT_EQ(SortKey::Compare(SortKey::AsNumber(" 42 "), SortKey::AsNumber("42")), 0);
+}
+
+TEST(SortTest, BreaksTiesWithTheSecondKeyAndTurnsThemRoundToo) {
+    const FastSort<int> up(1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
+    const FastSort<int> down(-1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
+    EXPECT_LT(up.Compare(21, 23), 0);
+    EXPECT_GT(down.Compare(21, 23), 0);
+    EXPECT_EQ(FastSort<int>(1, nullptr).Compare(1, 2), 0);
+}
+
+TEST(FilterDataTest, FindsEveryWordOrTheWholeText) {
+    const struct {
+        const char* search;
+        const char* text;
+        bool found;
+    } cases[] = {
+        {"", "anything", true},
+        {"   ", "anything", true},
+        {"oak FOREST", "Forest path with an oak", true},
+        {"oak sea", "Forest path with an oak", false},
+        {"\"forest path\"", "A forest path", true},
+        {"\"forest path\"", "The path in the forest", false},
+        {"==Oak", "oak", true},
+        {"=Oak", "oak tree", false},
+        {"= Oak", "oak", false},
+        {"=", "", true},
+    };
+
+    for (const auto& [search, text, found] : cases) {
+        const FilterData filter(search);
+        EXPECT_EQ(filter.FindsAllWords([&](const QString& word) { return filter.StringContains(text, word); }), found)
+            << search << " in " << text;
+    }
+
+    FilterData kept("=Oak");
+    kept.SetRawText("oak");
+    EXPECT_TRUE(kept.StringContains("An oak tree", "oak")) << "a new text without the sign searches as usual";
+}
+
+} // namespace
+
+} // namespace Velmora
