@@ -1,0 +1,65 @@
+#include "catalogue/DateMap.h"
+
+#include <algorithm>
+
+namespace Velmora {
+
+namespace {
+
+struct KnownDay {
+    qint32 day;
+    qint32 firstID;
+};
+
+/// Between these days the numbers grew about evenly.
+constexpr KnownDay KnownDays[] = {
+    {920, 0},         {921, 41794},      {1096, 67449},     {1461, 153103},    {1827, 387468},
+    {2192, 1157383},  {2557, 2649120},   {2922, 5005037},   {3288, 8141606},   {3653, 11568958},
+    {4018, 15250265}, {4383, 18807346},  {4749, 22705104},  {5114, 32472750},  {5479, 54947988},
+    {5844, 82316272}, {6210, 113336320}, {6265, 130365736}, {6266, 132048616}, {6267, 133864104},
+};
+
+/// From the first of these days to the last, nothing came in.
+constexpr std::pair<qint32, qint32> QuietTimes[] = {
+    {922, 926}, {928, 934}, {1222, 1239}, {1250, 1255}, {2289, 2290}, {2450, 2451}, {3751, 3753},
+};
+
+/// Whether the day has numbers of its own.
+bool IsBusy(qint32 day) {
+    return std::ranges::none_of(QuietTimes, [day](const auto& time) { return time.first < day && day <= time.second; });
+}
+
+std::vector<qint32> MakeFirstIDs() {
+    std::vector<qint32> ids(size_t(KnownDays[0].day + 1), 0);
+    for (size_t i = 1; i < std::size(KnownDays); ++i) {
+        const auto [day, id] = KnownDays[i - 1];
+        const auto [nextDay, nextID] = KnownDays[i];
+        qint32 busyDays = 0;
+        for (qint32 d = day + 1; d <= nextDay; ++d)
+            busyDays += IsBusy(d);
+        qint64 busy = 0;
+        for (qint32 d = day + 1; d <= nextDay; ++d) {
+            busy += IsBusy(d);
+            ids.push_back(qint32(id + (nextID - id) * busy / busyDays));
+        }
+    }
+    return ids;
+}
+
+} // namespace
+
+const std::vector<qint32>& DateMap::FirstIDs() {
+    static const std::vector<qint32> ids = MakeFirstIDs();
+    return ids;
+}
+
+std::optional<DateTime> DateMap::DayOf(qint64 lumbreID) {
+    const auto& ids = FirstIDs();
+    const auto next = std::ranges::upper_bound(ids, lumbreID);
+    // Nobody knows where the last day ended.
+    if (lumbreID < 0 || next == ids.end())
+        return {};
+    return DateTime(2000, 1, 1).AddDays(double(next - ids.begin() - 1));
+}
+
+} // namespace Velmora

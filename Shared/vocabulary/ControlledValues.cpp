@@ -1,0 +1,167 @@
+#include "vocabulary/ControlledValues.h"
+
+#include "backend/VL.h"
+#include "catalogue/Refs.h"
+#include "runtime/Literals.h"
+#include "runtime/Util.h"
+
+#include <map>
+
+namespace Velmora {
+
+namespace {
+
+class List {
+public:
+    const QStringList& Texts() const { return texts_; }
+
+    bool IsEmpty() const { return texts_.isEmpty(); }
+
+    void Append(const QString& text) {
+        if (texts_.isEmpty())
+            AppendOne(Literals::MissingValue.toString());
+        AppendOne(text);
+    }
+
+    QString At(qint32 index, FieldDef field, AppEvent missing) const {
+        if (index > 0 && index < texts_.size())
+            return texts_[index];
+        VL::ReportAppEvent(missing, nullptr,
+                           QStringLiteral("%1 has no value %2").arg(Enum<FieldDef>::NameOf(field)).arg(index));
+        return {};
+    }
+
+    qint32 IndexOf(const QString& text, FieldDef field, AppEvent missing) const {
+        if (const auto found = indexes_.constFind(text); found != indexes_.cend())
+            return *found;
+        VL::ReportAppEvent(missing, nullptr,
+                           QStringLiteral("%1 has no value \"%2\"").arg(Enum<FieldDef>::NameOf(field), text));
+        return 0;
+    }
+
+private:
+    void AppendOne(const QString& text) {
+        indexes_.insert(text, qint32(texts_.size()));
+        texts_ << text;
+    }
+
+    QStringList texts_;
+    QHash<QString, qint32> indexes_;
+};
+
+struct Lists {
+    List values;
+    List keys;
+};
+
+using AllLists = std::map<FieldDef, Lists>;
+
+Lists CountryLists() {
+    Lists lists;
+    for (const Country* country : Refs::Countries().SortedCountries()) {
+        lists.values.Append(country->Name);
+        lists.keys.Append(country->IsoCode);
+    }
+    return lists;
+}
+
+Lists ReadLists(FieldDef field) {
+    Lists lists;
+    const QString text = Util::GetData(QStringLiteral("vocabulary/%1.txt").arg(Enum<FieldDef>::NameOf(field)));
+    for (const QString& line : text.split('\n', Qt::SkipEmptyParts)) {
+        const QStringList cells = line.split('\t');
+        // A key can outlive its text.
+        if (!cells[0].isEmpty())
+            lists.values.Append(cells[0]);
+        if (cells.size() > 1)
+            lists.keys.Append(cells[1]);
+    }
+    return lists;
+}
+
+AllLists ReadAll() {
+    using enum FieldDef;
+    AllLists all;
+    all[ShootCountry] = CountryLists();
+    for (const FieldDef field : {ClipType,
+                                 Collection,
+                                 ContentProviderTitle,
+                                 Embargo,
+                                 FileFormat,
+                                 IptcCategory,
+                                 IptcSubjects,
+                                 RawMediaType,
+                                 Orientation,
+                                 OriginalFrameRate,
+                                 ParentSource,
+                                 OriginalFrameComposition,
+                                 PeopleCount,
+                                 ProductLine,
+                                 PulledReason,
+                                 PreferredLicenseModel,
+                                 Rank,
+                                 RiskCategory,
+                                 ReleaseInformation,
+                                 OriginalMediaFormat,
+                                 ShotSpeed,
+                                 SiteDestination,
+                                 Source,
+                                 SourceCode,
+                                 VisualColor})
+        all[field] = ReadLists(field);
+    return all;
+}
+
+const List& ListOf(FieldDef field, List Lists::* which) {
+    static const AllLists all = ReadAll();
+    const auto lists = all.find(ControlledValues::MappedDef(field));
+    if (lists == all.end() || (lists->second.*which).IsEmpty())
+        throw Exception(QStringLiteral("Field %1 has no such list of values").arg(int(field)));
+    return lists->second.*which;
+}
+
+} // namespace
+
+FieldDef ControlledValues::MappedDef(FieldDef field) {
+    switch (field) {
+    case FieldDef::FrameComposition:
+        return FieldDef::OriginalFrameComposition;
+    case FieldDef::FrameRate:
+        return FieldDef::OriginalFrameRate;
+    case FieldDef::MediaFormat:
+        return FieldDef::OriginalMediaFormat;
+    default:
+        return field;
+    }
+}
+
+const QStringList& ControlledValues::GetValues(FieldDef field) {
+    return ListOf(field, &Lists::values).Texts();
+}
+
+const QStringList& ControlledValues::GetKeys(FieldDef field) {
+    return ListOf(field, &Lists::keys).Texts();
+}
+
+QString ControlledValues::GetValue(FieldDef field, qint32 index) {
+    return index == 0 ? QString() : ListOf(field, &Lists::values).At(index, field, AppEvent::ValueIndexOutsideList);
+}
+
+QString ControlledValues::GetKey(FieldDef field, qint32 index) {
+    return index == 0 ? QString() : ListOf(field, &Lists::keys).At(index, field, AppEvent::KeyIndexOutsideList);
+}
+
+qint32 ControlledValues::GetValueIndex(FieldDef field, const QString& text) {
+    return text.isEmpty() ? 0 : ListOf(field, &Lists::values).IndexOf(text, field, AppEvent::ListLacksValue);
+}
+
+qint32 ControlledValues::GetKeyIndex(FieldDef field, const QString& key) {
+    return key.isEmpty() ? 0 : ListOf(field, &Lists::keys).IndexOf(key, field, AppEvent::ListLacksKey);
+}
+
+QString ControlledValues::GetKeyValue(FieldDef field, const QString& key) {
+    const qint32 index = GetKeyIndex(field, key);
+    return index == 0 ? key : GetValues(field).value(index, key);
+}
+
+} // namespace Velmora

@@ -1,0 +1,31 @@
+#include "catalogue/DateMap.h"
+
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+namespace {
+
+TEST(DateMap, TellsTheDayOfANumber) {
+    const auto& ids = DateMap::FirstIDs();
+    ASSERT_EQ(ids.size(), 6268u);
+    ASSERT_TRUE(std::ranges::is_sorted(ids));
+    const std::pair<qint64, std::optional<DateTime>> cases[] = {
+        {-1, {}},
+        {1, DateTime(2002, 7, 9)},
+        {41793, DateTime(2002, 7, 9)},
+        {41794, DateTime(2002, 7, 10)},
+        {67449, DateTime(2003, 1, 1)},
+        {67450, DateTime(2003, 1, 1)},
+        {132048615, DateTime(2017, 2, 25)},
+        {133864103, DateTime(2017, 2, 26)},
+        {133864104, {}},
+        {5'000'000'000, {}},
+    };
+    for (const auto& [id, day] : cases)
+        EXPECT_EQ(DateMap::DayOf(id), day) << id;
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,261 @@
+#include "catalogue/Terms.h"
+
+#include "catalogue/KeywordCheck.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "support/TestWorld.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+class Vocabulary : public TestWorld {
+protected:
+    static void SetKeywordLanguage(const QString& locale) {
+        Dbs::Options().Change(
+            [&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
+    }
+
+    /// Stores terms: those with texts of their own, in the order given.
+    static TermRefs Hold(std::vector<std::pair<qint32, QString>> terms) {
+        TermRefs refs;
+        for (const auto& [id, text] : terms)
+            refs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text))->ID());
+        return refs;
+    }
+
+    /// Writes a file as an older version of the program did: the records behind their lengths.
+    static void WriteOldFile(const PersistableRootObject& object, qint32 minor, std::vector<BinaryWriter> records) {
+        BinaryWriter file;
+        file.WriteInt32(PersistID::Of(object.FileFormat().FileID(), 1, minor).value);
+        file.WriteInt32(-1);
+        file.WriteInt32(qint32(records.size()));
+        for (const BinaryWriter& record : records) {
+            file.WriteInt32(qint32(record.Bytes().size()));
+            file.WriteAsIs(record.Bytes());
+        }
+        QDir().mkpath(object.PathForFile());
+        QFile out(object.CurPath());
+        ASSERT_TRUE(out.open(QFile::WriteOnly));
+        out.write(DeflateFile(file.Bytes()));
+    }
+};
+
+TEST_F(Vocabulary, TermsAppearOnceTheVocabularyIsThere) {
+    auto& terms = Dbs::Terms();
+    EXPECT_EQ(terms[12]->Text(), "?");
+    EXPECT_EQ(terms.Count(), 0);
+
+    terms.SetDefaultTermData({{12, {"Beach", TermCategory::Place, 100}}});
+    const auto beach = terms[12];
+    EXPECT_EQ(beach->Text(), "beach");
+    EXPECT_EQ(terms[12], beach);
+    EXPECT_TRUE(terms.DiskDirty());
+
+    SetKeywordLanguage("de");
+    EXPECT_EQ(terms[13]->Text(), "?");
+    terms.SetLocalTermData(Refs::Languages().GetForLocale("de"), {{13, {"Düne"}}});
+    EXPECT_EQ(terms[13]->Text(), "düne");
+    EXPECT_EQ(terms[12]->Text(), "beach") << "a term keeps the text that it came with";
+}
+
+TEST_F(Vocabulary, PopularityIsABar) {
+    const std::pair<quint8, int> cases[] = {{0, 0}, {7, 0}, {8, 1}, {27, 1}, {28, 2}, {100, 5}, {127, 6}, {255, 13}};
+    for (const auto& [popularity, length] : cases)
+        EXPECT_EQ((Terms::TermData{{}, {}, popularity}.PopStr().size()), length) << int(popularity);
+}
+
+TEST_F(Vocabulary, AKeywordFindsItsTermHoweverItIsWritten) {
+    auto& terms = Dbs::Terms();
+    EXPECT_EQ(terms.FindOrAddTerm("Café", false), nullptr);
+    const auto candidate = terms.FindOrAddTerm("Café");
+    EXPECT_EQ(candidate->ID(), -1);
+    EXPECT_EQ(terms.FindOrAddTerm("CAFE\u0301"), candidate);
+
+    Hold({{-4, "tea"}, {5, "CAFÉ"}});
+    EXPECT_EQ(terms.FindOrAddTerm("café")->ID(), 5) << "the vocabulary's term comes before the candidate";
+    EXPECT_EQ(terms.FindOrAddTerm("coffee")->ID(), -5);
+
+    // The index follows every way of changing.
+    terms[5]->Change([](TermFields& f) { f.EnglishText = "Bistro"; });
+    EXPECT_EQ(terms.FindOrAddTerm("café"), candidate);
+    EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), 5);
+    SetKeywordLanguage("tr");
+    Hold({{6, "ISI"}});
+    EXPECT_EQ(terms.FindOrAddTerm("ısı")->ID(), 6);
+    terms.Clear();
+    EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), -1);
+}
+
+TEST_F(Vocabulary, CandidatesSortBehindTheVocabulary) {
+    const TermRefs refs = Hold({{-3, "ant"}, {8, "beta"}, {2, "Alpha"}, {9, "ärmel"}});
+    EXPECT_EQ(refs.AsSortedList(), (std::vector{2, 9, 8, -3}));
+    EXPECT_EQ(refs.AsCSV(), "ant,beta,alpha,ärmel");
+    EXPECT_EQ(refs.AsLogStr(), "[-3=ant,8=beta,2=alpha,9=ärmel]");
+    EXPECT_TRUE(refs.Exists("BETA"));
+    EXPECT_FALSE(refs.CandidateExists("beta"));
+    EXPECT_TRUE(refs.CandidateExists("Ant"));
+    EXPECT_EQ(refs.ValidCount(), 3);
+}
+
+TEST_F(Vocabulary, TermsFromTheAgencyAreStored) {
+    TermRefs refs = Hold({{5, "sea"}});
+    Hold({{7, "Ocean"}});
+    refs.RegisterAndAddTerms({
+        std::make_shared<Term>(5, "Sea water"),
+        std::make_shared<Term>(9, ""),
+        std::make_shared<Term>(-2147483647 - 1, "OCEAN"),
+        std::make_shared<Term>(-2147483647 - 1, "Shell"),
+    });
+    EXPECT_EQ(refs.IDs, (std::vector{5, 7, -1}));
+    EXPECT_EQ(refs.AsCSV(), "sea water,ocean,shell");
+}
+
+TEST_F(Vocabulary, ATagKnowsWhichTermItNamesAndWhatAnAssetLacks) {
+    const Tag tag("sea", Hold({{7, "Sea"}, {9, "Ocean"}}));
+    const auto evaluate = [&](const Tag& asked, std::vector<qint32> assetTerms) {
+        TermRefs refs;
+        refs.IDs = std::move(assetTerms);
+        const AutoTermInfo info = asked.EvaluateAutoTerm(refs);
+        return std::pair(info.AutoTerm ? info.AutoTerm->ID() : 0, info.AllTermsPresent);
+    };
+    EXPECT_EQ(evaluate(tag, {9}), std::pair(7, true));
+    EXPECT_EQ(evaluate(tag, {}), std::pair(7, false));
+    EXPECT_EQ(evaluate(Tag("sea", {}), {}), std::pair(0, false));
+
+    auto& tags = Dbs::Tags();
+    const auto stored = tags.AddOrUpdate(std::make_shared<Tag>(tag));
+    tags.SetDiskDirty(false);
+    TermRefs sameTerms;
+    sameTerms.IDs = {9, 7};
+    EXPECT_EQ(tags.AddOrUpdate(std::make_shared<Tag>("sea", sameTerms)), stored);
+    EXPECT_FALSE(tags.DiskDirty());
+    EXPECT_EQ(tags.AddOrUpdate(std::make_shared<Tag>("sea", TermRefs())), stored);
+    EXPECT_EQ(stored->TermRefs().Count(), 0);
+    EXPECT_TRUE(tags.DiskDirty());
+}
+
+TEST_F(Vocabulary, KeywordsAreKeptInLowerCaseAndOnce) {
+    Keywords keywords;
+    keywords.Add("Zebra", true);
+    keywords.Add("ärmel", false);
+    keywords.Add("ÄRMEL", true);
+    EXPECT_EQ(keywords.Texts, QStringList({"zebra", "ärmel"}));
+    EXPECT_EQ(keywords.AsSortedList(), QStringList({"ärmel", "zebra"}));
+    EXPECT_FALSE(keywords.NeedsAutoMatch("ärmel"));
+    EXPECT_TRUE(keywords.WasAutoMatched("zebra"));
+    EXPECT_FALSE(keywords.WasAutoMatched("zebra"));
+}
+
+TEST_F(Vocabulary, TermsAndTagsSurviveARestart) {
+    Await(Dbs::Terms().UnpersistFromFile());
+    Await(Dbs::Tags().UnpersistFromFile());
+    Term term(-2, "Kite");
+    term.Change([](TermFields& f) {
+        f.LocalText = "Drachen";
+        f.Category = TermCategory::Concept;
+        f.Popularity = 200;
+    });
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(term));
+    TermRefs refs;
+    refs.IDs = {12, -2};
+    const Tag tag("kite", refs);
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tag));
+    ASSERT_TRUE(Await(Dbs::Terms().PersistToFile()));
+    ASSERT_TRUE(Await(Dbs::Tags().PersistToFile()));
+
+    Dbs::Close();
+    ASSERT_EQ(Await(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(Await(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(Dbs::Terms()[-2]->Data(), term.Data());
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("KITE")->ID(), -2);
+    EXPECT_EQ(Dbs::Tags()["kite"]->Data(), tag.Data());
+    EXPECT_FALSE(Dbs::Terms().DiskDirty());
+}
+
+TEST_F(Vocabulary, ReadsTermsOfTheOldestFormat) {
+    const auto record = [](const QString& id, const QString& text) {
+        BinaryWriter to;
+        to.WriteString(id);
+        to.WriteString(text);
+        return to;
+    };
+    WriteOldFile(Dbs::Terms(), 9, {record("123", "dog"), record("12a", "cat"), record(" +42 ", "cow")});
+    ASSERT_EQ(Await(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(Dbs::Terms().Count(), 2) << "a term without a number would stand for all others like it";
+    EXPECT_EQ(Dbs::Terms()[123]->EnglishText(), "dog");
+    EXPECT_EQ(Dbs::Terms()[42]->EnglishText(), "cow");
+    EXPECT_TRUE(Dbs::Terms().DiskDirty());
+    EXPECT_EQ(CountOf(AppEvent::TermIDUnreadable), 1);
+}
+
+TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
+    const QUuid id = QUuid::createUuid();
+    for (const qint32 minor : {0, 5}) {
+        Dbs::Close();
+        BinaryWriter terms;
+        terms.WriteInt32(2);
+        for (const char* term : {"12", "40"}) {
+            BinaryWriter text;
+            text.WriteString(term);
+            terms.WriteInt32(qint32(text.Bytes().size()));
+            terms.WriteAsIs(text.Bytes());
+        }
+        BinaryWriter record;
+        record.WriteGuid(id);
+        record.WriteInt32(3);
+        record.WriteString("Beach");
+        record.WriteInt32(qint32(terms.Bytes().size()));
+        record.WriteAsIs(terms.Bytes());
+        if (minor > 0)
+            record.WriteDateTime(DateTime(2015, 1, 1));
+        WriteOldFile(Dbs::Tags(), minor, {record});
+
+        ASSERT_EQ(Await(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
+        ASSERT_TRUE(Dbs::Tags()["Beach"]) << minor;
+        EXPECT_EQ(Dbs::Tags()["Beach"]->TermRefs().IDs, (std::vector{12, 40}));
+        EXPECT_TRUE(Dbs::Tags()["Beach"]->Data().UnreadTail.isEmpty());
+        EXPECT_EQ(Dbs::Tags().TextForV36ID(id), "beach");
+    }
+}
+
+TEST_F(Vocabulary, TellsThePortalWhatItKnows) {
+    const TermRefs refs = Hold({{1, "Beach"}, {2, "strand"}, {3, "sun-set"}, {4, "Gull"}, {-1, "my dog"}});
+    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs),
+              QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
+    const KRT_SubmissionTerms answer = {
+        {"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}, {"none", "gull", {}}}},
+        {"strand", {{"2", "Seashore", {}}}},
+        {"sun", {{"555", "Sun-set", {}}}},
+    };
+    const std::vector<KRT_SubmissionTermUpdate> all = {
+        {"1", "Beach", true}, {"2", "Seashore", true}, {"555", "sun-set", true}, {{}, "gull", false}, {{}, "my dog", false},
+    };
+    const KeywordCheck check(refs, answer, 50);
+    EXPECT_EQ(check.Keywords, all);
+    EXPECT_TRUE(check.IsComplete);
+    EXPECT_EQ(CountOf(AppEvent::KeywordDiffersOnPortal), 3);
+    EXPECT_EQ(KeywordCheck(refs, answer, 2).Keywords.size(), 2u);
+
+    Dbs::Options().Set(Switch::OnlySendCVTerms, true);
+    EXPECT_EQ(KeywordCheck(refs, answer, 50).Keywords, (std::vector(all.begin(), all.end() - 1)));
+}
+
+TEST_F(Vocabulary, NeverSendsAPlaceholderForATermWithoutText) {
+    TermRefs refs = Hold({{1, "Beach"}});
+    refs.Add(77);
+    refs.Add(78);
+    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList("beach"));
+    const KeywordCheck check(refs, {{"beach", {{"1", "beach", {}}, {"78", "Dune", {}}}}}, 50);
+    EXPECT_EQ(check.Keywords, (std::vector<KRT_SubmissionTermUpdate>{{"1", "beach", true}, {"78", "Dune", true}}));
+    EXPECT_FALSE(check.IsComplete);
+}
+
+} // namespace
+
+} // namespace Velmora
