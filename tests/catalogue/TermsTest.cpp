@@ -1,7 +1,7 @@
 #include "catalogue/Terms.h"
 
 #include "catalogue/KeywordCheck.h"
-#include "catalogue/KeywordText.h"
+#include "catalogue/Keywords.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "runtime/Dbs.h"
@@ -17,8 +17,7 @@ namespace {
 class Vocabulary : public TestWorld {
 protected:
     static void SetKeywordLanguage(const QString& locale) {
-        Dbs::Options().Change(
-            [&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
     }
 
     /// Stores terms: those with texts of their own, in the order given.
@@ -200,7 +199,7 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
         Dbs::Close();
         BinaryWriter terms;
         terms.WriteInt32(2);
-        for (const char* term : {"12", "40"}) {
+        for (const QString term : {"12", "40"}) {
             BinaryWriter text;
             text.WriteString(term);
             terms.WriteInt32(qint32(text.Bytes().size()));
@@ -209,7 +208,7 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
         BinaryWriter record;
         record.WriteGuid(id);
         record.WriteInt32(3);
-        record.WriteString("Beach");
+        record.WriteString(u"Beach");
         record.WriteInt32(qint32(terms.Bytes().size()));
         record.WriteAsIs(terms.Bytes());
         if (minor > 0)
@@ -226,15 +225,15 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
 
 TEST_F(Vocabulary, TellsThePortalWhatItKnows) {
     const TermRefs refs = Hold({{1, "Beach"}, {2, "strand"}, {3, "sun-set"}, {4, "Gull"}, {-1, "my dog"}});
-    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs),
-              QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
+    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
     const KRT_SubmissionTerms answer = {
         {"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}, {"none", "gull", {}}}},
         {"strand", {{"2", "Seashore", {}}}},
         {"sun", {{"555", "Sun-set", {}}}},
     };
     const std::vector<KRT_SubmissionTermUpdate> all = {
-        {"1", "Beach", true}, {"2", "Seashore", true}, {"555", "sun-set", true}, {{}, "gull", false}, {{}, "my dog", false},
+        {"1", "Beach", true}, {"2", "Seashore", true}, {"555", "sun-set", true},
+        {{}, "gull", false},  {{}, "my dog", false},
     };
     const KeywordCheck check(refs, answer, 50);
     EXPECT_EQ(check.Keywords, all);

@@ -18,33 +18,21 @@ TEST_F(Values, ListsKeepTheirLengthsSinceAssetsStorePositions) {
         int values;
         int keys = 0;
     } cases[] = {
-        {ShootCountry, 268, 268},
-        {ClipType, 10},
-        {ContentProviderTitle, 6},
-        {OriginalFrameComposition, 3},
-        {OriginalFrameRate, 14},
-        {OriginalMediaFormat, 123},
-        {ParentSource, 701},
-        {PreferredLicenseModel, 4},
-        {ProductLine, 4},
-        {PulledReason, 4},
-        {ReleaseInformation, 7},
-        {ShotSpeed, 4},
-        {SiteDestination, 9},
-        {Source, 1091},
-        {VisualColor, 3},
-        {Collection, 338, 338},
-        {IptcCategory, 5, 5},
-        {Rank, 4, 4},
-        {RiskCategory, 4, 4},
-        {SourceCode, 58, 58},
-        {Orientation, 7, 7},
-        {PeopleCount, 7, 7},
-        {FileFormat, 34, 34},
-        {Embargo, 3, 3},
-        {RawMediaType, 10, 10},
-        {IptcSubjects, 449, 450},
+        {ShootCountry, 268, 268},  {ClipType, 10},
+        {ContentProviderTitle, 6}, {OriginalFrameComposition, 3},
+        {OriginalFrameRate, 14},   {OriginalMediaFormat, 123},
+        {ParentSource, 701},       {PreferredLicenseModel, 4},
+        {ProductLine, 4},          {PulledReason, 4},
+        {ReleaseInformation, 7},   {ShotSpeed, 4},
+        {SiteDestination, 9},      {Source, 1091},
+        {VisualColor, 3},          {Collection, 338, 338},
+        {IptcCategory, 5, 5},      {Rank, 4, 4},
+        {RiskCategory, 4, 4},      {SourceCode, 58, 58},
+        {Orientation, 7, 7},       {PeopleCount, 7, 7},
+        {FileFormat, 34, 34},      {Embargo, 3, 3},
+        {RawMediaType, 10, 10},    {IptcSubjects, 449, 450},
     };
+
     const QString unset = ControlledValues::GetValues(Source)[0];
     const auto check = [&](const QStringList& list, int length) {
         EXPECT_EQ(list.size(), length);
@@ -65,12 +53,10 @@ TEST_F(Values, ListsKeepTheirLengthsSinceAssetsStorePositions) {
 
 TEST_F(Values, EntriesThatTheProgramKnowsStayInTheirPlaces) {
     const std::tuple<FieldDef, qint32, const char*> texts[] = {
-        {Collection, 336, "Brisel"},    {Collection, 337, "Tallisk"},
-        {SiteDestination, 1, "Creative"}, {SiteDestination, 4, "Editorial"},
-        {SiteDestination, 3, "Ostrova"},  {VisualColor, 1, "Black and white"},
-        {VisualColor, 2, "Color"},        {RawMediaType, 4, "Video"},
-        {Source, 926, "Vornhall"},        {Source, 1060, "Lumbre"},
-        {ParentSource, 234, "Quarrin"},   {OriginalFrameRate, 7, "25"},
+        {Collection, 336, "Brisel"},       {Collection, 337, "Tallisk"},    {SiteDestination, 1, "Creative"},
+        {SiteDestination, 4, "Editorial"}, {SiteDestination, 3, "Ostrova"}, {VisualColor, 1, "Black and white"},
+        {VisualColor, 2, "Color"},         {RawMediaType, 4, "Video"},      {Source, 926, "Vornhall"},
+        {Source, 1060, "Lumbre"},          {ParentSource, 234, "Quarrin"},  {OriginalFrameRate, 7, "25"},
     };
     for (const auto& [field, index, text] : texts)
         EXPECT_EQ(ControlledValues::GetValue(field, index), text);
