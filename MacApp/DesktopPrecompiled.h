@@ -1,7 +1,7 @@
 // What nearly every file of the desktop includes. Each file still names the headers it uses itself.
 #pragma once
 
-#include "../Shared/Precompiled.h"
+#include "Precompiled.h"
 
 #include <QApplication>
 #include <QPainter>
