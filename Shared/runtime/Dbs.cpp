@@ -1,10 +1,14 @@
 #include "runtime/Dbs.h"
 
+#include "backend/VL.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
+#include "operations/Macros.h"
 #include "runtime/Admin.h"
+#include "runtime/Backup.h"
+#include "runtime/Env.h"
 #include "runtime/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
@@ -37,13 +41,15 @@ struct Member {
 
 struct Dbs::Members {
     std::vector<Member> all;
+    Gate saving;
+    QString saveTrouble;
+    bool loaded = false;
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line:
     ///
     ///     10 Briefs       {.saved = 15, .loaded = 13, .deleted = 15}
     ///     12 Statements   {.saved = 10, .loaded = 8, .deleted = 4}
     ///     13 Sales        {.saved = 11, .loaded = 9, .deleted = 3}
-    ///     15 Backup       {}
     ///     16 Boards       {.saved = 12, .loaded = 10, .deleted = 12}
     ///     17 Activities   {.saved = 13, .loaded = 11, .deleted = 13}
     ///     18 Rewards      {.saved = 14, .loaded = 12, .deleted = 14}
@@ -60,6 +66,7 @@ struct Dbs::Members {
         Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});
         Add<Velmora::Reasons>({.saved = 9, .loaded = 7, .deleted = 5});
         Add<Velmora::History>({.deleted = 2});
+        Add<Velmora::Backup>({});
     }
 
     template <typename T>
@@ -83,6 +90,22 @@ struct Dbs::Members {
         }
     }
 
+    /// The members that have a place there, in its order.
+    std::vector<const Member*> InOrder(int Places::* place) const {
+        std::vector<const Member*> found;
+        for (const Member& member : all)
+            if (member.places.*place > 0)
+                found.push_back(&member);
+        std::ranges::sort(found, {}, [place](const Member* member) { return member->places.*place; });
+        return found;
+    }
+
+    static Members& Get() {
+        if (!Instance())
+            MakeAll();
+        return *Instance();
+    }
+
     /// Never destroyed by the end of the process, when half of Qt is gone already.
     static Members*& Instance() {
         static Members* instance = nullptr;
@@ -99,6 +122,114 @@ void Dbs::MakeAll() {
 
 void Dbs::Close() {
     delete std::exchange(Members::Instance(), nullptr);
+}
+
+Event<> Dbs::LoadCompleted;
+Event<> Dbs::SaveTroubleChanged;
+
+bool Dbs::Loaded() {
+    return Members::Get().loaded;
+}
+
+bool Dbs::IsSaving() {
+    return Members::Get().saving.IsTaken();
+}
+
+const QString& Dbs::SaveTrouble() {
+    return Members::Get().saveTrouble;
+}
+
+Task<LoadResult> Dbs::UnpersistFromFileAsync() {
+    Members& members = Members::Get();
+    const auto order = members.InOrder(&Places::loaded);
+    // All are read side by side. They are taken over in their order, since later ones link to earlier ones.
+    std::vector<Task<std::shared_ptr<PersistableRootObject::Reading>>> tasks;
+    for (const Member* member : order)
+        tasks.push_back(member->root->ReadFiles());
+    std::vector<std::shared_ptr<PersistableRootObject::Reading>> readings;
+    for (auto& task : tasks)
+        readings.push_back(co_await std::move(task));
+    if (std::ranges::any_of(readings, &PersistableRootObject::IsUnreadable))
+        co_return LoadResult::Unreadable;
+    for (size_t i = 0; i < order.size(); ++i)
+        co_await order[i]->root->Accept(readings[i]);
+    members.loaded = true;
+    LoadCompleted();
+    // They are written anew in the current format.
+    for (const Member* member : members.InOrder(&Places::saved))
+        if (member->places.loaded == 0)
+            member->root->NotifyChanged();
+    co_return LoadResult::Loaded;
+}
+
+Task<bool> Dbs::PersistToFileAsync() {
+    // All are caught at the same moment, so that no file speaks of a record that another one lacks.
+    struct Save {
+        PersistableRootObject* root;
+        PersistableRootObject::Encode encode;
+    };
+
+    std::vector<Save> saves;
+    for (const Member* member : Members::Get().InOrder(&Places::saved))
+        if (auto encode = member->root->BeginSave())
+            saves.push_back({member->root, std::move(encode)});
+    bool written = false;
+    QString trouble;
+    for (Save& save : saves) {
+        written |= co_await save.root->FinishSave(std::move(save.encode));
+        if (trouble.isEmpty())
+            trouble = save.root->SaveTrouble();
+    }
+    if (std::exchange(Members::Get().saveTrouble, trouble).isEmpty() != trouble.isEmpty())
+        SaveTroubleChanged();
+    co_return written;
+}
+
+Task<> Dbs::PersistIfDirtyAsync(bool wait) {
+    Gate& saving = Members::Get().saving;
+    if (saving.IsTaken() && !wait)
+        co_return;
+    const auto pass = co_await saving.Enter();
+    const qint64 start = Clock::Current().Elapsed();
+    std::exception_ptr failure;
+    try {
+        co_await Backup().BackupIfNeeded();
+        if (co_await PersistToFileAsync())
+            Env::Platform().Log(QStringLiteral("Saved in %1 ms").arg(Clock::Current().Elapsed() - start));
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::SaveFailed, failure);
+}
+
+Task<> Dbs::DeleteAll() {
+    std::exception_ptr failure;
+    try {
+        Macros::CancelAll();
+        // Time for them to come to their end.
+        co_await Delay(2000);
+        const auto pass = co_await Members::Get().saving.Enter();
+        for (const Member* member : Members::Get().InOrder(&Places::deleted))
+            member->empty();
+        co_await Env::DeleteDataPathRecursive(false);
+        Env::CreateDataFoldersIfNotExists();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::DeleteAllFailed, failure);
+}
+
+Task<> Dbs::DeleteAllV2() {
+    std::exception_ptr failure;
+    try {
+        co_await Env::DeleteDataPathRecursive(true);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::DeleteOldLayoutFailed, failure);
 }
 
 } // namespace Velmora

@@ -2,6 +2,7 @@
 
 #include "base/Event.h"
 #include "base/Task.h"
+#include "runtime/PersistableRootObject.h"
 
 namespace Velmora {
 
@@ -68,6 +69,40 @@ public:
     static Velmora::Rewards& Rewards() { return The<Velmora::Rewards>(); }
 
     static Velmora::UndoHandler& UndoHandler() { return The<Velmora::UndoHandler>(); }
+
+    /// Whether the account's records are there. Until then no background operation starts.
+    static bool Loaded();
+
+    /// Raised once they are.
+    static Event<> LoadCompleted;
+
+    /// Reads the account's databases, all but the settings and the account record, which the start-up reads itself.
+    /// Unreadable: no copy of some database could be read. Then nothing is taken over, nothing will be written, and the
+    /// program must not go on.
+    static Task<LoadResult> UnpersistFromFileAsync();
+
+    /// Writes every database that has changed. True when at least one was written. Use PersistIfDirtyAsync, which keeps
+    /// saves apart.
+    static Task<bool> PersistToFileAsync();
+
+    /// Saves what has changed, and backs the files up first when that is due. While another save runs, it returns at
+    /// once; with `wait` it makes a pass of its own behind it. Never fails: what cannot be written stays marked for the
+    /// next save, and SaveTrouble tells why.
+    static Task<> PersistIfDirtyAsync(bool wait);
+
+    static bool IsSaving();
+
+    /// Why the user's latest changes are not on the disk, in the system's words. Empty while all is well.
+    static const QString& SaveTrouble();
+
+    /// Raised when that begins, and when everything is saved again.
+    static Event<> SaveTroubleChanged;
+
+    /// Deletes all that the open account has on this computer, and leaves it like a new one.
+    static Task<> DeleteAll();
+
+    /// Deletes the data of the older layout.
+    static Task<> DeleteAllV2();
 
     /// Drops every member, so that the next use starts afresh. For the program's very end and for tests.
     static void Close();

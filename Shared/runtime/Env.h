@@ -1,6 +1,8 @@
 #pragma once
 
 #include "backend/LatestVersions.h"
+#include "base/Clock.h"
+#include "base/Task.h"
 #include "runtime/FormatValue.h"
 #include "runtime/IPlatform.h"
 
@@ -31,6 +33,9 @@ public:
         /// Set once the account's folders exist.
         bool Initialized = false;
         bool RestartRequested = false;
+        /// The seconds since the catalogue was loaded.
+        qint64 TickCount = 0;
+        Timer Housekeeping = {};
         /// Whether ReportDbsFolderContents has done its work.
         bool DbsFolderReported = false;
         VL_LatestVersions LatestVersions = {};
@@ -51,6 +56,46 @@ public:
     static QString DataPathAccountAssets();
     static QString DataPathAccountDbs();
     static QString DataPathAccountBackups();
+
+    /// Opens this account folder: from now on the paths above lead into it, and all of them exist. Throws Exception
+    /// when one cannot be made.
+    static void Init(const QString& accountDirName);
+    static void CreateDataFoldersIfNotExists();
+
+    /// The account folders there are, those of older layouts left out.
+    static QStringList ListAccountDirNames();
+    static QString FindNextFreeAccountDirName();
+    static void CreateAccountDir(const QString& name);
+
+    /// Deletes the open account's folder, or the one of the older layout. Throws Exception when something stays.
+    static Task<> DeleteDataPathRecursive(bool olderLayout);
+
+    /// The program's start, once Current() is filled and before there is a window: reads the settings, opens the
+    /// account that they name, and reads who it is. Throws Exception with what to tell the user; the program must end
+    /// then.
+    static Task<> Start();
+
+    /// Once the window is there: reads the account's records, and from then on saves every second what has changed.
+    /// Throws like Start, and the program must end then too.
+    static Task<> LoadCatalogue();
+
+    /// The program's end: stops what runs and saves everything. It takes a minute at most and needs a running event
+    /// loop: `QCoro::waitFor(Env::HandleApplicationClosing())` behind the application's `exec()`.
+    static Task<> HandleApplicationClosing();
+
+    /// What happens once a second from LoadCatalogue on.
+    static void HandleTimerTick();
+
+    /// Identifies this run towards the services.
+    static const QString& RunId();
+
+    static bool IsMacOS() { return Current().PlatformName == "macOS"; }
+
+    /// How many files to take in side by side.
+    static int OptimalParallelCount();
+
+    /// The bytes that are free where the account's databases lie.
+    static qint64 AvailableDiskSpace();
 
     /// A file of the program's resources: `Env::Resource("icons/heart.svg")`.
     static QString Resource(const QString& name);

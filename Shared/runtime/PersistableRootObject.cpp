@@ -17,7 +17,6 @@ struct PersistableRootObject::Reading {
     bool outdated = false;
     /// The current file exists and could not be read whole.
     bool currentDamaged = false;
-    bool anyFailed = false;
 };
 
 namespace {
@@ -86,10 +85,14 @@ Task<bool> PersistableRootObject::FinishSave(Encode encode) {
     } catch (...) {
         failure = std::current_exception();
     }
+    const bool failedBefore = !saveTrouble_.isEmpty();
+    saveTrouble_ = MessageOf(failure);
     if (!failure)
         co_return true;
     dirty_ = true;
-    VL::ReportAppEvent(AppEvent::FileNotWritten, failure, place.curPath);
+    // Each second tries again; a full disk is told once.
+    if (!failedBefore)
+        VL::ReportAppEvent(AppEvent::FileNotWritten, failure, place.curPath);
     co_return false;
 }
 
@@ -129,6 +132,10 @@ auto PersistableRootObject::ReadPaths(QStringList paths) -> Task<std::shared_ptr
     if (reading->result == LoadResult::Unreadable || reading->currentDamaged)
         ReportDbsFolderContents();
     co_return reading;
+}
+
+bool PersistableRootObject::IsUnreadable(const std::shared_ptr<Reading>& reading) {
+    return reading->result == LoadResult::Unreadable;
 }
 
 Task<LoadResult> PersistableRootObject::Accept(std::shared_ptr<Reading> reading) {

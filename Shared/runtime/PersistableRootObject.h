@@ -72,6 +72,10 @@ public:
     struct Reading;
     Task<std::shared_ptr<Reading>> ReadFiles();
     Task<LoadResult> Accept(std::shared_ptr<Reading> reading);
+    static bool IsUnreadable(const std::shared_ptr<Reading>& reading);
+
+    /// Why the latest save failed. Empty when it did not.
+    const QString& SaveTrouble() const { return saveTrouble_; }
 
 protected:
     /// What a save writes, taken in one go on the main thread. The function runs on the pool and returns the whole file
@@ -94,6 +98,7 @@ private:
     bool loaded_ = false;
     /// The current file is damaged: the next save keeps it under another name.
     bool keepCurrent_ = false;
+    QString saveTrouble_;
 };
 
 /// A file of another kind, or of a newer major version.

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/DateTime.h"
+#include "base/Task.h"
+
+#include <vector>
+
+namespace Velmora {
+
+/// Keeps up to seven dated copies of the account's databases, spread over time, beside the one being made.
+class Backup {
+public:
+    Backup();
+
+    /// Makes a copy when one is due: an hour after the last one, if any database has been written since. Never fails;
+    /// what goes wrong is reported, and the next call tries again.
+    Task<> BackupIfNeeded();
+
+    /// Which of these dates, in ascending order, to give up first: the one closest to the one before it. The oldest and
+    /// the newest always stay.
+    static int FindPruneCandidate(const std::vector<DateTime>& dates);
+
+private:
+    DateTime nextCheckAt_;
+    quint64 lastFilesHash_ = 0;
+};
+
+} // namespace Velmora

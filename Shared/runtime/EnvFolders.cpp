@@ -1,0 +1,73 @@
+#include "operations/Img.h"
+#include "runtime/Env.h"
+
+#include <QDir>
+#include <QStorageInfo>
+#include <QThread>
+
+namespace Velmora {
+
+namespace {
+
+const QString OlderLayoutDirName = QStringLiteral("Account");
+
+void CreateDirIfNotExists(const QString& path) {
+    if (!QDir().mkpath(path))
+        throw Exception("The folder cannot be created: " + path);
+}
+
+void DeleteFolderAndLooseFiles(const QString& folder, QDir loose, const QString& pattern) {
+    if (!QDir(folder).removeRecursively())
+        throw Exception("The folder cannot be deleted: " + folder);
+    for (const QString& name : loose.entryList({pattern}, QDir::Files | QDir::Hidden))
+        if (!loose.remove(name))
+            throw Exception("The file cannot be deleted: " + loose.filePath(name));
+}
+
+} // namespace
+
+void Env::Init(const QString& accountDirName) {
+    Current().AccountDirName = accountDirName;
+    CreateDataFoldersIfNotExists();
+    Current().Initialized = true;
+}
+
+void Env::CreateDataFoldersIfNotExists() {
+    for (const QString& path : {DataPathUpdates(), DataPathRuntime(), DataPathAccountDbs(), DataPathAccountBackups()})
+        CreateDirIfNotExists(path);
+    for (const auto& [size, name] : EnumMembers<ImgSize>)
+        CreateDirIfNotExists(DataPathAccountAssets() + '/' + name.toString());
+}
+
+QStringList Env::ListAccountDirNames() {
+    QStringList names =
+        QDir(DataPath()).entryList({"Account*"}, QDir::Dirs | QDir::NoDotAndDotDot | QDir::CaseSensitive);
+    names.removeAll(OlderLayoutDirName);
+    return names;
+}
+
+QString Env::FindNextFreeAccountDirName() {
+    for (int i = 4;; ++i)
+        if (const QString name = "Account" + QString::number(i); !QFile::exists(DataPath() + '/' + name))
+            return name;
+}
+
+void Env::CreateAccountDir(const QString& name) {
+    CreateDirIfNotExists(DataPath() + '/' + name);
+}
+
+Task<> Env::DeleteDataPathRecursive(bool olderLayout) {
+    const QString folder = olderLayout ? DataPath() + '/' + OlderLayoutDirName : DataPathAccount();
+    const QString pattern = olderLayout ? "*.v2" : "*.tmp";
+    co_await OnPool([=, loose = QDir(DataPath())] { DeleteFolderAndLooseFiles(folder, loose, pattern); });
+}
+
+int Env::OptimalParallelCount() {
+    return std::max(2, QThread::idealThreadCount() / 2);
+}
+
+qint64 Env::AvailableDiskSpace() {
+    return QStorageInfo(DataPathAccountDbs()).bytesAvailable();
+}
+
+} // namespace Velmora

@@ -1,0 +1,77 @@
+#include "catalogue/Refs.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/GuidTools.h"
+#include "runtime/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+void ThrowIfUnreadable(LoadResult result) {
+    if (result == LoadResult::Unreadable)
+        throw Exception(Env::ErrorIncompatibleDbs());
+}
+
+Task<> SaveEverything(std::stop_source saved) {
+    co_await Dbs::PersistIfDirtyAsync(true);
+    saved.request_stop();
+}
+
+void ScheduleTick() {
+    Env::Current().Housekeeping.SetAction([] {
+        ScheduleTick();
+        Env::HandleTimerTick();
+    });
+    Env::Current().Housekeeping.Start(1000);
+}
+
+} // namespace
+
+const QString& Env::RunId() {
+    static const QString id = GuidTools::ToBase64(QUuid::createUuid());
+    return id;
+}
+
+Task<> Env::Start() {
+    Macros::Init();
+    ThrowIfUnreadable(co_await Dbs::Options().UnpersistFromFile());
+    const QString language = Dbs::Options().Data().UILanguage;
+    Refs::Phrases().Load(language);
+    Init(Dbs::Options().SafeActiveAccountDirName());
+    ThrowIfUnreadable(co_await Dbs::Admin().UnpersistFromFile());
+    Dbs::Options().EvalSoftVersion();
+    Dbs::Options().UpdateSoftVersion();
+    // A newer version may speak the user's own language.
+    if (const QString& learned = Dbs::Options().Data().UILanguage; learned != language)
+        Refs::Phrases().Load(learned);
+}
+
+Task<> Env::LoadCatalogue() {
+    ThrowIfUnreadable(co_await Dbs::UnpersistFromFileAsync());
+    ScheduleTick();
+}
+
+void Env::HandleTimerTick() {
+    ++Current().TickCount;
+    Forget(Dbs::PersistIfDirtyAsync(false));
+}
+
+Task<> Env::HandleApplicationClosing() {
+    if (!Current().Initialized)
+        co_return;
+    Current().Housekeeping.Stop();
+    Macros::CancelAll();
+    Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
+    const std::stop_source saved;
+    Forget(SaveEverything(saved));
+    try {
+        co_await Delay(60'000, saved.get_token());
+    } catch (const TaskCancelled&) {
+        // Everything is saved.
+    }
+}
+
+} // namespace Velmora
