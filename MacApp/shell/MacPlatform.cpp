@@ -3,6 +3,7 @@
 #include "appkit/NSAlert.h"
 #include "backend/VL.h"
 #include "base/Task.h"
+#include "lists/Thumbnails.h"
 #include "runtime/Env.h"
 #include "shell/AppDelegate.h"
 
@@ -68,6 +69,10 @@ void MacPlatform::ShowInBrowser(const QString& address) {
 
 void MacPlatform::ShowInOS(const QString& path) {
     Open(QUrl::fromLocalFile(path), !path.isEmpty());
+}
+
+void MacPlatform::InvalidateForAssetID(const QUuid& id) {
+    PostToMainThread([id] { Thumbnails::Invalidate(id); });
 }
 
 void MacPlatform::ExitApplication() {

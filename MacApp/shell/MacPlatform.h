@@ -17,8 +17,7 @@ public:
     void ShowInBrowser(const QString& address) override;
     void ShowInOS(const QString& path) override;
 
-    /// No pictures are cached yet.
-    void InvalidateForAssetID(const QUuid&) override {}
+    void InvalidateForAssetID(const QUuid& id) override;
 
     void ExitApplication() override;
     void RestartApplication() override;

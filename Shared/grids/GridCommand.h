@@ -38,7 +38,7 @@ struct GridCommand {
                 GridHotkeyModifier modifier = GridHotkeyModifier::None)
         : Command(int(command)), TextID(textID), Ellipsis(ellipsis), Hotkey(std::move(hotkey)), Modifier(modifier) {}
 
-    QString Text() const { return Env::rsc(TextID) + (Ellipsis ? QString(Literals::Ellipsis) : QString()); }
+    QString Text() const { return Env::rsc(TextID) + (Ellipsis ? Literals::Ellipsis.toString() : QString()); }
 };
 
 /// A context menu from the top; an empty entry is a separator.

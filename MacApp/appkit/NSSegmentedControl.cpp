@@ -1,0 +1,122 @@
+#include "appkit/NSSegmentedControl.h"
+
+#include "appkit/Guard.h"
+#include "appkit/NSImage.h"
+#include "appkit/ThemePainting.h"
+
+#include <QHBoxLayout>
+#include <QStyleOptionButton>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int IconSize = 16;
+constexpr int Padding = 10;
+constexpr int Gap = 6;
+
+} // namespace
+
+class NSSegmentedControl::Segment final : public QAbstractButton {
+public:
+    explicit Segment(QWidget* parent) : QAbstractButton(parent) {
+        setCheckable(true);
+        setFocusPolicy(Qt::TabFocus);
+        setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+        setAttribute(Qt::WA_Hover);
+    }
+
+    QSize sizeHint() const override {
+        const int text = this->text().isEmpty() ? 0 : fontMetrics().horizontalAdvance(this->text());
+        const int icon = this->icon().isNull() ? 0 : IconSize;
+        return {text + icon + (text && icon ? Gap : 0) + 2 * Padding, Theme::ControlHeight};
+    }
+
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        const auto& colors = Theme::Current();
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
+        if (isChecked())
+            Painting::Box(&painter, inner, isEnabled() ? colors.Content : colors.Hover, colors.Border, 4);
+        else if (underMouse() && isEnabled())
+            Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
+        if (hasFocus())
+            Painting::FocusRing(&painter, inner, 4);
+
+        QRect room = rect().adjusted(Padding, 0, -Padding, 0);
+        if (!icon().isNull()) {
+            const QRect place(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : room.left(),
+                              (height() - IconSize) / 2, IconSize, IconSize);
+            icon().paint(&painter, place, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
+            room.setLeft(place.right() + Gap);
+        }
+        painter.setPen(!isEnabled() ? colors.Disabled : isChecked() ? colors.Text : colors.Secondary);
+        if (!text().isEmpty())
+            painter.drawText(room, int(Qt::AlignCenter) | Qt::TextSingleLine, text());
+    }
+};
+
+NSSegmentedControl::NSSegmentedControl(QWidget* parent) : QWidget(parent) {
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(0);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
+
+void NSSegmentedControl::SetSegmentCount(int count) {
+    while (SegmentCount() > count) {
+        delete segments_.back();
+        segments_.pop_back();
+    }
+    while (SegmentCount() < count) {
+        auto* segment = new Segment(this);
+        layout()->addWidget(segment);
+        segments_.push_back(segment);
+        ConnectGuarded(segment, &QAbstractButton::clicked, this, [this, segment] { Clicked(segment); });
+    }
+}
+
+void NSSegmentedControl::Clicked(Segment* segment) {
+    if (tracking_ == Tracking::One)
+        SelectSegment(int(std::ranges::find(segments_, segment) - segments_.begin()));
+    Activated();
+}
+
+void NSSegmentedControl::SetLabel(int segment, const QString& label) {
+    segments_[segment]->setText(label);
+    segments_[segment]->updateGeometry();
+}
+
+void NSSegmentedControl::SetImage(int segment, const QString& name) {
+    segments_[segment]->setIcon(NSImage::Named(name));
+    segments_[segment]->updateGeometry();
+}
+
+void NSSegmentedControl::SetToolTip(int segment, const QString& text) {
+    segments_[segment]->setToolTip(text.toHtmlEscaped());
+    segments_[segment]->setAccessibleName(text);
+}
+
+bool NSSegmentedControl::IsSelected(int segment) const {
+    return segments_[segment]->isChecked();
+}
+
+void NSSegmentedControl::SetSelected(int segment, bool selected) {
+    segments_[segment]->setChecked(selected);
+}
+
+int NSSegmentedControl::SelectedSegment() const {
+    const auto selected = std::ranges::find_if(segments_, &QAbstractButton::isChecked);
+    return selected == segments_.end() ? -1 : int(selected - segments_.begin());
+}
+
+void NSSegmentedControl::SelectSegment(int segment) {
+    for (int i = 0; i < SegmentCount(); ++i)
+        segments_[i]->setChecked(i == segment);
+}
+
+} // namespace Velmora

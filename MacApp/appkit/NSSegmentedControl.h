@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QAbstractButton>
+#include <QWidget>
+
+#include <vector>
+
+namespace Velmora {
+
+/// A row of segments, joined into one control. Either one of them is selected at a time, or any number.
+class NSSegmentedControl : public QWidget {
+public:
+    enum class Tracking { One, Any };
+
+    explicit NSSegmentedControl(QWidget* parent = nullptr);
+
+    void SetTracking(Tracking tracking) { tracking_ = tracking; }
+
+    int SegmentCount() const { return int(segments_.size()); }
+
+    void SetSegmentCount(int count);
+
+    /// A segment has a text, an icon, or both.
+    void SetLabel(int segment, const QString& label);
+    void SetImage(int segment, const QString& name);
+    void SetToolTip(int segment, const QString& text);
+
+    bool IsSelected(int segment) const;
+    void SetSelected(int segment, bool selected);
+
+    /// The first one that is selected; -1 for none.
+    int SelectedSegment() const;
+
+    /// Selects this one alone, or none.
+    void SelectSegment(int segment);
+
+    /// The user clicked a segment.
+    Event<> Activated;
+
+private:
+    class Segment;
+
+    void Clicked(Segment* segment);
+
+    Tracking tracking_ = Tracking::One;
+    std::vector<Segment*> segments_;
+};
+
+} // namespace Velmora

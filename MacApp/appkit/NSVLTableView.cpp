@@ -1,0 +1,129 @@
+#include "appkit/NSVLTableView.h"
+
+#include "appkit/Guard.h"
+#include "appkit/Theme.h"
+
+#include <QContextMenuEvent>
+#include <QScrollBar>
+
+namespace Velmora {
+
+NSVLTableHeaderView::NSVLTableHeaderView(QWidget* parent) : QHeaderView(Qt::Horizontal, parent) {
+    setSectionsClickable(true);
+    setSortIndicatorShown(true);
+    setHighlightSections(false);
+    setStretchLastSection(false);
+    setMinimumSectionSize(24);
+    setFixedHeight(Theme::RowHeight);
+    setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+}
+
+void NSVLTableHeaderView::contextMenuEvent(QContextMenuEvent* event) {
+    const int column = logicalIndexAt(event->pos());
+    menuColumn_ = column >= 0 ? column : std::max(0, count() - 1);
+    Guarded([&] { MenuRequested(event->globalPos()); });
+}
+
+NSVLTableView::NSVLTableView(QWidget* parent) : QTableView(parent), header_(new NSVLTableHeaderView(this)) {
+    setHorizontalHeader(header_);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    setFrameShape(NoFrame);
+    setShowGrid(false);
+    setWordWrap(false);
+    setAlternatingRowColors(true);
+    setSelectionBehavior(QTableView::SelectRows);
+    setSelectionMode(ExtendedSelection);
+    setEditTriggers(NoEditTriggers);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setVerticalScrollMode(ScrollPerPixel);
+    setTabKeyNavigation(false);
+    setCornerButtonEnabled(false);
+}
+
+void NSVLTableView::SetAllowsMultipleSelection(bool allow) {
+    setSelectionMode(allow ? ExtendedSelection : SingleSelection);
+}
+
+void NSVLTableView::SetRowHeight(int height) {
+    verticalHeader()->setMinimumSectionSize(height);
+    verticalHeader()->setDefaultSectionSize(height);
+    verticalScrollBar()->setSingleStep(height);
+}
+
+std::vector<int> NSVLTableView::SelectedRows() const {
+    std::vector<int> rows;
+    if (!selectionModel())
+        return rows;
+    for (const auto& range : selectionModel()->selection())
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            rows.push_back(row);
+    std::ranges::sort(rows);
+    rows.erase(std::ranges::unique(rows).begin(), rows.end());
+    return rows;
+}
+
+int NSVLTableView::SelectedRowCount() const {
+    return int(SelectedRows().size());
+}
+
+void NSVLTableView::SelectRows(const std::vector<int>& rows) {
+    QItemSelection selection;
+    const int lastColumn = model()->columnCount() - 1;
+    for (size_t first = 0; first < rows.size();) {
+        size_t last = first;
+        while (last + 1 < rows.size() && rows[last + 1] == rows[last] + 1)
+            ++last;
+        selection.append(QItemSelectionRange(model()->index(rows[first], 0), model()->index(rows[last], lastColumn)));
+        first = last + 1;
+    }
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+}
+
+void NSVLTableView::SelectRow(int row) {
+    const auto cell = model()->index(row, std::max(0, columnAt(0)));
+    selectionModel()->setCurrentIndex(cell, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    scrollTo(cell);
+}
+
+void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
+    setFocus(Qt::MouseFocusReason);
+    if (event->reason() == QContextMenuEvent::Keyboard)
+        menuCell_ = currentIndex();
+    else
+        menuCell_ = indexAt(event->pos());
+    if (!menuCell_.isValid())
+        return;
+    if (!selectionModel()->isRowSelected(menuCell_.row()))
+        SelectRow(menuCell_.row());
+    if (!selectionModel()->hasSelection())
+        return;
+    const QPoint place = event->reason() == QContextMenuEvent::Keyboard
+                             ? viewport()->mapToGlobal(visualRect(menuCell_).bottomLeft())
+                             : event->globalPos();
+    Guarded([&] { MenuRequested(place); });
+}
+
+void NSVLTableView::keyPressEvent(QKeyEvent* event) {
+    bool isDone = false;
+    if (KeyDown)
+        Guarded([&] { isDone = KeyDown(*event); });
+    if (!isDone)
+        QTableView::keyPressEvent(event);
+}
+
+void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
+    QTableView::mouseDoubleClickEvent(event);
+    const auto cell = indexAt(event->pos());
+    if (event->button() != Qt::LeftButton || !cell.isValid())
+        return;
+    SelectRow(cell.row());
+    Guarded([&] { DoubleClicked(cell.row()); });
+}
+
+void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
+    QTableView::selectionChanged(selected, deselected);
+    Guarded([&] { SelectionDidChange(); });
+}
+
+} // namespace Velmora

@@ -1,0 +1,29 @@
+#include "controls/ButtonVM.h"
+
+#include "appkit/NSImage.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+ButtonVM::ButtonVM(NSButton& button) : ControlAdapter(button), ground_(button) {
+    onActivated_ = button.Activated.connect([this] { DoEvent(Clicked); });
+}
+
+void ButtonVM::SetText(const QString& text) {
+    Control().setText(QString(text).replace('&', QStringLiteral("&&")));
+}
+
+void ButtonVM::SetToolTip(const QString& text) {
+    Control().setToolTip(text.toHtmlEscaped());
+}
+
+void ButtonVM::SetName(const QString& name) {
+    Control().setIcon(NSImage::Named(name));
+}
+
+void ButtonVM::SetPath(const QString& path) {
+    Control().setIcon(QFile::exists(path) ? QIcon(path) : NSImage::Named(QStringLiteral("BrokenImg")));
+}
+
+} // namespace Velmora

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "appkit/NSButton.h"
+#include "controls/ControlAdapter.h"
+
+namespace Velmora {
+
+/// A push button, with an icon if it has one.
+class ButtonVM final : public ControlAdapter<NSButton>,
+                       public IButtonVM,
+                       public ILabelVM,
+                       public IImageVM,
+                       public IViewVM {
+public:
+    explicit ButtonVM(NSButton& button);
+
+    void SetText(const QString& text) override;
+    void SetToolTip(const QString& text) override;
+    void SetName(const QString& name) override;
+    void SetPath(const QString& path) override;
+
+    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+
+private:
+    FieldGround ground_;
+    Connection onActivated_;
+};
+
+} // namespace Velmora

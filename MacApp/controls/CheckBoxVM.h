@@ -1,0 +1,33 @@
+#pragma once
+
+#include "controls/ControlAdapter.h"
+
+#include <QCheckBox>
+
+namespace Velmora {
+
+/// A check box. With `skipMixedOnClick` only the program can put it in the mixed state.
+class CheckBoxVM final : public ControlAdapter<QCheckBox>, public ICheckBoxVM {
+public:
+    explicit CheckBoxVM(QCheckBox& box, bool skipMixedOnClick = false);
+
+    void SetText(const QString& text) override { Control().setText(QString(text).replace('&', QStringLiteral("&&"))); }
+
+    bool Checked() const override { return Control().checkState() == Qt::Checked; }
+
+    void SetChecked(bool checked) override { SetCheckedState(checked); }
+
+    std::optional<bool> CheckedState() const override;
+    void SetCheckedState(std::optional<bool> state) override;
+
+    void SetSilentCheckedState(std::optional<bool> state) override {
+        DoSilent([&] { SetCheckedState(state); });
+    }
+
+    void SetBackgroundColor(const QString&) override {}
+
+private:
+    bool skipMixedOnClick_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,11 @@
+#include "controls/ContainerVMs.h"
+
+#include "appkit/Guard.h"
+
+namespace Velmora {
+
+TabContainerVM::TabContainerVM(QTabWidget& tabs) : ControlAdapter(tabs) {
+    ConnectGuarded(&tabs, &QTabWidget::currentChanged, &tabs, [this] { DoEvent(SelectionChanged); });
+}
+
+} // namespace Velmora

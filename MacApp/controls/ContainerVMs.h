@@ -1,0 +1,85 @@
+#pragma once
+
+#include "controls/ControlAdapter.h"
+
+#include <QGroupBox>
+#include <QProgressBar>
+#include <QScrollArea>
+#include <QTabWidget>
+
+namespace Velmora {
+
+/// A titled box around other controls.
+class BoxVM final : public ControlAdapter<QGroupBox>, public ILabelVM, public IViewVM {
+public:
+    using ControlAdapter::ControlAdapter;
+
+    void SetEnabled(bool) override { throw NotImplemented("Enabled"); }
+
+    void SetText(const QString& text) override { Control().setTitle(QString(text).replace('&', QStringLiteral("&&"))); }
+};
+
+/// A window by its title.
+class WindowVM final : public ControlAdapter<QWidget>, public ILabelVM, public IViewVM {
+public:
+    using ControlAdapter::ControlAdapter;
+
+    void SetEnabled(bool) override { throw NotImplemented("Enabled"); }
+
+    void SetVisible(bool) override { throw NotImplemented("Visible"); }
+
+    void SetText(const QString& text) override { Control().setWindowTitle(text); }
+};
+
+/// The title of one tab.
+class TabViewItemVM final : public ILabelVM {
+public:
+    TabViewItemVM(QTabWidget& tabs, QWidget& page) : tabs_(tabs), page_(page) {}
+
+    void SetText(const QString& text) override {
+        tabs_.setTabText(tabs_.indexOf(&page_), QString(text).replace('&', QStringLiteral("&&")));
+    }
+
+private:
+    QTabWidget& tabs_;
+    QWidget& page_;
+};
+
+/// Pages of which one is shown.
+class TabContainerVM final : public ControlAdapter<QTabWidget>, public ITabContainerVM, public IViewVM {
+public:
+    explicit TabContainerVM(QTabWidget& tabs);
+
+    void SetEnabled(bool) override {}
+
+    void SetVisible(bool) override {}
+
+    int SelectedIndex() const override { return std::max(0, Control().currentIndex()); }
+
+    void SetSelectedIndex(int index) override { Control().setCurrentIndex(index); }
+};
+
+class ProgressBarVM final : public ControlAdapter<QProgressBar>, public IProgressBarVM {
+public:
+    using ControlAdapter::ControlAdapter;
+
+    void SetEnabled(bool) override { throw NotImplemented("Enabled"); }
+
+    void SetValue(int value) override { Control().setValue(value); }
+
+    void SetIndeterminate(bool indeterminate) override { Control().setRange(0, indeterminate ? 0 : 100); }
+};
+
+/// A scroll area by its size.
+class ScrollViewVM final : public ControlAdapter<QAbstractScrollArea>, public IViewVM {
+public:
+    using ControlAdapter::ControlAdapter;
+
+    void SetEnabled(bool) override { throw NotImplemented("Enabled"); }
+
+    double Width() const override { return Control().width(); }
+
+    double Height() const override { return Control().height(); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,36 @@
+#include "controls/ControlAdapter.h"
+
+namespace Velmora {
+
+std::optional<QColor> NamedColor(const QString& name) {
+    const auto& colors = Theme::Current();
+    if (name == ColorName::Mixed)
+        return colors.Mixed;
+    if (name == ColorName::Active)
+        return colors.Active;
+    if (name == ColorName::Error)
+        return colors.Error;
+    return std::nullopt;
+}
+
+FieldGround::FieldGround(QWidget& field) : field_(field) {
+    onTheme_ = Theme::Changed.connect([this] { Update(); });
+}
+
+void FieldGround::Set(const QString& name) {
+    name_ = name;
+    Update();
+}
+
+void FieldGround::Update() {
+    // An empty palette takes everything from the application's.
+    QPalette palette;
+    palette.setResolveMask(0);
+    if (const auto color = NamedColor(name_)) {
+        palette.setColor(QPalette::Base, *color);
+        palette.setColor(QPalette::Button, *color);
+    }
+    field_.setPalette(palette);
+}
+
+} // namespace Velmora

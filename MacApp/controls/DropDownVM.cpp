@@ -1,0 +1,27 @@
+#include "controls/DropDownVM.h"
+
+namespace Velmora {
+
+DropDownVM::DropDownVM(NSPopUpButton& button) : ControlAdapter(button), ground_(button) {
+    Control().clear();
+    onActivated_ = button.Activated.connect([this] { DoEvent(SelectionChanged); });
+}
+
+void DropDownVM::AddItem(const QString& text) {
+    const int selected = SelectedIndex();
+    Control().addItem(text);
+    // Qt selects the first item by itself.
+    Control().setCurrentIndex(selected);
+}
+
+void DropDownVM::SetText(int index, const QString& text) {
+    if (index >= 0 && index < ItemCount())
+        Control().setItemText(index, text);
+}
+
+void DropDownVM::SetTooltip(int index, const QString& text) {
+    if (index >= 0 && index < ItemCount())
+        Control().setItemData(index, text.toHtmlEscaped(), Qt::ToolTipRole);
+}
+
+} // namespace Velmora

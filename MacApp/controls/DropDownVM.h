@@ -1,0 +1,39 @@
+#pragma once
+
+#include "appkit/NSPopUpButton.h"
+#include "controls/ControlAdapter.h"
+
+namespace Velmora {
+
+/// A pop-up with items that the program fills in.
+class DropDownVM final : public ControlAdapter<NSPopUpButton>, public IChoiceVM {
+public:
+    explicit DropDownVM(NSPopUpButton& button);
+
+    int SelectedIndex() const override { return Control().currentIndex(); }
+
+    void SetSelectedIndex(int index) override { Control().setCurrentIndex(index); }
+
+    void SetSilentSelectedIndex(int index) override {
+        DoSilent([&] { SetSelectedIndex(index); });
+    }
+
+    int ItemCount() const override { return Control().count(); }
+
+    void Clear() override { Control().clear(); }
+
+    void AddItem(const QString& text) override;
+    void SetText(int index, const QString& text) override;
+    void SetTooltip(int index, const QString& text) override;
+
+    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+
+    /// Shown while no item is selected, as for records that differ.
+    void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
+
+private:
+    FieldGround ground_;
+    Connection onActivated_;
+};
+
+} // namespace Velmora

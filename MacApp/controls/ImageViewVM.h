@@ -1,0 +1,31 @@
+#pragma once
+
+#include "appkit/NSImage.h"
+#include "appkit/NSImageView.h"
+#include "controls/ControlAdapter.h"
+
+#include <QFile>
+#include <QPixmap>
+
+namespace Velmora {
+
+/// A picture: an icon of the program, a file, or an image that somebody made.
+class ImageViewVM final : public ControlAdapter<NSImageView>, public IImageVM {
+public:
+    using ControlAdapter::ControlAdapter;
+
+    void SetName(const QString& name) override { Control().SetImage(NSImage::Named(name)); }
+
+    void SetPath(const QString& path) override {
+        if (!QFile::exists(path))
+            SetName(QStringLiteral("BrokenImg"));
+        else if (const QPixmap picture(path); !picture.isNull())
+            Control().SetImage(picture);
+    }
+
+    QImage CreateFromStream(const QByteArray& bytes) const override { return QImage::fromData(bytes); }
+
+    void SetImage(const QImage& image) override { Control().SetImage(QPixmap::fromImage(image)); }
+};
+
+} // namespace Velmora

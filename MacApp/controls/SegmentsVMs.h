@@ -1,0 +1,54 @@
+#pragma once
+
+#include "appkit/NSSegmentedControl.h"
+#include "controls/ControlAdapter.h"
+
+namespace Velmora {
+
+/// One choice among the segments that the window has. They can't be added or removed.
+class SegmentsSingleVM final : public ControlAdapter<NSSegmentedControl>, public IChoiceVM {
+public:
+    explicit SegmentsSingleVM(NSSegmentedControl& control);
+
+    /// Where the segments show only some of the items: the item of each segment, and the segment of each item. -1 for
+    /// none.
+    std::vector<int> SegmentToItem;
+    std::vector<int> ItemToSegment;
+
+    int SelectedIndex() const override;
+    void SetSelectedIndex(int index) override;
+
+    void SetSilentSelectedIndex(int index) override {
+        DoSilent([&] { SetSelectedIndex(index); });
+    }
+
+    int ItemCount() const override { return 0; }
+
+    void SetText(int segment, const QString& text) override { Control().SetLabel(segment, text); }
+
+    void SetTooltip(int segment, const QString& text) override { Control().SetToolTip(segment, text); }
+
+    void SetPlaceholder(const QString&) override {}
+
+private:
+    Connection onActivated_;
+};
+
+/// Segments that are on or off each for itself, such as the filters of a list.
+class SegmentsMultiVM final : public ControlAdapter<NSSegmentedControl>, public ISegmentsMultiVM {
+public:
+    explicit SegmentsMultiVM(NSSegmentedControl& control);
+
+    void SetState(int segment, bool on) override { Control().SetSelected(segment, on); }
+
+    bool GetState(int segment) const override { return Control().IsSelected(segment); }
+
+    void SetText(int segment, const QString& text) override { Control().SetLabel(segment, text); }
+
+    void SetTooltip(int segment, const QString& text) override { Control().SetToolTip(segment, text); }
+
+private:
+    Connection onActivated_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,24 @@
+#include "controls/TextFieldVM.h"
+
+#include "appkit/Guard.h"
+
+namespace Velmora {
+
+TextFieldVM::TextFieldVM(QLineEdit& field) : ControlAdapter(field), ground_(field) {
+    ConnectGuarded(&field, &QLineEdit::textEdited, &field, [this] { DoEvent(Changed); });
+    ConnectGuarded(&field, &QLineEdit::returnPressed, &field, [this] { DoEvent(Entered); });
+}
+
+void TextFieldVM::SetText(const QString& text) {
+    // Setting the same text again would only move the cursor.
+    if (Control().text() != text)
+        Control().setText(text);
+}
+
+void TextFieldVM::SetColor(const QString& color) {
+    QPalette palette = Control().palette();
+    palette.setColor(QPalette::Text, NamedColor(color).value_or(Theme::Current().Text));
+    Control().setPalette(palette);
+}
+
+} // namespace Velmora

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "controls/ControlAdapter.h"
+
+#include <QLineEdit>
+
+namespace Velmora {
+
+/// A field for one line of text.
+class TextFieldVM final : public ControlAdapter<QLineEdit>, public ITextBoxVM, public ILabelVM, public IViewVM {
+public:
+    explicit TextFieldVM(QLineEdit& field);
+
+    QString Text() const override { return Control().text(); }
+
+    void SetText(const QString& text) override;
+
+    void SetSilentText(const QString& text) override {
+        DoSilent([&] { SetText(text); });
+    }
+
+    void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
+
+    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+
+    void SetColor(const QString& color) override;
+
+private:
+    FieldGround ground_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,19 @@
+#include "controls/TextViewVM.h"
+
+#include "appkit/Guard.h"
+
+namespace Velmora {
+
+TextViewVM::TextViewVM(QPlainTextEdit& view) : ControlAdapter(view), ground_(view) {
+    ConnectGuarded(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
+}
+
+void TextViewVM::SetText(const QString& text) {
+    // Qt signals every change, those of the program too.
+    DoSilent([&] {
+        if (Text() != text)
+            Control().setPlainText(text);
+    });
+}
+
+} // namespace Velmora

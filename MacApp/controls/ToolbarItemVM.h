@@ -1,0 +1,33 @@
+#pragma once
+
+#include "appkit/NSToolbar.h"
+#include "controls/ControlAdapter.h"
+
+namespace Velmora {
+
+/// A command of the toolbar. It keeps its place there: made invisible, it is only disabled.
+class ToolbarItemVM final : public ControlAdapter<NSToolbarItem>,
+                            public IButtonVM,
+                            public ILabelVM,
+                            public IImageVM,
+                            public IViewVM {
+public:
+    explicit ToolbarItemVM(NSToolbarItem& item) : ControlAdapter(item) {
+        onActivated_ = item.Activated.connect([this] { DoEvent(Clicked); });
+    }
+
+    void SetVisible(bool visible) override { SetEnabled(visible); }
+
+    void SetText(const QString& text) override { Control().SetLabel(text); }
+
+    void SetToolTip(const QString& text) override { Control().setToolTip(text.toHtmlEscaped()); }
+
+    void SetName(const QString& name) override { Control().SetImage(name); }
+
+    void SetPath(const QString& path) override { Control().setIcon(QIcon(path)); }
+
+private:
+    Connection onActivated_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,232 @@
+#include "lists/GridBinding.h"
+
+#include "appkit/Guard.h"
+#include "lists/GridCellDelegate.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+
+#include <QMenu>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int NarrowestIcon = 24;
+constexpr int WidestIcon = 40;
+
+struct RowHeightChoice {
+    int height;
+    int phrase;
+};
+
+constexpr RowHeightChoice RowHeights[] = {{20, 170}, {30, 171}, {40, 172}, {50, 173}, {60, 174}, {80, 175}, {110, 176}};
+
+QString MenuText(QString text) {
+    return text.replace('&', QStringLiteral("&&"));
+}
+
+QKeySequence KeysOf(const GridCommand& command) {
+    if (command.Hotkey.isEmpty())
+        return {};
+    const QChar letter = command.Hotkey[0];
+    const int key = letter == '\r'   ? int(Qt::Key_Return)
+                    : letter == '\b' ? int(Qt::Key_Delete)
+                                     : letter.toUpper().unicode();
+    Qt::KeyboardModifiers modifiers;
+    switch (command.Modifier) {
+    case GridHotkeyModifier::None:
+        break;
+    case GridHotkeyModifier::Control:
+    case GridHotkeyModifier::Command:
+        modifiers = Qt::ControlModifier;
+        break;
+    case GridHotkeyModifier::ControlShift:
+    case GridHotkeyModifier::CommandShift:
+        modifiers = Qt::ControlModifier | Qt::ShiftModifier;
+        break;
+    case GridHotkeyModifier::CommandOption:
+        modifiers = Qt::ControlModifier | Qt::AltModifier;
+        break;
+    }
+    return QKeySequence(QKeyCombination(modifiers, Qt::Key(key)));
+}
+
+} // namespace
+
+GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu)
+    : table_(table), section_(section), allowItemContextMenu_(allowItemContextMenu), model_(*this) {
+    table_.setItemDelegate(new GridCellDelegate(&table_));
+    auto& header = table_.Header();
+    QObject::connect(&header, &QHeaderView::sectionClicked, &context_,
+                     [this](int column) { Guarded([&] { SectionClicked(column); }); });
+    QObject::connect(&header, &QHeaderView::sectionResized, &context_, [this] { Guarded([&] { SectionResized(); }); });
+    connections_.emplace_back(header.MenuRequested.connect([this](QPoint place) { ShowHeaderMenu(place); }));
+    connections_.emplace_back(table_.MenuRequested.connect([this](QPoint place) { ShowRowMenu(place); }));
+}
+
+void GridBinding::Attach() {
+    table_.setModel(&model_);
+    AddTableViewColumns();
+    InitSorting();
+}
+
+void GridBinding::Detach() {
+    table_.setModel(nullptr);
+}
+
+const ViewSetting& GridBinding::ActiveView() const {
+    return Dbs::Options().View(section_).Settings.Active();
+}
+
+void GridBinding::ChangeView(const std::function<void(ViewSetting&)>& change) {
+    Dbs::Options().ChangeView(section_, [&](ViewSection& section) { change(section.Settings.Active()); });
+}
+
+void GridBinding::AddTableViewColumns() {
+    buildingColumns_ = true;
+    std::vector<const ColumnBase*> columns;
+    std::vector<int> widths;
+    for (const ViewColumn& column : ActiveView().Columns.Columns)
+        if (const auto* definition = column.ColumnDef()) {
+            columns.push_back(definition);
+            widths.push_back(column.Width);
+        }
+    model_.SetColumns(columns);
+    auto& header = table_.Header();
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const bool isIcon = columns[i]->Type == ColumnType::Icon;
+        header.resizeSection(int(i), isIcon ? std::clamp(widths[i], NarrowestIcon, WidestIcon) : widths[i]);
+    }
+    table_.SetRowHeight(ActiveView().RowHeight);
+    buildingColumns_ = false;
+}
+
+void GridBinding::InitSorting() {
+    const auto& columns = ActiveView().Columns;
+    const auto index = columns.GetSortColumnIdx();
+    const ViewColumn* column = index < 0 ? nullptr : &columns.Columns[index];
+    const ColumnBase* definition = column ? column->ColumnDef() : nullptr;
+    sortProperty_ = definition ? definition->Property.toString() : QString();
+    sortAscending_ = column && column->SortIsAscending();
+    table_.Header().setSortIndicator(definition ? int(index) : -1,
+                                     sortAscending_ ? Qt::AscendingOrder : Qt::DescendingOrder);
+    SortChanged();
+}
+
+void GridBinding::LocalizeColumns() {
+    Q_EMIT model_.headerDataChanged(Qt::Horizontal, 0, model_.columnCount() - 1);
+}
+
+void GridBinding::SectionClicked(int column) {
+    const ColumnBase& definition = model_.Column(column);
+    if (!definition.AllowSort) {
+        InitSorting();
+        return;
+    }
+    const QString property = definition.Property.toString();
+    const bool ascending = property != sortProperty_ || !sortAscending_;
+    ChangeView([&](ViewSetting& view) { view.Columns.SetSortProperty(property, ascending); });
+    InitSorting();
+}
+
+void GridBinding::SectionResized() {
+    if (buildingColumns_)
+        return;
+    ChangeView([&](ViewSetting& view) {
+        // A column that the catalogue lacks has no place in the table.
+        int section = 0;
+        for (ViewColumn& column : view.Columns.Columns)
+            if (column.ColumnDef())
+                column.Width = table_.Header().sectionSize(section++);
+    });
+}
+
+void GridBinding::ShowRowMenu(QPoint place) {
+    if (!allowItemContextMenu_)
+        return;
+    QMenu menu(&table_);
+    for (const auto& entry : ContextMenu()) {
+        if (!entry) {
+            menu.addSeparator();
+            continue;
+        }
+        QString title;
+        const bool allowed = AllowCommand(entry->Command, title);
+        auto* action = menu.addAction(MenuText(title.isEmpty() ? entry->Text() : title));
+        action->setEnabled(allowed);
+        action->setShortcut(KeysOf(*entry));
+        action->setData(entry->Command);
+    }
+    if (const auto* chosen = menu.exec(place))
+        ExecCommand(chosen->data().toInt());
+}
+
+void GridBinding::ShowHeaderMenu(QPoint place) {
+    const auto& columns = ActiveView().Columns.Columns;
+    const auto at = size_t(table_.Header().MenuColumn());
+    const bool canRemove = columns.size() > 1 && at < columns.size() && columns[at].CanBeRemoved();
+    const bool canInsert = at != 0 || columns.empty() || columns[0].CanBeRemoved();
+
+    QMenu menu(&table_);
+    const auto* fit = menu.addAction(MenuText(Env::rsc(166)));
+    menu.addSeparator();
+    auto* chooser = menu.addMenu(MenuText(Env::rsc(167)));
+    chooser->setEnabled(canInsert);
+    AddColumnChooser(*chooser);
+    auto* remove = menu.addAction(MenuText(Env::rsc(168)));
+    remove->setEnabled(canRemove);
+    menu.addSeparator();
+    AddRowHeights(*menu.addMenu(MenuText(Env::rsc(169))));
+
+    const auto* chosen = menu.exec(place);
+    if (chosen == fit) {
+        FitColumns();
+    } else if (chosen == remove) {
+        ChangeView([&](ViewSetting& view) { view.Columns.Remove(view.Columns.Columns[at].ColumnID); });
+        AddTableViewColumns();
+        InitSorting();
+    }
+}
+
+void GridBinding::AddColumnChooser(QMenu& menu) {
+    for (const auto& id : HeaderContextMenuItems()) {
+        const auto* definition = id ? ColumnDefs::Find(*id) : nullptr;
+        if (!definition) {
+            menu.addSeparator();
+            continue;
+        }
+        auto* action = menu.addAction(MenuText(definition->NameWithShortInfo()));
+        action->setCheckable(true);
+        action->setChecked(ActiveView().Columns.ColumnExists(*id));
+        ConnectGuarded(action, &QAction::triggered, &menu, [this, id] {
+            ChangeView([&](ViewSetting& view) { view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id)); });
+            AddTableViewColumns();
+            InitSorting();
+        });
+    }
+}
+
+void GridBinding::AddRowHeights(QMenu& menu) {
+    for (const auto& [height, phrase] : RowHeights) {
+        auto* action = menu.addAction(MenuText(Env::rsc(phrase)));
+        action->setCheckable(true);
+        action->setChecked(ActiveView().RowHeight == height);
+        ConnectGuarded(action, &QAction::triggered, &menu, [this, chosen = height] {
+            ChangeView([&](ViewSetting& view) { view.RowHeight = chosen; });
+            table_.SetRowHeight(chosen);
+        });
+    }
+}
+
+void GridBinding::FitColumns() {
+    auto& header = table_.Header();
+    const int wanted = header.length();
+    const int room = table_.viewport()->width();
+    if (wanted <= 0)
+        return;
+    for (int column = 0; column < header.count(); ++column)
+        if (model_.Column(column).Type != ColumnType::Icon)
+            header.resizeSection(column, header.sectionSize(column) * room / wanted);
+}
+
+} // namespace Velmora

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "appkit/NSVLTableView.h"
+#include "grids/GridCommand.h"
+#include "lists/GridModel.h"
+#include "runtime/ViewSections.h"
+
+class QMenu;
+
+namespace Velmora {
+
+/// What all lists have in common, whatever they list: the columns of the stored view, sorting by a click on a header,
+/// the menus, and the row height. Every change of the layout is kept in the options.
+class GridBinding : protected GridRows {
+public:
+    GridBinding(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu);
+    Q_DISABLE_COPY_MOVE(GridBinding)
+
+    /// Builds the columns of the section's active view.
+    void AddTableViewColumns();
+
+    /// Sorts as that view was sorted last.
+    void InitSorting();
+
+    /// Reads all headers in the current language.
+    void LocalizeColumns();
+
+    /// The view that the list shows, looked up afresh.
+    const ViewSetting& ActiveView() const;
+
+    NSVLTableView& Table() { return table_; }
+
+protected:
+    /// Gives the table its rows, once there is somebody to ask for them, and takes them away in time.
+    void Attach();
+    void Detach();
+
+    /// The columns that the header menu offers.
+    virtual ColumnChoice HeaderContextMenuItems() const = 0;
+
+    virtual GridMenu ContextMenu() const { return {}; }
+
+    /// Whether a command of the row menu may run on the selection. It may give the entry a better title.
+    virtual bool AllowCommand(int, QString&) { return false; }
+
+    virtual void ExecCommand(int) {}
+
+    /// Sorts and draws the rows again, by SortProperty.
+    virtual void SortChanged() = 0;
+
+    GridModel& Model() { return model_; }
+
+    const QString& SortProperty() const { return sortProperty_; }
+
+    bool SortAscending() const { return sortAscending_; }
+
+private:
+    void ChangeView(const std::function<void(ViewSetting&)>& change);
+    void SectionClicked(int column);
+    void SectionResized();
+    void ShowRowMenu(QPoint place);
+    void ShowHeaderMenu(QPoint place);
+    void AddColumnChooser(QMenu& menu);
+    void AddRowHeights(QMenu& menu);
+    void FitColumns();
+
+    NSVLTableView& table_;
+    const ViewSectionID section_;
+    const bool allowItemContextMenu_;
+    GridModel model_;
+    QString sortProperty_;
+    bool sortAscending_ = false;
+    bool buildingColumns_ = false;
+    std::vector<Connection> connections_;
+    QObject context_;
+};
+
+} // namespace Velmora

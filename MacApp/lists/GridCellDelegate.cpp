@@ -1,0 +1,96 @@
+#include "lists/GridCellDelegate.h"
+
+#include "appkit/NSImage.h"
+#include "appkit/ThemePainting.h"
+#include "lists/GridModel.h"
+#include "lists/Thumbnails.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QMouseEvent>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int Inset = 8;
+constexpr int IconSize = 16;
+constexpr int PictureGap = 3;
+
+void PaintThumbnail(QPainter* painter, const QRect& cell, const QUuid& owner) {
+    const QRect room = cell.adjusted(PictureGap, PictureGap, -PictureGap, -PictureGap);
+    const QPixmap picture = Thumbnails::Get(owner);
+    if (picture.isNull()) {
+        const QSize size = QSize(3, 2).scaled(room.size(), Qt::KeepAspectRatio);
+        const QRect frame(room.center() - QPoint(size.width() / 2, size.height() / 2), size);
+        Painting::Box(painter, frame, Theme::Current().Hover, {}, 3);
+        return;
+    }
+    const QSizeF size = QSizeF(picture.size()).scaled(room.size(), Qt::KeepAspectRatio);
+    const QPointF corner = QRectF(room).center() - QPointF(size.width() / 2, size.height() / 2);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    painter->drawPixmap(QRectF(corner, size), picture, picture.rect());
+}
+
+QRect CheckBoxIn(const QRect& cell) {
+    const QSize size(IconSize, IconSize);
+    return QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, cell);
+}
+
+} // namespace
+
+GridCellDelegate::GridCellDelegate(QAbstractItemView* view) : QStyledItemDelegate(view) {
+    onThumbnails_ = Thumbnails::Changed.connect([view] { view->viewport()->update(); });
+}
+
+void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
+    const auto* model = static_cast<const GridModel*>(index.model());
+    const QStyle* style = option.widget->style();
+    const Painting::Scope scope(painter);
+    QStyleOptionViewItem cell = option;
+    style->drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
+
+    switch (model->Column(index.column()).Type) {
+    case ColumnType::Thumbnail:
+        if (const auto owner = index.data(GridModel::PictureRole).toUuid(); !owner.isNull())
+            PaintThumbnail(painter, option.rect, owner);
+        return;
+    case ColumnType::Icon: {
+        const QIcon icon = NSImage::Named(index.data(GridModel::PictureRole).toString());
+        icon.paint(painter, CheckBoxIn(option.rect));
+        return;
+    }
+    case ColumnType::EditCheckBox:
+    case ColumnType::CheckBox: {
+        const auto state = Qt::CheckState(index.data(Qt::CheckStateRole).toInt());
+        cell.rect = CheckBoxIn(option.rect);
+        cell.state.setFlag(QStyle::State_On, state == Qt::Checked);
+        cell.state.setFlag(QStyle::State_Off, state == Qt::Unchecked);
+        cell.state.setFlag(QStyle::State_NoChange, state == Qt::PartiallyChecked);
+        style->drawPrimitive(QStyle::PE_IndicatorCheckBox, &cell, painter, option.widget);
+        return;
+    }
+    default:
+        break;
+    }
+
+    const QString text = index.data().toString();
+    if (text.isEmpty())
+        return;
+    const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
+    const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
+    painter->setFont(option.font);
+    painter->setPen(Theme::Current().Text);
+    painter->drawText(room, int(alignment) | Qt::TextSingleLine,
+                      option.fontMetrics.elidedText(QString(text).replace('\n', ' '), Qt::ElideRight, room.width()));
+}
+
+bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
+                                   const QModelIndex& index) {
+    if (event->type() != QEvent::MouseButtonRelease || !index.flags().testFlag(Qt::ItemIsUserCheckable)
+        || !CheckBoxIn(option.rect).adjusted(-4, -4, 4, 4).contains(static_cast<QMouseEvent*>(event)->pos()))
+        return false;
+    return model->setData(index, {}, Qt::CheckStateRole);
+}
+
+} // namespace Velmora

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QStyledItemDelegate>
+
+namespace Velmora {
+
+/// Paints the cells of a list: texts on one line, icons, and small pictures as large as their row allows.
+class GridCellDelegate final : public QStyledItemDelegate {
+public:
+    explicit GridCellDelegate(QAbstractItemView* view);
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
+    bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
+                     const QModelIndex& index) override;
+
+private:
+    Connection onThumbnails_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,104 @@
+#include "lists/GridModel.h"
+
+#include "runtime/Util.h"
+
+namespace Velmora {
+
+namespace {
+
+Qt::Alignment AlignmentOf(ColumnGridAlign align) {
+    switch (align) {
+    case ColumnGridAlign::Centre:
+        return Qt::AlignCenter;
+    case ColumnGridAlign::Right:
+        return Qt::AlignRight | Qt::AlignVCenter;
+    case ColumnGridAlign::Left:
+        break;
+    }
+    return Qt::AlignLeft | Qt::AlignVCenter;
+}
+
+} // namespace
+
+void GridModel::SetColumns(std::vector<const ColumnBase*> columns) {
+    beginResetModel();
+    columns_ = std::move(columns);
+    endResetModel();
+}
+
+void GridModel::Reset() {
+    beginResetModel();
+    endResetModel();
+}
+
+void GridModel::RowChanged(int row) {
+    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+}
+
+QVariant GridModel::data(const QModelIndex& index, int role) const {
+    if (!index.isValid() || index.row() >= rows_.RowCount())
+        return {};
+    const ColumnBase& column = Column(index.column());
+    switch (role) {
+    case Qt::DisplayRole:
+    case Qt::AccessibleTextRole:
+        return CellText(column.Type, rows_.ValueAt(index.row(), column.ID));
+    case PictureRole: {
+        const CellValue value = rows_.ValueAt(index.row(), column.ID);
+        if (const auto* icon = std::get_if<CellIcon>(&value))
+            return icon->Name;
+        if (const auto* thumbnail = std::get_if<CellThumbnail>(&value))
+            return thumbnail->ID;
+        return {};
+    }
+    case Qt::TextAlignmentRole:
+        return QVariant::fromValue(AlignmentOf(column.TextAlign));
+    case Qt::CheckStateRole:
+        return column.CanBeRemoved() ? QVariant() : rows_.CheckStateAt(index.row());
+    default:
+        return {};
+    }
+}
+
+bool GridModel::setData(const QModelIndex& index, const QVariant&, int role) {
+    if (role != Qt::CheckStateRole)
+        return false;
+    rows_.ToggleCheck(index.row());
+    RowChanged(index.row());
+    return true;
+}
+
+QVariant GridModel::headerData(int section, Qt::Orientation orientation, int role) const {
+    if (orientation != Qt::Horizontal || section >= columnCount())
+        return {};
+    const ColumnBase& column = Column(section);
+    switch (role) {
+    case Qt::DisplayRole:
+        return column.Caption();
+    case Qt::ToolTipRole:
+        return column.NameWithShortInfo();
+    case Qt::TextAlignmentRole:
+        return QVariant::fromValue(AlignmentOf(column.TextAlign));
+    default:
+        return {};
+    }
+}
+
+Qt::ItemFlags GridModel::flags(const QModelIndex& index) const {
+    auto flags = QAbstractTableModel::flags(index) | Qt::ItemNeverHasChildren;
+    if (index.isValid() && !Column(index.column()).CanBeRemoved())
+        flags |= Qt::ItemIsUserCheckable;
+    return flags;
+}
+
+QString CellText(ColumnType type, const CellValue& value) {
+    if (const auto* text = std::get_if<QString>(&value))
+        return *text;
+    if (const auto* number = std::get_if<qint32>(&value))
+        return QString::number(*number);
+    if (const auto* date = std::get_if<DateTime>(&value))
+        return type == ColumnType::DateAndTime ? Util::GetSmartDateTimeString(*date) : Util::GetSmartDateString(*date);
+    return {};
+}
+
+} // namespace Velmora

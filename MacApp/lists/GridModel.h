@@ -1,0 +1,69 @@
+#pragma once
+
+#include "grids/ColumnDefs.h"
+#include "grids/ColumnValues.h"
+
+#include <QAbstractTableModel>
+
+namespace Velmora {
+
+/// The rows of a list, as its table reads them. Only the cells on the screen are ever asked for.
+class GridRows {
+public:
+    virtual ~GridRows() = default;
+
+    virtual int RowCount() const = 0;
+    virtual CellValue ValueAt(int row, ColumnID column) const = 0;
+
+    /// The state of a row's check box, or none for the mixed one. Lists without check boxes have nothing to say.
+    virtual Qt::CheckState CheckStateAt(int) const { return Qt::Unchecked; }
+
+    virtual void ToggleCheck(int) {}
+};
+
+/// Hands a list's rows to its table.
+class GridModel final : public QAbstractTableModel {
+public:
+    /// The icon's name or the thumbnail's owner, for the delegate.
+    static constexpr int PictureRole = Qt::UserRole;
+
+    explicit GridModel(GridRows& rows) : rows_(rows) {}
+
+    void SetColumns(std::vector<const ColumnBase*> columns);
+
+    const ColumnBase& Column(int column) const { return *columns_[column]; }
+
+    /// Tells the table that all rows may have changed; it forgets its selection.
+    void Reset();
+
+    /// Change the rows in between.
+    void BeginInsert(int row) { beginInsertRows({}, row, row); }
+
+    void EndInsert() { endInsertRows(); }
+
+    void BeginRemove(int row) { beginRemoveRows({}, row, row); }
+
+    void EndRemove() { endRemoveRows(); }
+
+    void RowChanged(int row);
+
+    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : rows_.RowCount(); }
+
+    int columnCount(const QModelIndex& parent = {}) const override {
+        return parent.isValid() ? 0 : int(columns_.size());
+    }
+
+    QVariant data(const QModelIndex& index, int role) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+private:
+    GridRows& rows_;
+    std::vector<const ColumnBase*> columns_;
+};
+
+/// The text that a cell shows: numbers and dates in the user's own forms.
+QString CellText(ColumnType type, const CellValue& value);
+
+} // namespace Velmora

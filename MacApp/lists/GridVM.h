@@ -1,0 +1,311 @@
+#pragma once
+
+#include "base/Task.h"
+#include "grids/FastSort.h"
+#include "grids/FilterData.h"
+#include "lists/GridBinding.h"
+#include "runtime/PersistableRootCollection.h"
+#include "viewmodels/ControlInterfaces.h"
+
+#include <QElapsedTimer>
+#include <QScrollBar>
+
+#include <unordered_set>
+
+namespace Velmora {
+
+/// A list of records: those of a collection that pass the filter, sorted, in a table.
+///
+/// However many records there are, the main thread is never held for long: it reads them in short turns, and the pool
+/// sorts. A short list is there as soon as UpdateContent returns. Whatever changes around it, the selection stays on
+/// its records.
+///
+/// The concrete lists are final, and call Start at the end of their constructors.
+template <typename T>
+class GridVM : public GridBinding, public IDataGridVM<T>, public ITableVM<T> {
+public:
+    using Item = std::shared_ptr<T>;
+    using FilterCallback = std::function<Velmora::FilterData()>;
+
+    GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
+        : GridBinding(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
+        onSelection_ = table.SelectionDidChange.connect([this] {
+            if (!silent_)
+                this->SelectionChanged();
+        });
+        onDoubleClick_ = table.DoubleClicked.connect([this](int row) {
+            if (const Item item = ItemAt(row))
+                DoubleAction(item);
+        });
+    }
+
+    ~GridVM() override {
+        stop_.request_stop();
+        alive_.request_stop();
+        Detach();
+    }
+
+    /// Filters and sorts all records again.
+    void UpdateContent() override {
+        stop_.request_stop();
+        stop_ = std::stop_source();
+        reloading_ = true;
+        Forget(Reload(stop_.get_token()));
+    }
+
+    void LocalizeColumns() override { GridBinding::LocalizeColumns(); }
+
+    ViewSectionID GetViewSectionID() const override { return section_; }
+
+    int ItemCount() const override { return int(rows_.size()); }
+
+    int SelectedItemCount() const override { return Selection().SelectedRowCount(); }
+
+    int SelectedIndex() const override {
+        const auto rows = Selection().SelectedRows();
+        return rows.empty() ? -1 : rows.front();
+    }
+
+    std::vector<Item> SelectedItems() const override {
+        std::vector<Item> items;
+        for (const int row : Selection().SelectedRows())
+            if (const Item item = ItemAt(row))
+                items.push_back(item);
+        return items;
+    }
+
+    Item SelectedItem() const { return ItemAt(SelectedIndex()); }
+
+    /// Selects this record alone. While the list is still being read, as soon as it is there.
+    void SelectItem(const Item& item) {
+        const auto place = std::ranges::find(rows_, item);
+        if (place != rows_.end())
+            Table().SelectRow(int(place - rows_.begin()));
+        else if (reloading_)
+            wanted_ = item;
+    }
+
+    Item SelectNextItem() override { return MoveSelection(+1); }
+
+    Item SelectPreviousItem() override { return MoveSelection(-1); }
+
+    void SetAllowMultiSelect(bool allow) override { Table().SetAllowsMultipleSelection(allow); }
+
+    /// Whether all records have been read since the last UpdateContent.
+    bool IsComplete() const { return !reloading_; }
+
+protected:
+    /// All records that the list may show, in their own order.
+    virtual std::vector<Item> Records() const = 0;
+
+    virtual bool PassesFilter(const T& record, const Velmora::FilterData& filter) const = 0;
+
+    /// The order by a column's `Property`, up (+1) or down (-1).
+    virtual FastSort<T> Sorter(int direction, const QString& property) const = 0;
+
+    virtual void DoubleAction(const Item&) {}
+
+    /// Follows the collection from now on, and builds the columns.
+    void Start(PersistableRootCollection<T>& collection) {
+        onCollection_ = collection.CollectionChanged.connect([this](const auto& change) { Follow(change); });
+        Attach();
+    }
+
+    Velmora::FilterData FilterData() const { return filter_ ? filter_() : Velmora::FilterData(); }
+
+    int RowCount() const final { return int(rows_.size()); }
+
+    CellValue ValueAt(int row, ColumnID column) const override { return ValueOf(column, *rows_[row]); }
+
+    Item ItemAt(int row) const { return row >= 0 && row < int(rows_.size()) ? rows_[row] : Item(); }
+
+    void SortChanged() final {
+        if (!rows_.empty() || reloading_)
+            UpdateContent();
+    }
+
+private:
+    using Change = CollectionChange<T>;
+
+    /// The longest that reading records holds the main thread in one go.
+    static constexpr qint64 TurnMilliseconds = 8;
+    /// Fewer are sorted at once.
+    static constexpr size_t FewRecords = 2000;
+    /// More changes than these are not worth being looked at one by one.
+    static constexpr size_t ManyChanges = 100;
+
+    NSVLTableView& Selection() const { return const_cast<GridVM*>(this)->Table(); }
+
+    /// However a reload ends, changes are followed again afterwards.
+    struct Reading {
+        GridVM& grid;
+        const std::stop_token& stop;
+
+        ~Reading() {
+            if (!stop.stop_requested())
+                grid.reloading_ = false;
+        }
+    };
+
+    Task<> Reload(std::stop_token stop) {
+        const Reading reading{*this, stop};
+        const auto records = Records();
+        const auto filter = FilterData();
+        const auto sorter = CurrentSorter();
+        std::vector<Item> rows;
+        std::vector<SortKey> keys;
+        QElapsedTimer turn;
+        turn.start();
+        for (const Item& record : records) {
+            if (turn.elapsed() >= TurnMilliseconds) {
+                co_await Yield();
+                if (stop.stop_requested())
+                    co_return;
+                turn.restart();
+            }
+            if (!PassesFilter(*record, filter))
+                continue;
+            rows.push_back(record);
+            keys.push_back(sorter.KeyOf(*record));
+        }
+        if (!SortProperty().isEmpty())
+            rows = co_await Sorted(std::move(rows), std::move(keys), sorter.IsAscending());
+        if (stop.stop_requested())
+            co_return;
+        reloading_ = false;
+        SetRows(std::move(rows));
+        for (const Change& change : std::exchange(missed_, {}))
+            Apply(change);
+        if (const Item item = std::exchange(wanted_, {}))
+            SelectItem(item);
+        this->Changed();
+        this->SelectionChanged();
+    }
+
+    static Task<std::vector<Item>> Sorted(std::vector<Item> rows, std::vector<SortKey> keys, bool ascending) {
+        std::vector<qint32> order;
+        if (keys.size() < FewRecords)
+            order = SortedOrder(std::move(keys), ascending);
+        else
+            order = co_await OnPool(
+                [keys = std::move(keys), ascending]() mutable { return SortedOrder(std::move(keys), ascending); });
+        std::vector<Item> sorted;
+        sorted.reserve(rows.size());
+        for (const qint32 place : order)
+            sorted.push_back(std::move(rows[place]));
+        co_return sorted;
+    }
+
+    FastSort<T> CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
+
+    void SetRows(std::vector<Item> rows) {
+        const auto selected = SelectedItems();
+        const std::unordered_set<Item> kept(selected.begin(), selected.end());
+        const Silence silence(*this);
+        const int scrolled = Table().verticalScrollBar()->value();
+        rows_ = std::move(rows);
+        Model().Reset();
+        std::vector<int> places;
+        for (int row = 0; !kept.empty() && row < int(rows_.size()); ++row)
+            if (kept.contains(rows_[row]))
+                places.push_back(row);
+        Table().SelectRows(places);
+        Table().verticalScrollBar()->setValue(scrolled);
+    }
+
+    void Follow(const Change& change) {
+        if (reloading_) {
+            missed_.push_back(change);
+            return;
+        }
+        coming_.push_back(change);
+        if (coming_.size() > 1)
+            return;
+        PostToMainThread([this, stop = alive_.get_token()] {
+            if (!stop.stop_requested())
+                ApplyAll();
+        });
+    }
+
+    void ApplyAll() {
+        const auto changes = std::exchange(coming_, {});
+        if (changes.size() > ManyChanges || reloading_) {
+            UpdateContent();
+            return;
+        }
+        for (const Change& change : changes)
+            Apply(change);
+        this->Changed();
+    }
+
+    void Apply(const Change& change) {
+        if (change.action == Change::Reset || !change.item) {
+            UpdateContent();
+            return;
+        }
+        const auto place = std::ranges::find(rows_, change.item);
+        const bool isShown = place != rows_.end();
+        const bool belongs = change.action != Change::Removed && PassesFilter(*change.item, FilterData());
+        const int row = int(place - rows_.begin());
+        if (isShown && belongs) {
+            Model().RowChanged(row);
+        } else if (isShown) {
+            Model().BeginRemove(row);
+            rows_.erase(place);
+            Model().EndRemove();
+        } else if (belongs) {
+            Insert(change.item);
+        }
+    }
+
+    void Insert(const Item& item) {
+        auto place = rows_.end();
+        if (!SortProperty().isEmpty()) {
+            const auto sorter = CurrentSorter();
+            place = std::upper_bound(rows_.begin(), rows_.end(), item,
+                                     [&](const Item& a, const Item& b) { return sorter.Compare(*a, *b) < 0; });
+        }
+        Model().BeginInsert(int(place - rows_.begin()));
+        rows_.insert(place, item);
+        Model().EndInsert();
+    }
+
+    Item MoveSelection(int by) {
+        const auto selected = Selection().SelectedRows();
+        const int row = selected.size() == 1 ? selected.front() + by : -1;
+        if (!ItemAt(row))
+            return {};
+        Table().SelectRow(row);
+        return ItemAt(row);
+    }
+
+    /// Changes made to the selection meanwhile are the list's own.
+    class Silence {
+    public:
+        explicit Silence(GridVM& grid) : grid_(grid) { ++grid_.silent_; }
+
+        Silence(const Silence&) = delete;
+        Silence& operator=(const Silence&) = delete;
+
+        ~Silence() { --grid_.silent_; }
+
+    private:
+        GridVM& grid_;
+    };
+
+    const ViewSectionID section_;
+    const FilterCallback filter_;
+    std::vector<Item> rows_;
+    std::vector<Change> coming_;
+    std::vector<Change> missed_;
+    Item wanted_;
+    bool reloading_ = false;
+    int silent_ = 0;
+    std::stop_source stop_;
+    std::stop_source alive_;
+    Connection onSelection_;
+    Connection onDoubleClick_;
+    Connection onCollection_;
+};
+
+} // namespace Velmora

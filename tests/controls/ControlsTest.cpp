@@ -1,0 +1,148 @@
+#include "controls/ButtonVM.h"
+#include "controls/CheckBoxVM.h"
+#include "controls/ContainerVMs.h"
+#include "controls/DropDownVM.h"
+#include "controls/SegmentsVMs.h"
+#include "controls/SliderVM.h"
+#include "controls/TextFieldVM.h"
+#include "controls/TextViewVM.h"
+#include "support/TestWorld.h"
+
+#include <QTest>
+
+namespace Velmora {
+
+namespace {
+
+class ControlsTest : public TestWorld {
+protected:
+    template <typename Raised>
+    Connection Count(Raised& event) {
+        return event.connect([this] { ++events; });
+    }
+
+    int TakeEvents() { return std::exchange(events, 0); }
+
+    int events = 0;
+};
+
+TEST_F(ControlsTest, TextsTellWhatTheUserTypesAndNotWhatTheProgramWrites) {
+    QLineEdit line;
+    TextFieldVM field(line);
+    const auto onField = Count(field.Changed);
+    field.SetText("Oak");
+    field.SetSilentText("Elm");
+    EXPECT_EQ(TakeEvents(), 0);
+    QTest::keyClicks(&line, "s");
+    EXPECT_EQ(field.Text(), "Elms");
+    EXPECT_EQ(TakeEvents(), 1);
+
+    QPlainTextEdit area;
+    TextViewVM view(area);
+    const auto onView = Count(view.Changed);
+    view.SetText("Oak");
+    EXPECT_EQ(TakeEvents(), 0);
+    QTest::keyClicks(&area, "x");
+    EXPECT_EQ(TakeEvents(), 1);
+    view.SetEnabled(false);
+    QTest::keyClicks(&area, "x");
+    EXPECT_EQ(view.Text(), "xOak");
+    EXPECT_THROW(view.SetColor("error"), NotImplemented);
+}
+
+TEST_F(ControlsTest, OnlyTheProgramPutsAFieldsCheckBoxInTheMixedState) {
+    QCheckBox box;
+    CheckBoxVM check(box, true);
+    const auto onChanged = Count(check.Changed);
+    check.SetSilentCheckedState(std::nullopt);
+    EXPECT_EQ(check.CheckedState(), std::nullopt);
+    EXPECT_FALSE(check.Checked());
+    EXPECT_EQ(TakeEvents(), 0);
+    for (const bool expected : {true, false, true}) {
+        box.click();
+        EXPECT_EQ(check.CheckedState(), expected);
+        EXPECT_EQ(TakeEvents(), 1);
+    }
+}
+
+TEST_F(ControlsTest, ADropDownKeepsEveryItemAndSelectsNoneByItself) {
+    NSPopUpButton button;
+    button.addItem("from the window's layout");
+    DropDownVM choice(button);
+    const auto onChanged = Count(choice.SelectionChanged);
+    for (const char* text : {"A", "B", "A"})
+        choice.AddItem(text);
+    EXPECT_EQ(choice.ItemCount(), 3);
+    EXPECT_EQ(choice.SelectedIndex(), -1);
+    choice.SetText(5, "nowhere");
+    choice.SetSelectedIndex(1);
+    EXPECT_EQ(TakeEvents(), 0);
+    QTest::keyClick(&button, Qt::Key_Down);
+    EXPECT_EQ(choice.SelectedIndex(), 2);
+    EXPECT_EQ(TakeEvents(), 1);
+}
+
+TEST_F(ControlsTest, SegmentsStandForTheItemsOfTheirMaps) {
+    NSSegmentedControl control;
+    control.SetSegmentCount(2);
+    control.SetLabel(0, "Charts");
+    control.SetLabel(1, "Table");
+    SegmentsSingleVM choice(control);
+    choice.SegmentToItem = {9, 11};
+    choice.ItemToSegment = {-1, -1, -1, -1, -1, -1, -1, -1, -1, 0, -1, 1};
+    const auto onChanged = Count(choice.SelectionChanged);
+    control.show();
+    QTest::mouseClick(control.childAt(control.width() - 5, 5), Qt::LeftButton);
+    EXPECT_EQ(choice.SelectedIndex(), 11);
+    EXPECT_EQ(TakeEvents(), 1);
+    choice.SetSelectedIndex(10);
+    EXPECT_EQ(choice.SelectedIndex(), -1);
+    choice.SetSelectedIndex(99);
+    EXPECT_EQ(choice.SelectedIndex(), -1);
+    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_THROW(choice.AddItem("more"), NotImplemented);
+}
+
+TEST_F(ControlsTest, FilterSegmentsAreOnEachForItself) {
+    NSSegmentedControl control;
+    control.SetSegmentCount(3);
+    SegmentsMultiVM filter(control);
+    const auto onChanged = Count(filter.SelectionChanged);
+    filter.SetState(2, true);
+    EXPECT_EQ(TakeEvents(), 0);
+    control.show();
+    QTest::mouseClick(control.childAt(5, 5), Qt::LeftButton);
+    EXPECT_TRUE(filter.GetState(0));
+    EXPECT_FALSE(filter.GetState(1));
+    EXPECT_TRUE(filter.GetState(2));
+    EXPECT_EQ(TakeEvents(), 1);
+}
+
+TEST_F(ControlsTest, ASliderCoversAnyRange) {
+    QSlider qt(Qt::Horizontal);
+    SliderVM slider(qt);
+    const auto onChanged = Count(slider.Changed);
+    slider.SetMinimum(0);
+    slider.SetSilentValue(0);
+    slider.SetMaximum(92'000);
+    slider.SetSilentValue(46'000);
+    EXPECT_NEAR(slider.Value(), 46'000, 10);
+    EXPECT_EQ(TakeEvents(), 0);
+    QTest::keyClick(&qt, Qt::Key_Right);
+    EXPECT_GT(slider.Value(), 46'000);
+    EXPECT_EQ(TakeEvents(), 1);
+}
+
+TEST_F(ControlsTest, TextsFromOutsideAreNeverMarkupOrMnemonics) {
+    NSButton button;
+    ButtonVM vm(button);
+    vm.SetText("Salt & Pepper");
+    EXPECT_EQ(button.text(), "Salt && Pepper");
+    vm.SetToolTip("<img src=x>");
+    EXPECT_EQ(button.toolTip(), "&lt;img src=x&gt;");
+    EXPECT_THROW(vm.Width(), NotImplemented);
+}
+
+} // namespace
+
+} // namespace Velmora

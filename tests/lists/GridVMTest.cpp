@@ -1,0 +1,264 @@
+#include "lists/GridVM.h"
+
+#include "runtime/Options.h"
+#include "support/TestWorld.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+namespace Velmora {
+
+namespace {
+
+struct NoteFields : PersistableObject {
+    QUuid ID = QUuid::createUuid();
+    QString Text = {};
+    qint32 Count = 0;
+
+    void PersistData(BinaryWriter&) const {}
+
+    bool UnpersistData(BinaryReader&) { return true; }
+
+    bool operator==(const NoteFields&) const = default;
+};
+
+class Note : public Record<NoteFields> {
+public:
+    using Record::Record;
+};
+
+using NotePtr = std::shared_ptr<Note>;
+
+class Notes : public PersistableRootCollection<Note> {
+public:
+    QString NameForFile() const override { return "Notes"; }
+
+    PersistID FileFormat() const override { return PersistID::Of(6); }
+
+    NotePtr Add(const QString& text, int count = 0) {
+        const auto note = std::make_shared<Note>();
+        note->Change([&](NoteFields& f) {
+            f.Text = text;
+            f.Count = count;
+        });
+        Put(note);
+        NotifyItemAdded(note, true);
+        return note;
+    }
+
+    void Remove(const NotePtr& note) {
+        Take(note->Data().ID);
+        NotifyItemRemoved(note, true);
+    }
+};
+
+CellValue ValueOf(ColumnID column, const Note& note) {
+    return column == ColumnID::BatchName ? CellValue(note.Data().Text) : CellValue(note.Data().Count);
+}
+
+class NoteGrid final : public GridVM<Note> {
+public:
+    NoteGrid(NSVLTableView& table, Notes& notes, FilterCallback filter)
+        : GridVM(table, ViewSectionID::Batches, std::move(filter)), notes_(notes) {
+        Start(notes);
+    }
+
+    std::vector<NotePtr> doubleClicked;
+
+protected:
+    std::vector<NotePtr> Records() const override { return notes_.AsList(); }
+
+    bool PassesFilter(const Note& note, const Velmora::FilterData& filter) const override {
+        return filter.FindsAllWords([&](const QString& word) { return filter.StringContains(note.Data().Text, word); });
+    }
+
+    FastSort<Note> Sorter(int direction, const QString& property) const override {
+        if (property == "Name")
+            return {direction, [](const Note& note) { return SortKey(note.Data().Text); }};
+        return {direction, [](const Note& note) { return SortKey(note.Data().Count); }};
+    }
+
+    ColumnChoice HeaderContextMenuItems() const override { return {ColumnID::BatchName}; }
+
+    void DoubleAction(const NotePtr& note) override { doubleClicked.push_back(note); }
+
+private:
+    Notes& notes_;
+};
+
+class GridVMTest : public TestWorld {
+protected:
+    GridVMTest() {
+        Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
+            auto& columns = section.Settings.Active().Columns;
+            columns.Columns = {ViewColumn(ColumnID::BatchName, 1), ViewColumn(ColumnID::BatchAssetCount)};
+        });
+        table.resize(500, 400);
+        table.show();
+    }
+
+    QStringList Rows() {
+        QStringList rows;
+        for (int row = 0; row < table.model()->rowCount(); ++row)
+            rows << table.model()->index(row, 0).data().toString();
+        return rows;
+    }
+
+    QStringList Selected(NoteGrid& grid) {
+        QStringList texts;
+        for (const auto& note : grid.SelectedItems())
+            texts << note->Data().Text;
+        return texts;
+    }
+
+    void ClickHeader(int column) {
+        auto& header = table.Header();
+        QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, {header.sectionViewportPosition(column) + 10, 10});
+    }
+
+    void ClickRow(int row, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::mouseClick(table.viewport(), Qt::LeftButton, modifiers,
+                          table.visualRect(table.model()->index(row, 0)).center());
+    }
+
+    ManualClock clock;
+    Notes notes;
+    QString search;
+    NSVLTableView table;
+};
+
+TEST_F(GridVMTest, ShowsWhatPassesInTheOrderOfTheStoredView) {
+    notes.Add("oak", 3);
+    notes.Add("ash", 1);
+    notes.Add("beech", 2);
+    NoteGrid grid(table, notes, [this] { return FilterData(search); });
+    int changed = 0;
+    const Connection onChanged = grid.Changed.connect([&] { ++changed; });
+    grid.UpdateContent();
+    EXPECT_EQ(Rows(), (QStringList{"ash", "beech", "oak"})) << "a short list is there at once";
+    EXPECT_EQ(changed, 1);
+
+    search = "a";
+    grid.UpdateContent();
+    EXPECT_EQ(Rows(), (QStringList{"ash", "oak"}));
+}
+
+TEST_F(GridVMTest, AClickOnAHeaderSortsAndIsRemembered) {
+    notes.Add("oak", 1);
+    notes.Add("ash", 3);
+    notes.Add("elm", 2);
+    {
+        NoteGrid grid(table, notes, nullptr);
+        grid.UpdateContent();
+        ClickHeader(1);
+        EXPECT_EQ(Rows(), (QStringList{"oak", "elm", "ash"}));
+        ClickHeader(1);
+        EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
+    }
+    NoteGrid again(table, notes, nullptr);
+    again.UpdateContent();
+    EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
+    EXPECT_TRUE(Dbs::Options().DiskDirty());
+}
+
+TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
+    notes.Add("birch");
+    const auto elm = notes.Add("elm");
+    notes.Add("oak");
+    NoteGrid grid(table, notes, [this] { return FilterData(search); });
+    grid.UpdateContent();
+    ClickRow(1);
+    ClickRow(2, Qt::ControlModifier);
+    ASSERT_EQ(Selected(grid), (QStringList{"elm", "oak"}));
+
+    notes.Add("ash");
+    clock.Advance(200);
+    RunDue();
+    EXPECT_EQ(Rows(), (QStringList{"ash", "birch", "elm", "oak"})) << "a new record finds its place";
+    EXPECT_EQ(Selected(grid), (QStringList{"elm", "oak"}));
+
+    ClickHeader(0);
+    EXPECT_EQ(Rows(), (QStringList{"oak", "elm", "birch", "ash"}));
+    EXPECT_EQ(Selected(grid), (QStringList{"oak", "elm"}));
+
+    int changes = 0;
+    const Connection onSelection = grid.SelectionChanged.connect([&] { ++changes; });
+    notes.Remove(elm);
+    clock.Advance(200);
+    RunDue();
+    EXPECT_EQ(Selected(grid), (QStringList{"oak"}));
+    EXPECT_EQ(changes, 1);
+
+    search = "birch";
+    grid.UpdateContent();
+    EXPECT_EQ(Selected(grid), QStringList()) << "what the filter hides can't be acted on";
+}
+
+TEST_F(GridVMTest, AChangedRecordComesAndGoesWithTheFilter) {
+    const auto oak = notes.Add("oak");
+    notes.Add("elm");
+    search = "oak";
+    NoteGrid grid(table, notes, [this] { return FilterData(search); });
+    grid.UpdateContent();
+    const auto rename = [&](const QString& text) {
+        oak->Change([&](NoteFields& f) { f.Text = text; });
+        notes.NotifyItemChanged(oak, true);
+        clock.Advance(200);
+        RunDue();
+    };
+    rename("ash");
+    EXPECT_EQ(Rows(), QStringList());
+    rename("old oak");
+    EXPECT_EQ(Rows(), QStringList{"old oak"});
+}
+
+TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
+    notes.Add("ash");
+    notes.Add("elm");
+    notes.Add("oak");
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    const auto middle = table.visualRect(table.model()->index(1, 0)).center();
+    QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, middle);
+    ASSERT_EQ(grid.doubleClicked.size(), 1u);
+    EXPECT_EQ(grid.doubleClicked[0]->Data().Text, "elm");
+    EXPECT_EQ(grid.SelectNextItem()->Data().Text, "oak");
+    EXPECT_EQ(grid.SelectNextItem(), nullptr);
+    EXPECT_EQ(grid.SelectPreviousItem()->Data().Text, "elm");
+
+    const auto below = QPoint(20, table.viewport()->height() - 5);
+    QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, below);
+    EXPECT_EQ(grid.doubleClicked.size(), 1u);
+}
+
+TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
+    for (int i = 0; i < 100'000; ++i)
+        notes.Add(QStringLiteral("note %1").arg(i * 7919 % 100'000, 5, 10, QChar('0')));
+    clock.Advance(200);
+    RunDue();
+    NoteGrid grid(table, notes, nullptr);
+    QElapsedTimer held;
+    held.start();
+    grid.UpdateContent();
+    EXPECT_LT(held.elapsed(), 200);
+    EXPECT_FALSE(grid.IsComplete());
+    const auto late = notes.Add("a late one");
+    grid.SelectItem(late);
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    clock.Advance(200);
+    RunDue();
+    EXPECT_EQ(grid.ItemCount(), 100'001);
+    EXPECT_EQ(table.model()->index(0, 0).data().toString(), "a late one");
+    EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
+}
+
+TEST_F(GridVMTest, ColumnWidthsAndRowHeightsAreKept) {
+    NoteGrid grid(table, notes, nullptr);
+    table.Header().resizeSection(1, 133);
+    EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 133);
+    EXPECT_EQ(table.RowHeight(), grid.ActiveView().RowHeight);
+}
+
+} // namespace
+
+} // namespace Velmora
