@@ -1,0 +1,58 @@
+#include "viewmodels/ListFilterVM.h"
+
+#include "catalogue/Refs.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Options.h"
+
+namespace Velmora {
+
+void ListFilterVM::OnLoad() {
+    onSelection_ = select_.SelectionChanged.connect([this] { SelectionChanged(); });
+    onLanguage_ = Dbs::Refs().Phrases().LanguageChanged.connect([this] { Localize(); });
+}
+
+void ListFilterVM::OnUnload() {
+    onSelection_.disconnect();
+    onLanguage_.disconnect();
+}
+
+void ListFilterVM::ModelToView() {
+    const auto segments = filter_.segments();
+    for (int i = 0; i < int(segments.size()); ++i)
+        select_.SetState(i, Dbs::Options().IsFlagSet(filter_.bank, segments[i].flags));
+    Localize();
+}
+
+void ListFilterVM::Localize() {
+    const auto segments = filter_.segments();
+    for (int i = 0; i < int(segments.size()); ++i) {
+        const Segment& segment = segments[i];
+        if (segment.label != 0)
+            select_.SetText(i, Env::rsc(segment.label));
+        QStringList names;
+        for (const int name : segment.names)
+            names << Env::rsc(name);
+        const QString heading =
+            filter_.heading ? Env::rsc(filter_.heading) + Literals::LabelSeparator.toString() : QString();
+        select_.SetTooltip(i, heading + names.join(QStringLiteral(", ")) + QStringLiteral(" – ") + OnOff(i));
+    }
+}
+
+void ListFilterVM::SelectionChanged() {
+    if (const auto event = filter_.counted)
+        Dbs::Admin().Change([&](AdminFields& f) { f.Session.IncUIEvent(*event); });
+    const auto segments = filter_.segments();
+    for (int i = 0; i < int(segments.size()); ++i)
+        Dbs::Options().SetFlag(filter_.bank, select_.GetState(i), segments[i].flags);
+    filter_.refilter();
+    Localize();
+}
+
+QString ListFilterVM::OnOff(int segment) const {
+    return Env::rsc(select_.GetState(segment) ? 892 : 893);
+}
+
+} // namespace Velmora

@@ -1,0 +1,107 @@
+#pragma once
+
+#include "backend/UIEvent.h"
+#include "runtime/Switches.h"
+#include "viewmodels/ControlInterfaces.h"
+#include "viewmodels/VM.h"
+
+#include <optional>
+#include <vector>
+
+namespace Velmora {
+
+/// A row of segments above a list. Each shows or hides records of some kind or state; the settings keep the choice, and
+/// the records' own PassesFilter acts on it.
+class ListFilterVM : public VM {
+public:
+    struct Segment {
+        /// The flags of the bank that it stands for.
+        qint32 flags;
+        /// Its text; 0 where the window gives it an icon.
+        int label;
+        /// What its tooltip names.
+        std::vector<int> names;
+    };
+
+    struct Filter {
+        FlagBank bank;
+        std::optional<UIEvent> counted;
+        /// What all tooltips begin with; 0 for nothing.
+        int heading;
+        /// Asked for afresh each time: some depend on the site of the open account.
+        std::vector<Segment> (*segments)();
+        /// Has the list filter itself again.
+        void (*refilter)();
+    };
+
+    ListFilterVM(ISegmentsMultiVM& select, const Filter& filter) : select_(select), filter_(filter) {}
+
+    /// Shows the stored choice.
+    void ModelToView();
+    void Localize();
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    void SelectionChanged();
+    QString OnOff(int segment) const;
+
+    ISegmentsMultiVM& select_;
+    const Filter& filter_;
+    Connection onSelection_;
+    Connection onLanguage_;
+};
+
+class AssetListTypeVM final : public ListFilterVM {
+public:
+    explicit AssetListTypeVM(ISegmentsMultiVM& select);
+};
+
+class AssetListStatusVM final : public ListFilterVM {
+public:
+    explicit AssetListStatusVM(ISegmentsMultiVM& select);
+};
+
+class BatchListTypeVM final : public ListFilterVM {
+public:
+    explicit BatchListTypeVM(ISegmentsMultiVM& select);
+};
+
+class BatchListStatusVM final : public ListFilterVM {
+public:
+    explicit BatchListStatusVM(ISegmentsMultiVM& select);
+};
+
+class BoardListTypeVM final : public ListFilterVM {
+public:
+    explicit BoardListTypeVM(ISegmentsMultiVM& select);
+};
+
+class BriefListTypeVM final : public ListFilterVM {
+public:
+    explicit BriefListTypeVM(ISegmentsMultiVM& select);
+};
+
+class BriefListMediaTypeVM final : public ListFilterVM {
+public:
+    explicit BriefListMediaTypeVM(ISegmentsMultiVM& select);
+};
+
+class TermListTypeVM final : public ListFilterVM {
+public:
+    explicit TermListTypeVM(ISegmentsMultiVM& select);
+};
+
+class StatementListTypeVM final : public ListFilterVM {
+public:
+    explicit StatementListTypeVM(ISegmentsMultiVM& select);
+};
+
+class SaleListAssetTypeVM final : public ListFilterVM {
+public:
+    explicit SaleListAssetTypeVM(ISegmentsMultiVM& select);
+};
+
+} // namespace Velmora
