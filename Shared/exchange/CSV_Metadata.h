@@ -64,12 +64,6 @@ public:
     /// Those that the catalogue has.
     std::vector<std::shared_ptr<Release>> Releases() const;
 
-    /// Whether it is about this file. Folder, extension and case don't matter.
-    bool MatchesFilePath(const QString& path) const;
-
-    /// Whether it is about all files that no other line names.
-    bool IsWildcard() const;
-
 private:
     QString GetValue(const QString& column) const;
     std::optional<bool> GetBooleanValue(const QString& column) const;
@@ -85,13 +79,15 @@ public:
     /// result for the user; the others count all the same. Without any such file the result is empty.
     Task<QString> ParseFromPaths(QStringList paths);
 
-    /// The line about this media file, or none.
+    /// The line about this media file, or the one for all that no line names, or none. Folder, extension and case of
+    /// the names don't matter, and the first line of several counts.
     const CSV_Metadata* GetForFilePath(const QString& path) const;
 
     int ItemCount() const { return int(rows_.size()); }
 
 private:
     std::vector<CSV_Metadata> rows_;
+    QHash<QString, size_t> byName_;
 };
 
 } // namespace Velmora

@@ -1,6 +1,72 @@
 #include "portal/FieldRestrictions.h"
 
+#include "catalogue/Asset.h"
+#include "runtime/Env.h"
+
 namespace Velmora {
+
+namespace {
+
+constexpr std::pair<FieldDef, int> LabelPhrases[] = {
+    {FieldDef::AlternateId, 1101},
+    {FieldDef::Audio, 1113},
+    {FieldDef::CameraShotDate, 314},
+    {FieldDef::Description, 149},
+    {FieldDef::City, 1099},
+    {FieldDef::ClipType, 1089},
+    {FieldDef::Collection, 857},
+    {FieldDef::ContentProviderName, 1100},
+    {FieldDef::ContentProviderTitle, 1082},
+    {FieldDef::Copyright, 1098},
+    {FieldDef::ShootCountry, 155},
+    {FieldDef::CreatedDate, 314},
+    {FieldDef::CreditLine, 1097},
+    {FieldDef::EditorialUseOnly, 1108},
+    {FieldDef::EventID, 311},
+    {FieldDef::Exclusions, 1116},
+    {FieldDef::ExclusiveCoverage, 1114},
+    {FieldDef::ExclusiveToQuarrin, 1109},
+    {FieldDef::FrameComposition, 1076},
+    {FieldDef::FrameRate, 770},
+    {FieldDef::FrameSize, 1093},
+    {FieldDef::Title, 148},
+    {FieldDef::InactiveDate, 1115},
+    {FieldDef::IptcCaptionWriter, 1103},
+    {FieldDef::IptcCategory, 1102},
+    {FieldDef::IptcSubjects, 1106},
+    {FieldDef::MasteredToCompression, 1075},
+    {FieldDef::MediaFormat, 1077},
+    {FieldDef::RawMediaType, 1088},
+    {FieldDef::TPlusNominated, 197},
+    {FieldDef::OriginalFrameComposition, 1078},
+    {FieldDef::OriginalFrameRate, 1079},
+    {FieldDef::OriginalFrameSize, 1094},
+    {FieldDef::OriginalMediaFormat, 1080},
+    {FieldDef::ParentSource, 1092},
+    {FieldDef::PreferredLicenseModel, 1084},
+    {FieldDef::ProvinceState, 1073},
+    {FieldDef::PulledReason, 1087},
+    {FieldDef::Rank, 1081},
+    {FieldDef::ReadyForSale, 1110},
+    {FieldDef::RecordedDate, 314},
+    {FieldDef::ReleaseInformation, 1086},
+    {FieldDef::RiskCategory, 1096},
+    {FieldDef::ShotSpeed, 1083},
+    {FieldDef::SiteDestination, 1105},
+    {FieldDef::Source, 1091},
+    {FieldDef::SourceCode, 1104},
+    {FieldDef::SpecialInstructions, 1095},
+    {FieldDef::VisualColor, 1107},
+};
+
+constexpr FieldDef Dates[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
+
+} // namespace
+
+QString FieldRestriction::FieldLabel(FieldDef field) {
+    const auto label = std::ranges::find(LabelPhrases, field, &std::pair<FieldDef, int>::first);
+    return label == std::end(LabelPhrases) ? QString() : Env::rsc(label->second);
+}
 
 const FieldRestriction* FieldRestrictions::GetForTypeAndDef(AssetAPIType type, FieldDef field) const {
     const auto rules = ByType.find(type);
@@ -8,6 +74,22 @@ const FieldRestriction* FieldRestrictions::GetForTypeAndDef(AssetAPIType type, F
         return nullptr;
     const auto rule = rules->second.Fields.find(field);
     return rule == rules->second.Fields.end() ? nullptr : &rule->second;
+}
+
+bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
+    return std::ranges::any_of(ByType, [&](const auto& entry) {
+        const FieldRestriction* rule = GetForTypeAndDef(entry.first, field);
+        return rule && rule->Is(FieldRestriction::Required);
+    });
+}
+
+bool FieldRestrictions::FieldIsUIRequired(const Asset& asset, FieldDef field) const {
+    const auto isRequired = [&, type = asset.APIType()](FieldDef def) {
+        const FieldRestriction* rule = GetForTypeAndDef(type, def);
+        return rule && rule->IsUIRequired();
+    };
+    return std::ranges::find(Dates, field) == std::end(Dates) ? isRequired(field)
+                                                              : std::ranges::any_of(Dates, isRequired);
 }
 
 void FieldRestrictions::PersistData(BinaryWriter& to) const {

@@ -7,6 +7,8 @@
 
 namespace Velmora {
 
+class Asset;
+
 /// What the portal demands of one field of one kind of asset.
 struct FieldRestriction {
     enum Flag { Required = 0x1, Hidden = 0x2, ReadOnly = 0x4, HasDefault = 0x8 };
@@ -15,6 +17,12 @@ struct FieldRestriction {
     QString DefaultText = {};
 
     bool Is(Flag flag) const { return Flags & flag; }
+
+    /// Whether the user must fill it in.
+    bool IsUIRequired() const { return Is(Required) && !Is(HasDefault); }
+
+    /// What editors and messages call a field. Empty for one that they never name.
+    static QString FieldLabel(FieldDef field);
 
     bool operator==(const FieldRestriction&) const = default;
 };
@@ -32,6 +40,12 @@ struct FieldRestrictions {
 
     /// None when the kind or the field has no rule.
     const FieldRestriction* GetForTypeAndDef(AssetAPIType type, FieldDef field) const;
+
+    /// Whether any kind of asset needs the field.
+    bool FieldIsRequired(FieldDef field) const;
+
+    /// Whether the user must fill it in for this asset. The three dates are one field to the user.
+    bool FieldIsUIRequired(const Asset& asset, FieldDef field) const;
 
     void PersistData(BinaryWriter& to) const;
     void UnpersistData(BinaryReader& from);

@@ -1,0 +1,93 @@
+#include "backend/VL.h"
+#include "exchange/CSV_Metadata.h"
+#include "runtime/Env.h"
+#include "runtime/Util.h"
+
+#include <QFileInfo>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+struct MetadataFile {
+    QString headerLine;
+    QString firstLine;
+    std::shared_ptr<const CSV_MetadataHeader> header;
+    std::vector<CSV_Metadata> rows;
+};
+
+MetadataFile Parse(const QString& text) {
+    static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
+    QStringList lines = text.split(lineEnd);
+    MetadataFile file;
+    file.headerLine = lines.takeFirst();
+    file.header = std::make_shared<CSV_MetadataHeader>(file.headerLine);
+    for (const QString& line : lines) {
+        if (file.rows.empty())
+            file.firstLine = line;
+        if (line.contains(',') || line.contains(';'))
+            file.rows.emplace_back(file.header, line);
+    }
+    return file;
+}
+
+/// What names have in common that mean the same file.
+QString NameOf(QString path) {
+    return QFileInfo(path.replace('\\', '/')).completeBaseName().toCaseFolded();
+}
+
+} // namespace
+
+Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
+    rows_.clear();
+    byName_.clear();
+    int fileCount = 0;
+    QStringList troubles;
+    for (const QString& path : paths) {
+        if (!path.endsWith(".csv", Qt::CaseInsensitive))
+            continue;
+        MetadataFile file;
+        std::exception_ptr failure;
+        try {
+            const QString text = co_await Util::FileReadAllTextAsync(path);
+            file = co_await OnPool([text] { return Parse(text); });
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        if (failure || file.headerLine.isEmpty()) {
+            VL::ReportAppEvent(AppEvent::MetadataHeaderUnreadable, failure, path);
+            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(814, 1);
+            continue;
+        }
+        // Without it nobody knows which media files its lines are about.
+        if (file.header->Index("FileName") < 0) {
+            VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr, "FileName is missing in " + file.headerLine);
+            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(1111, QStringLiteral("FileName"));
+            continue;
+        }
+        ++fileCount;
+        VL::ReportAppEvent(AppEvent::MetadataFileRead, nullptr,
+                           QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine, file.firstLine})
+                               .toJson(QJsonDocument::Compact));
+        for (CSV_Metadata& row : file.rows) {
+            if (const QString name = NameOf(row.FileName()); !byName_.contains(name))
+                byName_.insert(name, rows_.size());
+            rows_.push_back(std::move(row));
+        }
+    }
+    if (fileCount > 0 || !troubles.isEmpty())
+        troubles.prepend(Env::rsc(1173, fileCount, rows_.size()));
+    co_return troubles.join('\n');
+}
+
+const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path) const {
+    for (const QString& name : {NameOf(path), QStringLiteral("*")})
+        if (const auto row = byName_.constFind(name); row != byName_.cend())
+            return &rows_[*row];
+    return nullptr;
+}
+
+} // namespace Velmora

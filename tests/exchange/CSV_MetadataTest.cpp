@@ -1,0 +1,117 @@
+#include "exchange/CSV_Metadata.h"
+
+#include "catalogue/Refs.h"
+#include "runtime/Dbs.h"
+#include "submission/Releases.h"
+#include "support/TestWorld.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+class MetadataCSV : public TestWorld {
+protected:
+    QString Write(const QString& name, const QByteArray& text) {
+        QFile file(Folder(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+        return file.fileName();
+    }
+
+    /// A line of a file that has these columns.
+    static CSV_Metadata Row(const QString& header, const QString& line) {
+        return {std::make_shared<CSV_MetadataHeader>(header), line};
+    }
+};
+
+TEST_F(MetadataCSV, FindsTheLineOfEachMediaFile) {
+    const QStringList paths = {
+        Folder("beach.jpg"),
+        Write("a.csv", "FileName,Title\r\n*,Any\r\nC:\\photos\\Beach.tif,Sea\r\n\r\nbeach.jpg,Again\r\nnothing here"),
+        Write("B.CSV", "\xEF\xBB\xBF\"Title\";\"FileName\"\rD\xC3\xBCne, hoch;dune\rShadowed;beach"),
+    };
+    CSV_MetadataGroup group;
+    EXPECT_EQ(Await(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 5");
+    const auto title = [&](const QString& path) { return group.GetForFilePath(path)->Title(); };
+    EXPECT_EQ(title("/else/BEACH.jpg"), "Sea");
+    EXPECT_EQ(title("dune.mov"), "Düne, hoch");
+    EXPECT_EQ(title("other.jpg"), "Any");
+
+    EXPECT_EQ(Await(group.ParseFromPaths({Folder("beach.jpg")})), "");
+    EXPECT_EQ(group.GetForFilePath("beach.jpg"), nullptr);
+}
+
+TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
+    const QString result = [&] {
+        CSV_MetadataGroup group;
+        const QString told =
+            Await(group.ParseFromPaths({Write("empty.csv", ""), Write("names.csv", "Name,Title\na,b"),
+                                        Folder("gone.csv"), Write("good.csv", "FileName,City\na,Rome")}));
+        EXPECT_EQ(group.GetForFilePath("a.jpg")->City(), "Rome");
+        return told;
+    }();
+    EXPECT_EQ(result.split('\n').size(), 4) << result.toStdString();
+    EXPECT_TRUE(result.startsWith("Metadata files read: 1, rows: 1\nempty.csv: ")) << result.toStdString();
+    EXPECT_EQ(CountOf(AppEvent::MetadataHeaderUnreadable), 2);
+    EXPECT_EQ(CountOf(AppEvent::MetadataColumnMissing), 1);
+}
+
+TEST_F(MetadataCSV, TakesLinesApart) {
+    const struct {
+        QString line;
+        QStringList cells;
+    } commas[] = {
+        {R"(a, b ," c, d ")", {"a", "b", "c, d"}},
+        {R"(,,"")", {"", "", ""}},
+        {R"(12" lens,one|two)", {R"(12" lens)", "one,two", ""}},
+        {R"("say ""hi"", then go",x,y,z)", {R"(say ""hi"", then go)", "x", "y"}},
+    };
+
+    const auto cells = [](const CSV_Metadata& row) { return QStringList({row.Title(), row.City(), row.Keywords()}); };
+    for (const auto& [line, expected] : commas)
+        EXPECT_EQ(cells(Row("Title,City,Keywords", line)), expected) << line.toStdString();
+    EXPECT_EQ(cells(Row("Title;City;Keywords", R"("a, b"; c;)")), QStringList({"a, b", "c", ""}));
+}
+
+TEST_F(MetadataCSV, UnderstandsItsColumns) {
+    const auto row =
+        Row("ReadyForSale,ExclusiveCoverage,ExclusiveToQuarrin,Country,Color,PreferredLicenseModel,LicenseModel",
+            "TRUE,no,,texas,COLOR,,Rights-ready");
+    EXPECT_EQ(row.ReadyForSale(), true);
+    EXPECT_EQ(row.ExclusiveCoverage(), false);
+    EXPECT_EQ(row.ExclusiveToQuarrin(), std::nullopt);
+    EXPECT_EQ(row.Country(), Refs::UnitedStates());
+    EXPECT_EQ(row.Color(), 2);
+    EXPECT_EQ(row.PreferredLicenseModel(), "Rights-ready");
+    EXPECT_THROW(Row("Color", "blue").Color(), Exception);
+
+    const std::pair<const char*, bool> timecodes[] = {{"", true},      {"0:0:5", true},      {"00:00:05:12", true},
+                                                      {"5:12", false}, {"1:2:3:4:5", false}, {"0:0:x", false}};
+    for (const auto& [text, isValid] : timecodes) {
+        if (isValid)
+            EXPECT_EQ(Row("PosterTimecode", text).PosterTimecode(), text);
+        else
+            EXPECT_THROW(Row("PosterTimecode", text).PosterTimecode(), Exception) << text;
+    }
+
+    const std::pair<const char*, std::optional<DateTime>> dates[] = {
+        {"2021-07-31 14:05", DateTime(2021, 7, 31)}, {"7/31/2021", DateTime(2021, 7, 31)}, {"31.7.2021", {}}, {"", {}}};
+    for (const auto& [text, date] : dates)
+        EXPECT_EQ(Row("CreatedDate", text).CreatedDate(), date) << text;
+    EXPECT_THROW(Row("CreatedDate", "2021-13-01").CreatedDate(), Exception);
+}
+
+TEST_F(MetadataCSV, FindsReleasesByTheirNames) {
+    const auto release = std::make_shared<Release>();
+    release->Change([](ReleaseFields& f) { f.Name = "Anna.pdf"; });
+    Dbs::Releases().AddOrUpdate(release);
+    const auto found = Row("Releases", R"("anna, ,ANNA.pdf,nobody")").Releases();
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0]->Name(), "Anna.pdf");
+}
+
+} // namespace
+
+} // namespace Velmora
