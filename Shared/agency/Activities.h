@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/PersistableRootCollection.h"
+#include "agency/EditableCollection.h"
 
 namespace Velmora {
 
@@ -43,7 +43,7 @@ public:
 };
 
 /// The user's activity over time: an entry for each day with a sync.
-class Activities final : public PersistableRootCollection<Activity> {
+class Activities final : public EditableCollection<Activity> {
 public:
     PersistID FileFormat() const override { return PersistID::Of(15); }
 
@@ -56,9 +56,6 @@ public:
 
     /// Notes these downloads, and how much all assets were looked at. The first entry of a day stays.
     void RegisterNewEntry(const DateTime& date, int imageDownloads, int illustrationDownloads, int videoDownloads);
-
-    Item AddOrUpdate(const Item& activity);
-    void Remove(const Item& activity);
 };
 
 } // namespace Velmora

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "agency/Board.h"
+#include "agency/EditableCollection.h"
 
 namespace Velmora {
 
 /// All boards of the account.
-class Boards final : public PersistableRootCollection<Board> {
+class Boards final : public EditableCollection<Board> {
 public:
     PersistID FileFormat() const override { return PersistID::Of(14); }
 
@@ -14,9 +15,8 @@ public:
     /// The board with this ID at the agency, or none.
     Item GetForAPIID(const QString& id) const;
 
-    /// Stores a new board, or gives the stored one the values of an edited copy. Returns the stored one.
-    Item AddOrUpdate(const Item& board);
-    void Remove(const Item& board);
+protected:
+    void Stamp(Board& board) const override;
 };
 
 } // namespace Velmora

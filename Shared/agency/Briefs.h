@@ -1,11 +1,12 @@
 #pragma once
 
 #include "agency/Brief.h"
+#include "agency/EditableCollection.h"
 
 namespace Velmora {
 
 /// All briefs that the agency has published lately.
-class Briefs final : public PersistableRootCollection<Brief> {
+class Briefs final : public EditableCollection<Brief> {
 public:
     PersistID FileFormat() const override { return PersistID::Of(16); }
 
@@ -15,10 +16,6 @@ public:
 
     Item GetForKRTID(const QString& id) const;
     Item GetForMEID(const QString& id) const;
-
-    /// Stores a new brief, or gives the stored one the values of an edited copy. Returns the stored one.
-    Item AddOrUpdate(const Item& brief);
-    void Remove(const Item& brief);
 };
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/PersistableRootCollection.h"
+#include "agency/EditableCollection.h"
 
 namespace Velmora {
 
@@ -31,7 +31,7 @@ public:
 };
 
 /// The user's standing over time: an entry for each change.
-class Rewards final : public PersistableRootCollection<Reward> {
+class Rewards final : public EditableCollection<Reward> {
 public:
     PersistID FileFormat() const override { return PersistID::Of(17); }
 
@@ -39,9 +39,6 @@ public:
 
     /// The latest, or none.
     Item LastReward() const;
-
-    Item AddOrUpdate(const Item& reward);
-    void Remove(const Item& reward);
 };
 
 } // namespace Velmora

@@ -10,6 +10,7 @@
 namespace Velmora {
 
 class Asset;
+struct AssetFields;
 
 /// What a number of sales adds up to, and how it is divided by region, kind of licence and site.
 struct SaleAggregate {
@@ -56,7 +57,8 @@ struct AssetsSaleAggregate : SaleAggregate {
     /// The fraction of the assets that ever sold.
     Decimal STR() const;
 
-    void AddSalesOfAsset(const SaleAggregate& sales);
+    /// Adds an asset and what it sold, if anything.
+    void AddAsset(const AssetFields& asset, const SaleAggregate* sales);
 
     /// Those that are still there, those with the highest royalties first.
     std::vector<std::shared_ptr<Asset>> SortedAssets() const;

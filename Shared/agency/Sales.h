@@ -1,22 +1,20 @@
 #pragma once
 
+#include "agency/EditableCollection.h"
 #include "agency/SaleAggregate.h"
 
 namespace Velmora {
 
-/// The sales of all assets, each under its master ID. Made on the pool and never changed afterwards.
 class AssetSaleTotals;
 
 /// All sales of the account, and what they add up to.
-class Sales final : public PersistableRootCollection<Sale> {
+class Sales final : public EditableCollection<Sale> {
 public:
     PersistID FileFormat() const override { return PersistID::Of(12); }
 
     QString NameForFile() const override { return QStringLiteral("Sales"); }
 
-    /// Stores a new sale, or gives the stored one the values of an edited copy. Returns the stored one.
-    Item AddOrUpdate(const Item& sale);
-    void Remove(const Item& sale);
+    void RemoveOfStatement(const QUuid& statementID);
 
     // What an asset, a term and a board sold. All zero as long as nothing was added up, and for what never sold.
 

@@ -30,4 +30,18 @@ bool Roles::UserIsNonExclusiveToLumbre(MediaType type) const {
     return false;
 }
 
+bool Roles::UserCanUpload(MediaType type) const {
+    switch (type) {
+    case MediaType::Photo:
+        return IsRoleFlagSet(0x2400012);
+    case MediaType::Illustration:
+        return IsRoleFlagSet(0x4);
+    case MediaType::Video:
+        return IsRoleFlagSet(0x1800008);
+    case MediaType::None:
+        break;
+    }
+    return UserCanUpload(MediaType::Photo) || UserCanUpload(MediaType::Video) || UserCanUpload(MediaType::Illustration);
+}
+
 } // namespace Velmora

@@ -16,6 +16,9 @@ struct Roles {
     bool UserIsExclusiveToLumbre(MediaType type) const;
     bool UserIsNonExclusiveToLumbre(MediaType type) const;
 
+    /// To any of the two brands. Without a type: anything at all.
+    bool UserCanUpload(MediaType type) const;
+
     bool operator==(const Roles&) const = default;
 };
 

@@ -1,5 +1,11 @@
 #include "runtime/Dbs.h"
 
+#include "agency/Activities.h"
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "agency/Rewards.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
 #include "backend/VL.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
@@ -47,12 +53,6 @@ struct Dbs::Members {
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line:
     ///
-    ///     10 Briefs       {.saved = 15, .loaded = 13, .deleted = 15}
-    ///     12 Statements   {.saved = 10, .loaded = 8, .deleted = 4}
-    ///     13 Sales        {.saved = 11, .loaded = 9, .deleted = 3}
-    ///     16 Boards       {.saved = 12, .loaded = 10, .deleted = 12}
-    ///     17 Activities   {.saved = 13, .loaded = 11, .deleted = 13}
-    ///     18 Rewards      {.saved = 14, .loaded = 12, .deleted = 14}
     ///     19 UndoHandler  {.deleted = 16}
     void Make() {
         Add<Velmora::Refs>({});
@@ -64,9 +64,15 @@ struct Dbs::Members {
         Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
         Add<Velmora::Assets>({.saved = 7, .loaded = 5, .deleted = 7});
         Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});
+        Add<Velmora::Briefs>({.saved = 15, .loaded = 13, .deleted = 15});
         Add<Velmora::Reasons>({.saved = 9, .loaded = 7, .deleted = 5});
+        Add<Velmora::Statements>({.saved = 10, .loaded = 8, .deleted = 4});
+        Add<Velmora::Sales>({.saved = 11, .loaded = 9, .deleted = 3});
         Add<Velmora::History>({.deleted = 2});
         Add<Velmora::Backup>({});
+        Add<Velmora::Boards>({.saved = 12, .loaded = 10, .deleted = 12});
+        Add<Velmora::Activities>({.saved = 13, .loaded = 11, .deleted = 13});
+        Add<Velmora::Rewards>({.saved = 14, .loaded = 12, .deleted = 14});
     }
 
     template <typename T>

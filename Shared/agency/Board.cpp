@@ -1,0 +1,132 @@
+#include "agency/Board.h"
+
+#include "agency/Boards.h"
+#include "agency/Sales.h"
+#include "catalogue/Assets.h"
+#include "grids/FilterData.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+
+#include <QUrl>
+
+namespace Velmora {
+
+void BoardFields::PersistData(BinaryWriter& to) const {
+    to.WriteGuid(ID);
+    to.WriteString(APIID);
+    to.WriteByte(quint8(Source));
+    to.WriteByte(quint8(Type));
+    to.WriteByte(quint8(Status));
+    to.WriteString(Name);
+    to.WriteString(Description);
+    to.WriteInt32(AssetCount);
+    to.WriteDateTime(AddedAt);
+    to.WriteNullableDateTime(UpdatedAt);
+    to.WriteNullableDateTime(APIDateCreated);
+    to.WriteNullableDateTime(APIDateLastUpdated);
+    to.WriteInt32(qint32(AssetMasterIDs.size()));
+    // Older versions knew master IDs as numbers alone.
+    for (const QString& id : AssetMasterIDs)
+        to.WriteInt64(Asset::MasterIDAsNumber(id));
+    for (const QString& id : AssetMasterIDs)
+        to.WriteString(id);
+}
+
+bool BoardFields::UnpersistData(BinaryReader& from) {
+    ID = from.ReadGuid();
+    APIID = from.ReadString();
+    Source = Enum<BoardSource>::CastOrDefault(from.ReadByte(), BoardSource::Local);
+    Type = Enum<BoardType>::CastOrDefault(from.ReadByte(), BoardType::Unknown);
+    Status = Enum<BoardStatus>::CastOrDefault(from.ReadByte(), BoardStatus::None);
+    Name = from.ReadString();
+    Description = from.ReadString();
+    AssetCount = from.ReadInt32();
+    AddedAt = from.ReadDateTime();
+    UpdatedAt = from.ReadNullableDateTime();
+    APIDateCreated = from.ReadNullableDateTime();
+    APIDateLastUpdated = from.ReadNullableDateTime();
+    const qint32 count = from.ReadCount(8);
+    AssetMasterIDs.clear();
+    AssetMasterIDs.reserve(count);
+    if (from.MinorVersion() < 23) {
+        for (qint32 i = 0; i < count; ++i)
+            AssetMasterIDs << QString::number(from.ReadInt64());
+    } else {
+        from.Take(count * qsizetype(8));
+        for (qint32 i = 0; i < count; ++i)
+            AssetMasterIDs << from.ReadSharedString();
+    }
+    return true;
+}
+
+QString Board::SiteURL() const {
+    const auto& pages = Deployment::Current().pages;
+    const QString& site = Data().Source == BoardSource::Quarrin ? pages.Quarrin : pages.Lumbre;
+    return site + "boards/" + QString::fromLatin1(QUrl::toPercentEncoding(Data().APIID));
+}
+
+const AssetsSaleAggregate& Board::SaleAggregate() const {
+    return Dbs::Sales().BoardSaleAggregate(ID());
+}
+
+std::shared_ptr<Asset> Board::FirstAsset() const {
+    for (const QString& id : Data().AssetMasterIDs)
+        if (auto asset = Dbs::Assets().GetForMasterID(id))
+            return asset;
+    return {};
+}
+
+bool Board::PassesFilter(const FilterData& filter) const {
+    return filter.FindsAllWords([&](const QString& word) {
+        return filter.StringContains(Data().Name, word) || filter.StringContains(Data().Description, word);
+    });
+}
+
+void Board::RemoveAsset(const QString& masterID) {
+    const auto copy = std::make_shared<Board>(*this);
+    copy->Change([&](BoardFields& f) { f.AssetMasterIDs.removeOne(masterID); });
+    Dbs::Boards().AddOrUpdate(copy);
+}
+
+void Board::Delete() {
+    if (const auto stored = Dbs::Boards()[ID()])
+        Dbs::Boards().Remove(stored);
+}
+
+QString Board::SourceAsStr(BoardSource source) {
+    return source == BoardSource::Local ? Env::rsc(961) : Enum<BoardSource>::NameOf(source).toString();
+}
+
+QString Board::TypeAsStr(BoardType type) {
+    return type == BoardType::Own      ? Env::rsc(933)
+           : type == BoardType::Shared ? Env::rsc(934)
+                                       : Literals::UnknownCode.toString();
+}
+
+QString Board::StatusAsStr(BoardStatus status) {
+    return status == BoardStatus::None ? QStringLiteral("✓") : Literals::MissingValue.toString();
+}
+
+BoardChanges::BoardChanges(const Board* stored) : before_(stored ? std::optional(stored->Data()) : std::nullopt) {}
+
+bool BoardChanges::SetNewAndHasChanged(const Board& updated) const {
+    const auto compared = [](const BoardFields& f) {
+        return std::tie(f.Name, f.Description, f.AssetCount, f.APIDateCreated, f.APIDateLastUpdated);
+    };
+    return !before_ || compared(*before_) != compared(updated.Data());
+}
+
+// The collection
+
+Boards::Item Boards::GetForAPIID(const QString& id) const {
+    const auto found = std::find_if(begin(), end(), [&](const Item& board) { return board->Data().APIID == id; });
+    return found == end() ? Item() : *found;
+}
+
+void Boards::Stamp(Board& board) const {
+    board.Change([](BoardFields& f) { f.UpdatedAt = DateTime::Now(); });
+}
+
+} // namespace Velmora

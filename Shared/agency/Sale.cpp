@@ -1,0 +1,203 @@
+#include "agency/Sale.h"
+
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "backend/VL.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "grids/FilterData.h"
+#include "operations/Img.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Options.h"
+#include "runtime/Util.h"
+
+#include <QUrl>
+
+namespace Velmora {
+
+const QString Sale::DACSMasterID = QStringLiteral("DACS");
+
+// The statement
+
+std::shared_ptr<Statement> Sale::Statement() const {
+    return Dbs::Statements()[Data().StatementID];
+}
+
+StatementType Sale::StatementType() const {
+    const auto statement = Statement();
+    return statement ? statement->Type() : StatementType::Regular;
+}
+
+QString Sale::TypeStr() const {
+    const auto statement = Statement();
+    return statement ? statement->TypeStr() : TypeAsStr(Data().Type);
+}
+
+DateTime Sale::RoyaltyMonth() const {
+    const auto statement = Statement();
+    return statement ? statement->Data().Period : DateTime();
+}
+
+QString Sale::RoyaltyMonthStr() const {
+    const auto statement = Statement();
+    return statement ? statement->PeriodStr() : QString();
+}
+
+QString Sale::ContractID() const {
+    const auto statement = Statement();
+    return statement ? statement->Data().ContractID : QString();
+}
+
+// The asset
+
+std::shared_ptr<Asset> Sale::Asset() const {
+    return Dbs::Assets().GetForMasterID(AssetMasterID());
+}
+
+AssetType Sale::ResolvedAssetType() const {
+    const auto asset = Asset();
+    return asset ? asset->Type() : Data().AssetType;
+}
+
+QString Sale::AssetTypeStr() const {
+    return Asset::TypeAsStr(ResolvedAssetType());
+}
+
+QString Sale::LargeThumbFilePath() const {
+    const auto asset = Asset();
+    return asset ? Img::GetFilePathForImage(ImgSize::Large, asset->ID(), ImgType::jpg) : QString();
+}
+
+QString Sale::PublicThumbURL() const {
+    return Deployment::Current().pages.Quarrin + "thumbs/"
+           + QString::fromLatin1(QUrl::toPercentEncoding(AssetMasterID()));
+}
+
+// Amounts
+
+QString Sale::GrossRoyaltyStr() const {
+    return Util::As5DecimalString(Data().GrossRoyalty.ToDecimal());
+}
+
+QString Sale::LicenseFeeStr() const {
+    return Util::As5DecimalString(Data().LicenseFee.ToDecimal());
+}
+
+QString Sale::RoyaltyRateStr() const {
+    return Util::AsPercentString(RoyaltyRate());
+}
+
+void Sale::SetRoyaltyRate(const Decimal& rate) {
+    constexpr qint64 Highest = std::numeric_limits<quint16>::max();
+    const qint64 units = Money(rate).Units() / 10;
+    if (units < 0 || units > Highest)
+        VL::ReportAppEvent(AppEvent::UnknownSaleText, nullptr, "Royalty rate " + rate.ToString());
+    Change([&](SaleFields& f) { f.RoyaltyRate = quint16(std::clamp<qint64>(units, 0, Highest)); });
+}
+
+// The place
+
+Country::Place Sale::Place() const {
+    return Refs::PlaceForUnifiedIndex(Data().Territory);
+}
+
+void Sale::SetPlace(const Country* country, const Country* state) {
+    Change([&](SaleFields& f) { f.Territory = Refs::GetUnifiedCountryStateIndex(country, state); });
+}
+
+QString Sale::CountryStr() const {
+    const Country* country = Place().country;
+    return country ? country->Name : QString();
+}
+
+QString Sale::USStateStr() const {
+    const Country* state = Place().state;
+    return state ? state->Name : QString();
+}
+
+QString Sale::Territory() const {
+    const QString state = USStateStr();
+    return state.isEmpty() ? CountryStr() : state;
+}
+
+// The list
+
+bool Sale::AllowShowTypeInList() const {
+    return Dbs::Options().IsFlagSet(FlagBank::SaleListType, StatementType() == StatementType::Regular ? 0x1 : 0x2);
+}
+
+bool Sale::AllowShowAssetTypeInList() const {
+    const auto isShown = [](qint32 flag) { return Dbs::Options().IsFlagSet(FlagBank::SaleListAssetType, flag); };
+    switch (ResolvedAssetType()) {
+    case AssetType::Photo:
+        return isShown(0x1);
+    case AssetType::Illustration:
+        return isShown(0x2);
+    case AssetType::Video:
+        return isShown(0x4);
+    case AssetType::EditorialPhoto:
+        return isShown(0x8);
+    case AssetType::EditorialVideo:
+        return isShown(0x10);
+    case AssetType::None:
+        break;
+    }
+    return true;
+}
+
+bool Sale::PassesFilter(const FilterData& filter) const {
+    // Searching for "income" leaves out what brought none.
+    static const QString royaltyWord = QStringLiteral("income");
+    if (!AllowShowTypeInList() || !AllowShowAssetTypeInList())
+        return false;
+    bool needsRoyalty = false;
+    const bool found = filter.FindsAllWords([&](const QString& word) {
+        const bool asksForRoyalty = filter.StringContains(royaltyWord, word);
+        needsRoyalty |= asksForRoyalty;
+        const auto has = [&](const QString& text) { return filter.StringContains(text, word); };
+        return has(TypeStr()) || has(CollectionStr()) || has(ProductTypeStr()) || has(RegionStr()) || has(Territory())
+               || has(SiteStr()) || has(AssetMasterID()) || has(Data().InvoiceNumber) || has(RoyaltyMonthStr())
+               || has(Data().RightsUsage) || asksForRoyalty;
+    });
+    return found && !(needsRoyalty && Data().GrossRoyalty.IsZero());
+}
+
+void Sale::Delete() {
+    if (const auto stored = Dbs::Sales()[ID()])
+        Dbs::Sales().Remove(stored);
+}
+
+// Texts
+
+template <typename E>
+static QString NameOf(E value) {
+    if (value == E::Unknown)
+        return Env::rsc(555);
+    const bool isKnown = Enum<E>::CastOrDefault(qint64(value), E::Unknown) == value;
+    return (isKnown ? Enum<E>::NameOf(value) : Literals::UnknownCode).toString();
+}
+
+QString Sale::TypeAsStr(SaleType type) {
+    return type == SaleType::Regular ? Env::rsc(554) : Literals::UnknownCode.toString();
+}
+
+QString Sale::CollectionAsStr(SaleCollection collection) {
+    return NameOf(collection);
+}
+
+QString Sale::RegionAsStr(SaleRegion region) {
+    return region == SaleRegion::US ? Env::rsc(556) : region == SaleRegion::NonUS ? Env::rsc(557) : NameOf(region);
+}
+
+QString Sale::ProductTypeAsStr(SaleProductType type) {
+    return NameOf(type);
+}
+
+QString Sale::SiteAsStr(SaleSite site) {
+    return NameOf(site);
+}
+
+} // namespace Velmora

@@ -1,0 +1,98 @@
+#include "agency/Sale.h"
+#include "catalogue/Asset.h"
+
+#include <QRandomGenerator>
+
+#include <atomic>
+
+namespace Velmora {
+
+namespace {
+
+/// A million sales have seven of these each: too many to search the members for.
+template <typename E>
+E ReadByteEnum(BinaryReader& from) {
+    static constexpr auto Known = [] {
+        std::array<bool, 256> known = {};
+        for (const auto& [member, name] : EnumMembers<E>)
+            known[size_t(member)] = true;
+        return known;
+    }();
+    const quint8 value = from.ReadByte();
+    return Known[value] ? E(value) : E();
+}
+
+qint64 Join(qint32 low, qint32 high) {
+    return qint64(quint64(quint32(high)) << 32 | quint32(low));
+}
+
+} // namespace
+
+QUuid SaleFields::NewID() {
+    static const quint64 run = QRandomGenerator::system()->generate64();
+    static std::atomic<quint64> count = 0;
+    const quint64 number = ++count;
+    const auto byte = [](int i) { return quint8(run >> (8 * i)); };
+    return QUuid(quint32(number), quint16(number >> 32), quint16(number >> 48), byte(0), byte(1), byte(2), byte(3),
+                 byte(4), byte(5), byte(6), byte(7));
+}
+
+void SaleFields::PersistData(BinaryWriter& to) const {
+    to.WriteByte(quint8(Type));
+    to.WriteGuid(StatementID);
+    to.WriteDate(SalesDate);
+    // Amounts outgrew 32 bits: their upper halves came behind what there was.
+    to.WriteInt32(qint32(GrossRoyalty.Units()));
+    to.WriteString(InvoiceNumber);
+    to.WriteByte(quint8(Collection));
+    to.WriteBool(Exclusive);
+    to.WriteByte(quint8(Region));
+    to.WriteByte(quint8(ProductType));
+    to.WriteString(Agent);
+    to.WriteInt64(Asset::MasterIDAsNumber(AssetMasterID));
+    to.WriteString(RightsUsage);
+    to.WriteString(RightsTerritoryDuration);
+    to.WriteByte(quint8(Site));
+    to.WriteInt32(qint32(LicenseFee.Units()));
+    to.WriteUInt16(RoyaltyRate);
+    to.WriteInt16(Territory);
+    to.WriteByte(quint8(AssetType));
+    to.WriteInt32(qint32(GrossRoyalty.Units() >> 32));
+    to.WriteInt32(qint32(LicenseFee.Units() >> 32));
+    to.WriteString(AssetMasterID);
+}
+
+bool SaleFields::UnpersistData(BinaryReader& from) {
+    Type = ReadByteEnum<SaleType>(from);
+    StatementID = from.ReadGuid();
+    SalesDate = from.ReadDate();
+    const qint32 gross = from.ReadInt32();
+    InvoiceNumber = from.ReadString();
+    Collection = ReadByteEnum<SaleCollection>(from);
+    Exclusive = from.ReadBool();
+    Region = ReadByteEnum<SaleRegion>(from);
+    ProductType = ReadByteEnum<SaleProductType>(from);
+    Agent = from.ReadSharedString();
+    const qint64 masterNumber = from.ReadInt64();
+    RightsUsage = from.ReadSharedString();
+    RightsTerritoryDuration = from.ReadSharedString();
+    Site = ReadByteEnum<SaleSite>(from);
+    const qint32 fee = from.ReadInt32();
+    RoyaltyRate = from.ReadUInt16();
+    Territory = from.ReadInt16();
+    AssetType = ReadByteEnum<Velmora::AssetType>(from);
+    if (from.MinorVersion() >= 17) {
+        GrossRoyalty = Money::FromUnits(Join(gross, from.ReadInt32()));
+        LicenseFee = Money::FromUnits(Join(fee, from.ReadInt32()));
+    } else {
+        GrossRoyalty = Money::FromUnits(gross);
+        LicenseFee = Money::FromUnits(fee);
+    }
+    if (from.MinorVersion() >= 23)
+        AssetMasterID = from.ReadSharedString();
+    else if (masterNumber != -1)
+        AssetMasterID = QString::number(masterNumber);
+    return true;
+}
+
+} // namespace Velmora

@@ -1,0 +1,99 @@
+#include "agency/Sales.h"
+
+#include "agency/Boards.h"
+#include "agency/SaleTotals.h"
+#include "agency/Statements.h"
+#include "backend/VL.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+void Sales::RemoveOfStatement(const QUuid& statementID) {
+    std::vector<Item> lines;
+    for (const Item& sale : *this)
+        if (sale->Data().StatementID == statementID)
+            lines.push_back(sale);
+    for (const Item& sale : lines)
+        Remove(sale);
+}
+
+void Sales::Clear() {
+    byAsset_.reset();
+    byTerm_.reset();
+    byBoard_.reset();
+    EditableCollection::Clear();
+}
+
+Task<> Sales::Loaded() {
+    const auto totals = co_await AddUpStatements(Values());
+    for (auto total = totals.cbegin(); total != totals.cend(); ++total)
+        if (!Dbs::Statements().ContainsKey(total.key())) {
+            VL::ReportAppEvent(AppEvent::RecordsRefused, nullptr, QStringLiteral("Sales without their statement"));
+            RemoveOfStatement(total.key());
+        }
+}
+
+// The totals
+
+const AssetSaleAggregate& Sales::AssetSaleAggregate(const QString& masterID) const {
+    static const Velmora::AssetSaleAggregate nothing;
+    const auto* found = byAsset_ ? byAsset_->Find(masterID) : nullptr;
+    return found ? *found : nothing;
+}
+
+template <typename Totals>
+static const AssetsSaleAggregate& Find(const Totals& totals, const auto& key) {
+    static const AssetsSaleAggregate nothing;
+    if (!totals)
+        return nothing;
+    const auto found = totals->constFind(key);
+    return found == totals->cend() ? nothing : *found;
+}
+
+const AssetsSaleAggregate& Sales::TermSaleAggregate(qint32 termID) const {
+    return Find(byTerm_, termID);
+}
+
+const AssetsSaleAggregate& Sales::BoardSaleAggregate(const QUuid& boardID) const {
+    return Find(byBoard_, boardID);
+}
+
+Task<> Sales::AggregateAssetSales() {
+    QSet<QUuid> connect;
+    for (const auto& statement : Dbs::Statements())
+        if (statement->Type() == StatementType::Connect)
+            connect.insert(statement->ID());
+    byAsset_ = co_await AddUpAssetSales(Values(), connect);
+    Dbs::Assets().NotifyReset(false);
+    Dbs::Batches().NotifyReset(false);
+}
+
+Task<> Sales::AggregateBoardSales() {
+    byBoard_ = co_await AddUpBoardSales(Dbs::Boards().Values(), Dbs::Assets().Values(), byAsset_);
+    Dbs::Boards().NotifyReset(false);
+}
+
+Task<> Sales::AggregateTermSales() {
+    const auto batch = Dbs::Admin().ActiveBatch();
+    byTerm_ = co_await AddUpTermSales(Dbs::Assets().Values(), batch ? batch->ID() : QUuid(), byAsset_);
+    Dbs::Terms().NotifyReset(false);
+}
+
+Task<> Sales::RecalcStatements() {
+    const auto totals = co_await AddUpStatements(Values());
+    for (const auto& statement : Dbs::Statements().AsList()) {
+        const auto copy = std::make_shared<Statement>(*statement);
+        copy->Change([&](StatementFields& f) {
+            const StatementTotals total = totals.value(f.ID);
+            f.Actual_GrossRoyalty = total.GrossRoyalty.ToDecimal();
+            f.Actual_LicenseFee = total.LicenseFee.ToDecimal();
+        });
+        Dbs::Statements().AddOrUpdate(copy);
+    }
+}
+
+} // namespace Velmora
