@@ -15,13 +15,17 @@ namespace Velmora {
 
 namespace {
 
+/// From here on, drawings for small icons get finer lines, or they would look heavy beside the text.
+constexpr int LargeSize = 40;
+
 class DrawingEngine final : public QIconEngine {
 public:
     DrawingEngine(QString name, QByteArray drawing, NSImage::Ink ink)
         : name_(std::move(name)), drawing_(std::move(drawing)), ink_(ink) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override {
-        const double scale = painter->device()->devicePixelRatioF();
+        // That of the device itself would miss what a window is drawn into.
+        const double scale = std::max(painter->deviceTransform().m11(), 1.0);
         painter->drawPixmap(rect, scaledPixmap(rect.size() * scale, mode, state, scale));
     }
 
@@ -39,6 +43,8 @@ public:
             pixmap.fill(Qt::transparent);
             QPainter painter(&pixmap);
             auto drawing = drawing_;
+            if (size.height() >= LargeSize * scale)
+                drawing.replace("stroke-width=\"1.5\"", "stroke-width=\"0.9\"");
             QSvgRenderer renderer(drawing.replace("currentColor", color.toLatin1()));
             renderer.setAspectRatioMode(Qt::KeepAspectRatio);
             renderer.render(&painter);

@@ -36,8 +36,10 @@ void NSLabel::SetSecondary(bool secondary) {
 
 void NSLabel::UpdateInk() {
     QPalette inks;
+    // Which of them counts depends on the ground.
     if (secondary_)
-        inks.setColor(QPalette::WindowText, Theme::Current().Secondary);
+        for (const auto role : {QPalette::WindowText, QPalette::Text})
+            inks.setColor(role, Theme::Current().Secondary);
     setPalette(inks);
 }
 

@@ -34,7 +34,7 @@ int NSToolbarItem::FullWidth() const {
     const int shown = sizeHint().width();
     if (toolButtonStyle() == Qt::ToolButtonTextBesideIcon)
         return shown;
-    return shown + 4 + fontMetrics().size(Qt::TextShowMnemonic, text()).width() + 8;
+    return shown + fontMetrics().size(Qt::TextShowMnemonic, text()).width() + 18;
 }
 
 NSToolbar::NSToolbar(QWidget* parent) : QFrame(parent) {}

@@ -14,10 +14,9 @@ namespace {
 const Theme::Colors Light{
     .Chrome = 0xF4F4F4,
     .Sidebar = 0xECECEC,
-    .Content = 0xFCFCFC,
-    .Stripe = 0xF6F6F6,
+    .Content = 0xFFFFFF,
+    .Stripe = 0xF7F7F7,
     .Raised = 0xFFFFFF,
-    .Field = 0xFFFFFF,
     .Button = 0xFFFFFF,
     .ButtonHover = 0xF7F7F7,
     .ButtonPressed = 0xE9E9E9,
@@ -48,7 +47,6 @@ const Theme::Colors Dark{
     .Content = 0x1D1D1D,
     .Stripe = 0x222222,
     .Raised = 0x323232,
-    .Field = 0x181818,
     .Button = 0x3A3A3A,
     .ButtonHover = 0x434343,
     .ButtonPressed = 0x303030,
@@ -86,7 +84,7 @@ QPalette MakePalette(const Theme::Colors& colors) {
     const auto ink = [&](QPalette::ColorRole role, const QColor& color) { set(role, color, colors.Disabled); };
 
     ground(QPalette::Window, colors.Chrome);
-    ground(QPalette::Base, colors.Field);
+    ground(QPalette::Base, colors.Content);
     ground(QPalette::AlternateBase, colors.Stripe);
     ground(QPalette::Button, colors.Button);
     ground(QPalette::ToolTipBase, colors.Raised);

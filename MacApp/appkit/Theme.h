@@ -17,14 +17,13 @@ public:
         /// Menu bar, toolbar and strips.
         QColor Chrome;
         QColor Sidebar;
-        /// Lists, forms and pages.
+        /// Lists, pages and fields.
         QColor Content;
         /// Every other row of a list.
         QColor Stripe;
         /// Menus and pop-ups.
         QColor Raised;
 
-        QColor Field;
         QColor Button;
         QColor ButtonHover;
         QColor ButtonPressed;

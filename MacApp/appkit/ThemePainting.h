@@ -32,6 +32,9 @@ void Box(QPainter* painter, const QRectF& rect, const QColor& fill, const QColor
 /// The ring that shows where the keyboard is, inside the rectangle.
 void FocusRing(QPainter* painter, const QRectF& rect, double radius = Theme::Radius);
 
+/// Text fields and text areas have the same frame, which shows the keyboard focus.
+void FieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground);
+
 enum class Direction { Up, Down, Left, Right };
 
 void Chevron(QPainter* painter, const QRectF& rect, Direction direction, const QColor& color, double size = 8);

@@ -29,22 +29,13 @@ namespace {
 constexpr int CheckSize = 16;
 constexpr int ScrollBarWidth = 12;
 
-/// Text fields and scroll areas draw the same frame, which shows the keyboard focus.
-void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground) {
-    const auto& colors = Theme::Current();
-    const bool enabled = Has(option, QStyle::State_Enabled);
-    Box(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Border : colors.Hairline);
-    if (enabled && Has(option, QStyle::State_HasFocus))
-        FocusRing(painter, option->rect);
-}
-
 void DrawCheckBox(const QStyleOption* option, QPainter* painter) {
     const auto& colors = Theme::Current();
     const bool enabled = Has(option, QStyle::State_Enabled);
     const bool off = Has(option, QStyle::State_Off);
     const QRect box = option->rect;
     if (off) {
-        const auto fill = Has(option, QStyle::State_Sunken) ? colors.ButtonPressed : colors.Field;
+        const auto fill = Has(option, QStyle::State_Sunken) ? colors.ButtonPressed : colors.Content;
         const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Border;
         Box(painter, box, enabled ? fill : colors.Chrome, enabled ? outline : colors.Hairline, 4);
     } else {
@@ -66,7 +57,7 @@ void DrawRadioButton(const QStyleOption* option, QPainter* painter) {
     const bool on = Has(option, QStyle::State_On);
     const double radius = option->rect.width() / 2.0;
     const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Border;
-    const auto fill = !on ? colors.Field : enabled ? colors.Accent : colors.Disabled;
+    const auto fill = !on ? colors.Content : enabled ? colors.Accent : colors.Disabled;
     Box(painter, option->rect, fill, on ? QColor() : enabled ? outline : colors.Hairline, radius);
     if (on)
         Box(painter, QRectF(option->rect).adjusted(5, 5, -5, -5), enabled ? colors.OnAccent : colors.Chrome, {}, 3);
@@ -234,8 +225,11 @@ QSize ThemeStyle::sizeFromContents(ContentsType type, const QStyleOption* option
         const int width = iconOnly ? Theme::ControlHeight : std::max(contents.width() + 28, 72);
         return {width, std::max(contents.height() + 8, Theme::ControlHeight)};
     }
-    case CT_ToolButton:
-        return contents + QSize(12, 8);
+    case CT_ToolButton: {
+        const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
+        const bool hasLabel = button && button->toolButtonStyle == Qt::ToolButtonTextBesideIcon;
+        return contents + QSize(hasLabel ? 18 : 12, 8);
+    }
     case CT_LineEdit:
     case CT_ComboBox:
     case CT_SpinBox: {
@@ -359,14 +353,14 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         return;
     case PE_PanelLineEdit:
         if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
-            DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
+            FieldFrame(option, painter, option->palette.color(QPalette::Base));
         return;
     case PE_FrameLineEdit:
         return;
     case PE_Frame:
         // Lists and other scroll areas stand flush in their pane; only text areas are fields.
         if (qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget))
-            DrawFieldFrame(option, painter, {});
+            FieldFrame(option, painter, {});
         else if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
             Box(painter, option->rect, {}, colors.Hairline, 0);
         return;
@@ -452,6 +446,14 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
             QProxyStyle::drawControl(element, &label, painter, widget);
         }
         return;
+    case CE_ToolButtonLabel:
+        if (const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option)) {
+            auto label = *button;
+            if (label.toolButtonStyle == Qt::ToolButtonTextBesideIcon)
+                label.text.prepend(QChar::Nbsp);
+            QProxyStyle::drawControl(element, &label, painter, widget);
+        }
+        return;
     case CE_ToolBar:
         return;
     case CE_Splitter:
@@ -513,78 +515,6 @@ void ThemeStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
     default:
         QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
-}
-
-void ThemeStyle::DrawComboBox(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
-    const auto& colors = Theme::Current();
-    const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
-    const QRect arrow = subControlRect(CC_ComboBox, option, SC_ComboBoxArrow, widget);
-    const bool enabled = Has(option, State_Enabled);
-    if (combo->editable) {
-        DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
-    } else {
-        const bool pressed = Has(option, State_Sunken) || Has(option, State_On);
-        const auto fill = pressed                        ? colors.ButtonPressed
-                          : Has(option, State_MouseOver) ? colors.ButtonHover
-                                                         : colors.Button;
-        Box(painter, option->rect, enabled ? fill : QColor(), enabled ? colors.Border : colors.Hairline);
-        if (HasKeyboardFocus(option))
-            FocusRing(painter, option->rect);
-    }
-    Chevron(painter, arrow, Direction::Down, enabled ? colors.Secondary : colors.Disabled);
-}
-
-void ThemeStyle::DrawScrollBar(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
-    const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
-    if (slider->maximum <= slider->minimum)
-        return;
-    const bool busy = Has(option, State_MouseOver) || slider->activeSubControls.testFlag(SC_ScrollBarSlider);
-    const double margin = busy ? 2 : 3.5;
-    const QRectF rect = subControlRect(CC_ScrollBar, option, SC_ScrollBarSlider, widget);
-    const auto bar = slider->orientation == Qt::Horizontal ? rect.adjusted(2, margin, -2, -margin)
-                                                           : rect.adjusted(margin, 2, -margin, -2);
-    auto color = Theme::Current().Text;
-    color.setAlphaF(Has(option, State_Sunken) ? 0.55F : busy ? 0.42F : 0.28F);
-    Box(painter, bar, color, {}, std::min(bar.width(), bar.height()) / 2);
-}
-
-void ThemeStyle::DrawSlider(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
-    const auto& colors = Theme::Current();
-    const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
-    const QRectF handle = subControlRect(CC_Slider, option, SC_SliderHandle, widget);
-    const bool across = slider->orientation == Qt::Horizontal;
-    const bool enabled = Has(option, State_Enabled);
-    const QRectF all = option->rect;
-    const QRectF groove = across ? QRectF(all.left() + 4, handle.center().y() - 2, all.width() - 8, 4)
-                                 : QRectF(handle.center().x() - 2, all.top() + 4, 4, all.height() - 8);
-    Box(painter, groove, colors.Pressed, {}, 2);
-    auto done = groove;
-    if (across)
-        done.setRight(handle.center().x());
-    else
-        done.setTop(handle.center().y());
-    Box(painter, done, enabled ? colors.Accent : colors.Disabled, {}, 2);
-    const double size = 16;
-    const QRectF knob(handle.center().x() - size / 2, handle.center().y() - size / 2, size, size);
-    const auto fill = Has(option, State_Sunken) ? colors.ButtonPressed : colors.Button;
-    Box(painter, knob, enabled ? fill : colors.Chrome, enabled ? colors.Secondary : colors.Hairline, size / 2);
-    if (HasKeyboardFocus(option))
-        FocusRing(painter, knob.adjusted(-1, -1, 1, 1), size / 2 + 1);
-}
-
-void ThemeStyle::DrawSpinBox(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
-    const auto& colors = Theme::Current();
-    const auto* box = qstyleoption_cast<const QStyleOptionSpinBox*>(option);
-    DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
-    const auto step = [&](SubControl part, QAbstractSpinBox::StepEnabledFlag can, Direction direction) {
-        const QRect rect = subControlRect(CC_SpinBox, option, part, widget);
-        const bool active = box->stepEnabled.testFlag(can) && Has(option, State_Enabled);
-        if (active && box->activeSubControls == part && Has(option, State_MouseOver))
-            Box(painter, QRectF(rect).adjusted(1, 1, -2, -1), colors.Hover, {}, 3);
-        Chevron(painter, rect, direction, active ? colors.Secondary : colors.Disabled, 6);
-    };
-    step(SC_SpinBoxUp, QAbstractSpinBox::StepUpEnabled, Direction::Up);
-    step(SC_SpinBoxDown, QAbstractSpinBox::StepDownEnabled, Direction::Down);
 }
 
 } // namespace Velmora

@@ -1,8 +1,12 @@
 #include "shell/AppDelegate.h"
 
+#include "appkit/Guard.h"
 #include "appkit/Theme.h"
+#include "backend/VL.h"
 #include "catalogue/Refs.h"
+#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/Options.h"
 #include "shell/MacPlatform.h"
@@ -10,13 +14,26 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QProcess>
 #include <QStandardPaths>
 
 namespace Velmora {
 
 namespace {
 
+/// Time for the report of a failed start to get out.
+constexpr int LastWordsMs = 5000;
+
 AppDelegate* instance = nullptr;
+
+/// How a failure reads to people: what lies behind it says more than the step that failed.
+QString ToUser(const std::exception_ptr& failure) {
+    const auto inner = InnerOf(failure);
+    if (!inner)
+        return MessageOf(failure);
+    const auto innermost = InnerOf(inner);
+    return innermost ? MessageOf(inner) + '\n' + MessageOf(innermost) : MessageOf(inner);
+}
 
 } // namespace
 
@@ -39,25 +56,106 @@ AppDelegate::~AppDelegate() {
 bool AppDelegate::WillFinishLaunching() {
     QDir().mkpath(Env::DataPath());
     lock_.emplace(Env::DataPath() + "/velmora.lock");
-    // However long it runs, it holds the lock until it ends.
+    // It stays locked however long the program runs.
     lock_->setStaleLockTime(0);
     if (lock_->tryLock() || lock_->error() != QLockFile::LockFailedError)
         return true;
-    Env::Platform().ShowAlertDialog(Env::SoftName() + " is already running.", AlertStyle::Critical);
+    Env::Platform().ShowAlertDialog(Env::rsc(1312, Env::SoftName()), AlertStyle::Critical);
     return false;
 }
 
 void AppDelegate::DidFinishLaunching() {
-    QObject::connect(qApp, &QApplication::lastWindowClosed, &Terminate);
+    connect(qApp, &QApplication::lastWindowClosed, this, [this] {
+        // An alert before the main window is no last window.
+        if (window_)
+            Terminate();
+    });
     Forget(DidFinishLaunchingAsync());
 }
 
 Task<> AppDelegate::DidFinishLaunchingAsync() {
-    co_await Dbs::Options().UnpersistFromFile();
-    Refs::Phrases().Load(Dbs::Options().Data().UILanguage);
+    std::exception_ptr failure;
+    AppEvent event = AppEvent::InitRuntimeFailed;
+    try {
+        co_await InitRuntime();
+        event = AppEvent::LaunchFailed;
+        co_await Launch();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        co_await GiveUp(event, failure);
+}
+
+Task<> AppDelegate::InitRuntime() {
+    onDamage_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
+        dataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::FileOfOtherFormat
+                        || event == AppEvent::RecordDamaged;
+    });
+    co_await Env::Start();
+    Options& options = Dbs::Options();
+    if (options.Data().GlobalSequence == 0)
+        options.Set(MiscFlag::DarkTheme, Theme::SystemIsDark());
+    Theme::SetDark(options.Is(MiscFlag::DarkTheme));
+
+    const auto onUnhandled = [this](const std::exception_ptr& failure) { OnUnhandledException(failure); };
+    OnGuardedFailure(onUnhandled);
+    OnForgottenFailure(onUnhandled);
+}
+
+Task<> AppDelegate::Launch() {
     window_ = std::make_unique<MainWindowController>();
-    window_->Window().show();
-    window_->Activate();
+    window_->ShowWindow();
+    co_await Env::LoadCatalogue();
+    if (terminating_)
+        co_return;
+    Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
+    onDamage_.disconnect();
+    if (dataDamaged_)
+        Env::Platform().ShowAlertDialog(Env::rsc(1314), AlertStyle::Warning);
+    Env::Platform().InvokeOnMainThread([this] { window_->EvaluateStartupResult(); });
+
+    VL::ReportAppEvent(AppEvent::PreviousSession, nullptr, Dbs::Admin().Data().Session.AsJson());
+    Dbs::Admin().Change([](AdminFields& f) { f.Session = {}; });
+    AttachMenuCommands();
+}
+
+void AppDelegate::AttachMenuCommands() {
+    const auto attach = [this](MenuCommand command, UIEvent event, std::function<void()> action) {
+        window_->Menu().Item(command).SetAction([event, action = std::move(action)] {
+            Dbs::Admin().CountUse(event);
+            action();
+        });
+    };
+    attach(MenuCommand::Backup, UIEvent::MenuBackupInfo,
+           [] { Env::Platform().ShowAlertDialog(Env::BackupInfo(), AlertStyle::Information); });
+    attach(MenuCommand::GoToKRT, UIEvent::MenuPortalSite,
+           [] { Env::Platform().ShowInBrowser(Dbs::Options().Map(Service::KRTSITE)); });
+    attach(MenuCommand::GettingStarted, UIEvent::MenuGettingStarted,
+           [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.GettingStarted); });
+    attach(MenuCommand::CheckSoftUpdate, UIEvent::MenuCheckForUpdate,
+           [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.Download); });
+    attach(MenuCommand::Find, UIEvent::MenuFind, [this] { window_->FocusSearchField(); });
+}
+
+void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
+    if (std::exchange(unhandledExceptionShown_, true))
+        return;
+    VL::ReportAppEvent(AppEvent::UnhandledException, failure);
+    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(184));
+    Terminate();
+}
+
+Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
+    VL::ReportAppEvent(event, failure);
+    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(184));
+    if (window_) {
+        // Its going would end the program at once.
+        disconnect(qApp, nullptr, this, nullptr);
+        window_->Window().hide();
+    }
+    co_await Delay(LastWordsMs);
+    Terminate();
 }
 
 void AppDelegate::Terminate() {
@@ -67,8 +165,23 @@ void AppDelegate::Terminate() {
 Task<> AppDelegate::WillTerminate() {
     if (std::exchange(terminating_, true))
         co_return;
-    co_await Dbs::Options().PersistToFile();
-    QApplication::quit();
+    std::exception_ptr failure;
+    try {
+        if (window_) {
+            window_->RememberPlace();
+            window_->Window().hide();
+        }
+        co_await Env::HandleApplicationClosing();
+        lock_->unlock();
+        const QString program = QApplication::applicationFilePath();
+        if (Env::Current().RestartRequested && !QProcess::startDetached(program, {}))
+            throw Exception("The program could not be started again: " + program);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::ShutdownFailed, failure);
+    QApplication::exit();
 }
 
 } // namespace Velmora

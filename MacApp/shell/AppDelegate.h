@@ -1,9 +1,11 @@
 #pragma once
 
-#include "base/Clock.h"
+#include "backend/AppEvent.h"
+#include "base/Event.h"
 #include "base/Task.h"
 
 #include <QLockFile>
+#include <QObject>
 
 #include <memory>
 #include <optional>
@@ -12,16 +14,16 @@ namespace Velmora {
 
 class MainWindowController;
 
-/// Brings the program up in its order, and down again.
-class AppDelegate {
+/// Brings the program up in its order, and down again. There is one.
+class AppDelegate final : public QObject {
 public:
     AppDelegate();
-    ~AppDelegate();
+    ~AppDelegate() override;
 
     /// False when the program runs already on the same data. It says so then, and this one must end.
     bool WillFinishLaunching();
 
-    /// Starts the launch, which goes on by itself once the event loop runs.
+    /// Starts the launch, which goes on by itself while the event loop runs.
     void DidFinishLaunching();
 
     /// Saves everything and ends the program, whatever it is doing. With Env's restart flag set, a new one starts then.
@@ -29,10 +31,20 @@ public:
 
 private:
     Task<> DidFinishLaunchingAsync();
+    Task<> InitRuntime();
+    Task<> Launch();
+    void AttachMenuCommands();
+    void OnUnhandledException(const std::exception_ptr& failure);
+
+    /// Tells the user why the program cannot run, and ends it.
+    Task<> GiveUp(AppEvent event, std::exception_ptr failure);
     Task<> WillTerminate();
 
     std::optional<QLockFile> lock_;
     std::unique_ptr<MainWindowController> window_;
+    Connection onDamage_;
+    bool dataDamaged_ = false;
+    bool unhandledExceptionShown_ = false;
     bool terminating_ = false;
 };
 

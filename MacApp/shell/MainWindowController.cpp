@@ -1,14 +1,23 @@
 #include "shell/MainWindowController.h"
 
+#include "catalogue/Refs.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/Sections.h"
 #include "ui_MainWindow.h"
 
+#include <QScreen>
+
 namespace Velmora {
 
 namespace {
+
+/// As WindowMetrics keeps it.
+constexpr int Maximized = 2;
 
 MainWindowController* instance = nullptr;
 
@@ -30,10 +39,16 @@ MainWindowController::MainWindowController()
     ui_->toolAddPropertyReleases->SetImage(QStringLiteral("AddPropertyRelease"));
     ui_->toolCreateBatch->SetImage(QStringLiteral("CreateBatch"));
     ui_->searchField->Activated.connect([this] { Search(); });
+    ui_->mainArea->setBackgroundRole(QPalette::Base);
+    ui_->mainArea->setAutoFillBackground(true);
     // The sidebar keeps its width when the window grows.
     ui_->mainSplitter->setStretchFactor(1, 1);
     ui_->mainSplitter->setSizes({200, 1000});
     InitSourceList();
+    Localize();
+    ui_->sourceList->setFocus();
+    onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
+    onSaveTrouble_ = Dbs::SaveTroubleChanged.connect([this] { ShowSaveTrouble(); });
 }
 
 MainWindowController::~MainWindowController() {
@@ -53,9 +68,39 @@ void MainWindowController::InitSourceList() {
     ui_->sourceList->ShowAll();
 }
 
+void MainWindowController::ShowWindow() {
+    const WindowMetrics& last = Dbs::Options().Data().Windows[0];
+    const QRect place(last.Left, last.Top, last.Width, last.Height);
+    window_->resize(place.size());
+    // Its screen may be gone since.
+    if (QGuiApplication::screenAt(place.center()))
+        window_->move(place.topLeft());
+    if (last.State == Maximized)
+        window_->showMaximized();
+    else
+        window_->show();
+}
+
+void MainWindowController::RememberPlace() {
+    const QRect place = window_->normalGeometry();
+    WindowMetrics metrics(place.left(), place.top(), place.width(), place.height());
+    metrics.State = window_->isMaximized() ? Maximized : 0;
+    if (Dbs::Options().Data().Windows[0] != metrics)
+        Dbs::Options().Change([&](OptionsFields& f) { f.Windows[0] = metrics; });
+}
+
 void MainWindowController::Activate() {
-    active_ = true;
-    Localize();
+    GoToUISection(UISection::Batches);
+}
+
+void MainWindowController::EvaluateStartupResult() {
+    if (Dbs::Options().ShowLicenseOnStart())
+        Env::Platform().ShowAlertDialog(Env::LicenseText(), AlertStyle::Information);
+}
+
+void MainWindowController::ShowSaveTrouble() {
+    const QString& trouble = Dbs::SaveTrouble();
+    ui_->saveTrouble->SetText(trouble.isEmpty() ? QString() : Env::rsc(1313, trouble));
 }
 
 void MainWindowController::Localize() {
@@ -65,15 +110,16 @@ void MainWindowController::Localize() {
     ui_->toolAddModelReleases->SetLabel(title(424, Literals::Ellipsis));
     ui_->toolAddPropertyReleases->SetLabel(title(425, Literals::Ellipsis));
     ui_->toolCreateBatch->SetLabel(title(417));
+    ui_->batches->setPlaceholderText(title(418));
     ui_->batches->setToolTip(title(418).toHtmlEscaped());
     ui_->batches->setAccessibleName(title(418));
     ui_->searchField->setAccessibleName(title(419));
     ui_->toolbar->FitItems();
     ui_->sourceList->ReloadData();
-    GoToUISection(section_.value_or(UISection::Batches));
     if (pane_)
         pane_->Localize();
     LocalizeSearchField();
+    ShowSaveTrouble();
 }
 
 void MainWindowController::LocalizeSearchField() {
@@ -102,7 +148,7 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
 }
 
 void MainWindowController::SelectTab(UISection section) {
-    if (!active_) {
+    if (!Dbs::Loaded()) {
         Env::Platform().ShowAlertDialog(Env::rsc(987), AlertStyle::Warning);
         return;
     }
@@ -115,14 +161,17 @@ void MainWindowController::SelectTab(UISection section) {
     section_.reset();
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
+    Dbs::Admin().CountUse(next.visited);
     ui_->mainAreaLayout->addWidget(pane_->View());
     pane_->Load();
     section_ = section;
     LocalizeSearchField();
 }
 
-QString MainWindowController::SearchText() const {
-    return ui_->searchField->text();
+FilterData MainWindowController::GetFilterData() const {
+    FilterData filter(ui_->searchField->text());
+    filter.ActiveBatch = Dbs::Admin().ActiveBatch();
+    return filter;
 }
 
 void MainWindowController::FocusSearchField() {
@@ -131,6 +180,7 @@ void MainWindowController::FocusSearchField() {
 }
 
 void MainWindowController::Search() {
+    Dbs::Admin().CountUse(UIEvent::Search);
     if (pane_)
         pane_->Refresh();
 }

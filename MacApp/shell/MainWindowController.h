@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Event.h"
+#include "grids/FilterData.h"
 #include "shell/MainMenu.h"
 #include "viewmodels/UISection.h"
 
@@ -30,8 +32,15 @@ public:
 
     MainMenu& Menu() { return *menu_; }
 
+    /// Where it stood when the program ran last.
+    void ShowWindow();
+    void RememberPlace();
+
     /// Fills the window once the account's records are loaded.
     void Activate();
+
+    /// Tells what the user has to know or do first.
+    void EvaluateStartupResult();
 
     /// Takes all texts from the phrases of the current language.
     void Localize();
@@ -43,23 +52,24 @@ public:
 
     NSVLViewController* Pane() { return pane_.get(); }
 
-    QString SearchText() const;
+    /// What the lists show just now, by the search field and the active batch.
+    FilterData GetFilterData() const;
     void FocusSearchField();
 
 private:
-    class Window;
-
     void InitSourceList();
     void SelectTab(UISection section);
     void LocalizeSearchField();
     void Search();
+    void ShowSaveTrouble();
 
     std::unique_ptr<QMainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;
     std::unique_ptr<MainMenu> menu_;
     std::optional<UISection> section_;
     std::unique_ptr<NSVLViewController> pane_;
-    bool active_ = false;
+    Connection onLanguage_;
+    Connection onSaveTrouble_;
 };
 
 } // namespace Velmora

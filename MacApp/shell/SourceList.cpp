@@ -75,7 +75,7 @@ QVariant SourceListDataSource::data(const QModelIndex& index, int role) const {
 
 Qt::ItemFlags SourceListDataSource::flags(const QModelIndex& index) const {
     return index.parent().isValid() ? Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren
-                                    : Qt::ItemIsEnabled;
+                                    : Qt::NoItemFlags;
 }
 
 QSize SourceListDelegate::sizeHint(const QStyleOptionViewItem&, const QModelIndex& index) const {
@@ -168,6 +168,8 @@ void SourceListView::paintEvent(QPaintEvent* event) {
 void SourceListView::resizeEvent(QResizeEvent* event) {
     NSOutlineView::resizeEvent(event);
     scheduleDelayedItemsLayout();
+    if (currentIndex().isValid())
+        scrollTo(currentIndex());
 }
 
 bool SourceListView::viewportEvent(QEvent* event) {

@@ -39,7 +39,7 @@ private:
     std::vector<std::unique_ptr<SourceListItem>> children_;
 };
 
-/// Hands the tree to the view. Groups can't be selected.
+/// Hands the tree to the view. Groups can't be selected, and the keyboard skips them.
 class SourceListDataSource final : public QAbstractItemModel {
 public:
     using QAbstractItemModel::QAbstractItemModel;

@@ -111,6 +111,11 @@ public:
     /// As a new account begins.
     void Reset();
 
+    /// Counts one use of a command.
+    void CountUse(UIEvent event) {
+        Change([event](AdminFields& f) { f.Session.IncUIEvent(event); });
+    }
+
     /// Nobody ever signed in: the preferences come first.
     bool MemberConfigNeeded() const { return !Data().LoginData.ArePresent(); }
 

@@ -1,11 +1,18 @@
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
+#include "catalogue/Refs.h"
+#include "runtime/Env.h"
 
 #include <gmock/gmock.h>
 
 int main(int argc, char** argv) {
-    Velmora::NSApplication application(argc, argv);
-    Velmora::Theme::Install();
+    using namespace Velmora;
+    NSApplication application(argc, argv);
+    NSApplication::setQuitOnLastWindowClosed(false);
+    Theme::Install();
+    // The phrases are loaded once, by whichever test needs the first one.
+    Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
+    Refs::Phrases();
     testing::InitGoogleMock(&argc, argv);
     return RUN_ALL_TESTS();
 }

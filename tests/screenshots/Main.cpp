@@ -1,10 +1,12 @@
+#include "appkit/NSAlert.h"
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
+#include "desktop/DesktopTest.h"
 #include "shell/MainWindowController.h"
-#include "support/Await.h"
-#include "support/TestWorld.h"
 
 #include <QDir>
+#include <QMenu>
+#include <QMenuBar>
 #include <QPainter>
 
 using namespace Velmora;
@@ -26,6 +28,30 @@ void Shoot(QWidget& window, const QString& name) {
     }
 }
 
+void ShootAll() {
+    MainWindowController main;
+    main.Window().resize(1440, 900);
+    main.Window().show();
+    main.Activate();
+    Shoot(main.Window(), "main");
+
+    main.GoToUISection(UISection::Sales);
+    main.Window().resize(720, 480);
+    Shoot(main.Window(), "small");
+
+    QMenu& file = *main.Window().menuBar()->actions().constFirst()->menu();
+    file.popup({});
+    file.setActiveAction(file.actions().constLast());
+    Shoot(file, "menu");
+    file.close();
+
+    NSAlert alert(Env::rsc(158), Env::ErrorIncompatibleDbs(), AlertStyle::Critical, nullptr);
+    alert.AddButton(Env::rsc(144));
+    alert.AddButton(Env::rsc(145));
+    alert.show();
+    Shoot(alert, "alert");
+}
+
 } // namespace
 
 /// Writes pictures of the program's windows, in both themes, to the folder that is named.
@@ -33,19 +59,18 @@ int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     NSApplication application(argc, argv);
+    NSApplication::setQuitOnLastWindowClosed(false);
     folder.setPath(application.arguments().value(1, QStringLiteral("screenshots")));
     folder.mkpath(QStringLiteral("."));
 
+    const QTemporaryDir data;
+    Env::Current().RootPath = data.path();
     Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
     Env::Current().Platform = std::make_shared<TestPlatform>();
     Theme::Install();
-
-    MainWindowController main;
-    main.Window().resize(1200, 760);
-    main.Window().show();
-    main.Activate();
+    OpenNewAccount();
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
-        Shoot(main.Window(), QStringLiteral("main"));
+        ShootAll();
     }
 }

@@ -1,0 +1,40 @@
+#include "appkit/NSAlert.h"
+
+#include "desktop/DesktopTest.h"
+
+#include <QPushButton>
+#include <QTimer>
+
+namespace Velmora {
+
+namespace {
+
+struct Answer {
+    const char* how;
+    Qt::Key key;
+    int expected;
+};
+
+TEST(NSAlertTest, AnswersWithTheButtonPressed) {
+    for (const auto& [how, key, expected] :
+         {Answer{"Return presses the first", Qt::Key_Return, 0}, Answer{"Escape presses none", Qt::Key_Escape, -1}}) {
+        NSAlert alert("Delete", "Delete <b>3</b> of 5 & more?", AlertStyle::Warning, nullptr);
+        alert.AddButton("Delete & Go");
+        alert.AddButton("Cancel");
+        QTimer::singleShot(0, &alert, [&] { QTest::keyClick(&alert, key); });
+        EXPECT_EQ(alert.RunModal(), expected) << how;
+    }
+    NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
+    alert.AddButton("Delete");
+    alert.AddButton("Cancel");
+    QTimer::singleShot(0, &alert, [&] {
+        auto* cancel = alert.findChildren<QPushButton*>().last();
+        EXPECT_EQ(cancel->text(), "Cancel");
+        QTest::mouseClick(cancel, Qt::LeftButton);
+    });
+    EXPECT_EQ(alert.RunModal(), 1);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,16 @@
+#include "desktop/DesktopTest.h"
+
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+
+namespace Velmora {
+
+void OpenNewAccount() {
+    Await(Dbs::Options().UnpersistFromFile());
+    Env::Init(Dbs::Options().SafeActiveAccountDirName());
+    Await(Dbs::Admin().UnpersistFromFile());
+    Await(Dbs::UnpersistFromFileAsync());
+}
+
+} // namespace Velmora

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "support/TestWorld.h"
+
+#include <QTest>
+#include <QWidget>
+
+namespace Velmora {
+
+/// Opens an account in Env's folders that has nothing in it yet.
+void OpenNewAccount();
+
+/// A test of windows, over an open account that has nothing in it yet.
+class DesktopTest : public TestWorld {
+protected:
+    DesktopTest() { OpenNewAccount(); }
+
+    /// A widget of a window by its name in the form.
+    template <typename Widget>
+    static Widget& Find(const QWidget& window, const char* name) {
+        auto* found = window.findChild<Widget*>(QString::fromLatin1(name));
+        if (!found)
+            throw Exception(QStringLiteral("There is no widget ") + name);
+        return *found;
+    }
+};
+
+} // namespace Velmora

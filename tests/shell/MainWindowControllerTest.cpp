@@ -1,0 +1,178 @@
+#include "shell/MainWindowController.h"
+
+#include "appkit/MessageBar.h"
+#include "appkit/NSSearchField.h"
+#include "appkit/NSToolbar.h"
+#include "catalogue/Refs.h"
+#include "desktop/DesktopTest.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "shell/NSVLViewController.h"
+#include "shell/SourceList.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+class MainWindowTest : public DesktopTest {
+protected:
+    MainWindowTest() {
+        window().resize(1200, 800);
+        window().show();
+    }
+
+    QWidget& window() { return controller_.Window(); }
+
+    /// As the user does: a row of the sidebar is found by its title.
+    void Click(const QString& title) {
+        auto& list = Find<SourceListView>(window(), "sourceList");
+        const auto rows = list.model()->match(list.model()->index(0, 0, {}), Qt::DisplayRole, title, -1,
+                                              Qt::MatchExactly | Qt::MatchRecursive);
+        ASSERT_FALSE(rows.isEmpty()) << title.toStdString();
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(rows.last()).center());
+    }
+
+    quint32 UsesOf(UIEvent event) const { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
+
+    MainWindowController controller_;
+    NSSearchField& search_ = Find<NSSearchField>(window(), "searchField");
+};
+
+TEST_F(MainWindowTest, AClickOnASectionShowsItsPane) {
+    controller_.Activate();
+    EXPECT_EQ(controller_.CurrentSection(), UISection::Batches);
+    const QPointer<QWidget> first = controller_.Pane()->View();
+
+    Click("Keywords");
+    EXPECT_EQ(controller_.CurrentSection(), UISection::Terms);
+    RunDue();
+    EXPECT_TRUE(controller_.Pane()->View()->isVisible());
+    EXPECT_EQ(controller_.Pane()->View()->size(), Find<QWidget>(window(), "mainArea").size());
+    EXPECT_EQ(search_.placeholderText(), "Search keywords");
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(first);
+
+    const auto* pane = controller_.Pane();
+    Click("Keywords");
+    Click("Catalog"); // a heading
+    EXPECT_EQ(controller_.Pane(), pane);
+    EXPECT_EQ(UsesOf(UIEvent::GoToKeywords), 1U);
+}
+
+TEST_F(MainWindowTest, SidebarAndPaneAgreeHoweverASectionIsReached) {
+    controller_.Activate();
+    auto& list = Find<SourceListView>(window(), "sourceList");
+    const int rows[] = {1, 2, 3, 4, 5, 6, 7, 9, 10, 12, 13, 14, 16};
+    for (int section = 0; section < 13; ++section) {
+        controller_.GoToUISection(UISection(section));
+        EXPECT_EQ(controller_.CurrentSection(), UISection(section));
+        EXPECT_EQ(list.SelectedRow(), rows[section]);
+    }
+    list.setFocus();
+    QTest::keyClick(&list, Qt::Key_Up);
+    EXPECT_EQ(controller_.CurrentSection(), UISection::Stats) << "past the heading";
+}
+
+TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
+    controller_.Activate();
+    controller_.GoToUISection(UISection::Assets);
+    controller_.FocusSearchField();
+    QTest::keyClicks(&search_, "\"red car\" sky");
+    QTest::keyClick(&search_, Qt::Key_Return);
+    EXPECT_EQ(UsesOf(UIEvent::Search), 1U);
+    EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
+
+    controller_.GoToUISection(UISection::Sync);
+    EXPECT_FALSE(search_.isVisible());
+    controller_.GoToUISection(UISection::Reviews);
+    EXPECT_TRUE(search_.isVisible());
+    QTest::keyClick(&search_, Qt::Key_Escape);
+    EXPECT_TRUE(controller_.GetFilterData().IsEmpty());
+}
+
+TEST_F(MainWindowTest, AnotherLanguageRetitlesEverythingAtOnce) {
+    controller_.Activate();
+    controller_.GoToUISection(UISection::Terms);
+    const auto* pane = controller_.Pane();
+    QStringList texts(1320);
+    texts[182] = "Datei";
+    texts[417] = "Paket anlegen";
+    texts[13] = "Stichwörter";
+    texts[931] = "Stichwörter suchen";
+    QFile file(Folder("textde.txt"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(texts.join('\n').toUtf8());
+    file.close();
+    ASSERT_TRUE(QFile::copy(Env::Resource("texten.txt"), Folder("texten.txt")));
+    const QString resources = std::exchange(Env::Current().ResourcePath, Folder());
+
+    Refs::Phrases().Reset("de");
+    EXPECT_EQ(Find<QMenuBar>(window(), "menuBar").actions().constFirst()->text(), "&Datei");
+    EXPECT_EQ(Find<NSToolbarItem>(window(), "toolCreateBatch").text(), "Paket anlegen");
+    EXPECT_EQ(search_.placeholderText(), "Stichwörter suchen");
+    EXPECT_EQ(controller_.Pane(), pane);
+    Click("Stichwörter");
+
+    Env::Current().ResourcePath = resources;
+    Refs::Phrases().Reset("en");
+    Click("Keywords");
+}
+
+TEST_F(MainWindowTest, TellsAsLongAsChangesCannotBeSaved) {
+    controller_.Activate();
+    auto& trouble = Find<MessageBar>(window(), "saveTrouble");
+    EXPECT_FALSE(trouble.isVisible());
+
+    // No file can be written in the place of a folder, not even by an administrator.
+    QDir().mkpath(Dbs::Admin().NewPath());
+    Dbs::Admin().NotifyChanged();
+    Await(Dbs::PersistIfDirtyAsync(true));
+    EXPECT_TRUE(trouble.isVisible());
+
+    QDir().rmdir(Dbs::Admin().NewPath());
+    Await(Dbs::PersistIfDirtyAsync(true));
+    EXPECT_FALSE(trouble.isVisible());
+}
+
+TEST_F(MainWindowTest, StandsWhereItStood) {
+    window().setGeometry(40, 50, 900, 600);
+    controller_.RememberPlace();
+    MainWindowController next;
+    next.ShowWindow();
+    EXPECT_EQ(next.Window().size(), QSize(900, 600));
+}
+
+class EarlyWindowTest : public TestWorld {};
+
+TEST_F(EarlyWindowTest, ASectionChosenTooEarlyIsShownOnceTheCatalogIsLoaded) {
+    Env::Init("Account3");
+    MainWindowController controller;
+    controller.Window().show();
+    controller.GoToUISection(UISection::Batches);
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(987)));
+    EXPECT_FALSE(controller.Pane());
+
+    Await(Dbs::UnpersistFromFileAsync());
+    controller.Activate();
+    EXPECT_TRUE(controller.Pane());
+}
+
+TEST_F(EarlyWindowTest, ASectionThatFailsIsReportedAndTheSidebarGoesOn) {
+    SourceListView list;
+    auto& group = list.Data().AddGroup(420);
+    int clicks = 0;
+    group.AddItem(252, "Batches", [] { throw Exception("No pane"); });
+    group.AddItem(179, "Assets", [&] { ++clicks; });
+    list.ShowAll();
+    list.SelectRow(1);
+    EXPECT_EQ(Events(), std::vector{AppEvent::SectionSwitchFailed});
+    list.SelectRow(2);
+    EXPECT_EQ(clicks, 1);
+}
+
+} // namespace
+
+} // namespace Velmora
