@@ -187,7 +187,7 @@ enum class AppEvent {
     ImageApiSignInFailed = 1221,
     UploadNotFilled = 1222,
     BatchNotCreated = 1223,
-    VideoInfoMissing = 1224,
+    FileNotImported = 1224,
     ChunkNotUploaded = 1226,
     PortfolioCountUnreadable = 1227,
     ListLacksKey = 1228,

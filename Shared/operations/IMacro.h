@@ -2,6 +2,9 @@
 
 #include <QString>
 
+#include <algorithm>
+#include <cmath>
+
 namespace Velmora {
 
 /// A background operation as those see it that work on its behalf: what they report shows as its own.
@@ -15,6 +18,10 @@ public:
     /// A percentage.
     virtual int Progress() const = 0;
     virtual void SetProgress(int progress) = 0;
+
+    void SetProgress(qsizetype done, qsizetype all) {
+        SetProgress(int(std::nearbyint(100.0 * double(done) / double(std::max<qsizetype>(all, 1)))));
+    }
 
     /// Says what it is doing now. An empty text clears what is shown.
     virtual void ReportAction(const QString& action) = 0;

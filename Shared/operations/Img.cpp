@@ -2,21 +2,16 @@
 
 #include "backend/VL.h"
 #include "base/Exception.h"
+#include "operations/FileKind.h"
 #include "runtime/Env.h"
 #include "runtime/GuidTools.h"
 
 #include <QFile>
-#include <QFileInfo>
 #include <QLocale>
 
 namespace Velmora {
 
 namespace {
-
-constexpr std::pair<QStringView, ImgType> ExtensionTypes[] = {
-    {u"eps", ImgType::eps}, {u"mov", ImgType::mov}, {u"mp4", ImgType::mov},
-    {u"tif", ImgType::tif}, {u"pdf", ImgType::pdf},
-};
 
 /// Deletes the file if there is one, and throws what stands in the way.
 void Remove(const QString& path) {
@@ -41,11 +36,18 @@ bool Img::ImageExists(ImgSize size, const QUuid& owner, ImgType type) {
 }
 
 ImgType Img::ImgTypeFromPath(const QString& path) {
-    const QString extension = QFileInfo(path).suffix().toLower();
-    for (const auto& [known, type] : ExtensionTypes)
-        if (extension == known)
-            return type;
-    return ImgType::jpg;
+    switch (FileKindOf(path)) {
+    case FileKind::Tiff:
+        return ImgType::tif;
+    case FileKind::Vector:
+        return ImgType::eps;
+    case FileKind::Video:
+        return ImgType::mov;
+    case FileKind::Pdf:
+        return ImgType::pdf;
+    default:
+        return ImgType::jpg;
+    }
 }
 
 void Img::DeleteIfExists(const QString& path) {

@@ -1,5 +1,8 @@
 #include "operations/Macro.h"
 
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+
 namespace Velmora {
 
 void Macro::SetRunning(bool running) {
@@ -10,6 +13,13 @@ void Macro::SetRunning(bool running) {
 void Macro::SetProgress(int progress) {
     progress_ = progress;
     Progressed(progress);
+}
+
+bool Macro::TestAndReportExecIsAllowed() {
+    if (Dbs::Loaded())
+        return true;
+    Env::Platform().ShowAlertDialog(Env::rsc(987), AlertStyle::Warning);
+    return false;
 }
 
 std::stop_token Macro::NewToken() {

@@ -33,6 +33,7 @@ public:
 
     /// Raises Progressed each time.
     void SetProgress(int progress) override;
+    using IMacro::SetProgress;
 
     void ReportAction(const QString& action) override { ActionChanged(action); }
 
@@ -54,6 +55,9 @@ protected:
         Macro& macro_;
         std::stop_token token_;
     };
+
+    /// Whether the account's records are there to work with. If not, the user is told.
+    static bool TestAndReportExecIsAllowed();
 
     /// A new source for one item or request of a run; Cancel reaches it from now on.
     std::stop_token NewToken();

@@ -114,9 +114,13 @@ QString Release::GetFilenameForKRT() const {
     return QStringLiteral("%1-%2%3").arg(name, QString::number(std::abs(qint64(number))), extension);
 }
 
-void Release::Delete() {
+void Release::DeletePictures() const {
     Img::DeleteAll(ID(), ImgType::jpg);
     Img::Delete(ImgSize::Release, ID(), ImgType::pdf);
+}
+
+void Release::Delete() {
+    DeletePictures();
     auto& releases = Dbs::Releases();
     const auto stored = releases[ID()];
     releases.Remove(stored ? stored : std::make_shared<Release>(*this));

@@ -143,6 +143,9 @@ public:
     /// the model do, since that is how a release is known there: never change how it is made.
     QString GetFilenameForKRT() const;
 
+    /// Any thread may call it.
+    void DeletePictures() const;
+
     /// Deletes it with its pictures, and takes it off all assets. The document stays where it came from.
     void Delete();
 };

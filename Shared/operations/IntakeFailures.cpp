@@ -1,0 +1,35 @@
+#include "operations/IntakeFailures.h"
+
+#include "base/Exception.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+QString IntakeFailures::Add(const QString& fileName, const std::exception_ptr& failure) {
+    QString reason = MessageOf(failure);
+    if (const QString behind = MessageOf(InnerOf(failure)); !behind.isEmpty())
+        reason += Literals::LabelSeparator % behind;
+    Add(fileName, reason);
+    return Env::rsc(146) % Literals::LabelSeparator % reason;
+}
+
+void IntakeFailures::Add(const QString& fileName, const QString& reason) {
+    lines_ << fileName % Literals::LabelSeparator % reason;
+}
+
+void IntakeFailures::ShowAlert() {
+    constexpr qsizetype Shown = 10;
+    if (lines_.isEmpty())
+        return;
+    QStringList message = {Env::rsc(483, lines_.size()), {}};
+    message += lines_.first(std::min(Shown, lines_.size()));
+    if (lines_.size() > Shown)
+        message << Literals::Ellipsis.toString();
+    lines_.clear();
+    Env::Platform().ShowAlertDialog(message.join(Literals::AlertLineBreak), AlertStyle::Warning);
+}
+
+} // namespace Velmora

@@ -1,0 +1,116 @@
+#include "operations/Macros.h"
+#include "operations/QueueMacro.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+using MacroTest = TestWorld;
+
+/// Takes its items at the clock's pace, fails at 13 and stops for good at 99.
+class TestQueue : public QueueMacro<int> {
+public:
+    TestQueue() : QueueMacro(AppEvent::UploadFailed) {}
+
+    void Request(int item) {
+        Enqueue(item);
+        Start();
+    }
+
+    std::vector<int> handled;
+    int ends = 0;
+
+private:
+    Task<> HandleAsync(int item) override {
+        co_await Delay(10, NewToken());
+        if (item == 13)
+            throw Exception("Unlucky");
+        handled.push_back(item);
+    }
+
+    bool MayGoOn() override { return queue_.front() != 99; }
+
+    void WhenDone() override { ++ends; }
+};
+
+TEST_F(MacroTest, TellsOfItsStateAndProgress) {
+    class Plain : public Macro {
+    } macro;
+
+    std::vector<QString> told;
+    const Connection status = macro.StatusChanged.connect([&](bool on) { told.push_back(on ? "on" : "off"); });
+    const Connection progress = macro.Progressed.connect([&](int n) { told.push_back(QString::number(n)); });
+    const Connection action = macro.ActionChanged.connect([&](const QString& text) { told.push_back(text); });
+    macro.SetRunning(true);
+    macro.SetRunning(true);
+    macro.SetProgress(5);
+    macro.SetProgress(5);
+    // Halves go to the even neighbour.
+    macro.SetProgress(1, 40);
+    macro.SetProgress(3, 40);
+    macro.SetProgress(0, 0);
+    macro.ReportAction("{0} stays");
+    macro.SetRunning(false);
+    EXPECT_EQ(told, (std::vector<QString>{"on", "5", "5", "2", "8", "0", "{0} stays", "off"}));
+}
+
+TEST_F(MacroTest, AQueueTakesEachItemOnceAndPassesOverWhatFails) {
+    ManualClock clock;
+    TestQueue queue;
+    for (const int item : {1, 2, 13, 2, 3})
+        queue.Request(item);
+    EXPECT_TRUE(queue.Running());
+    // The first is being worked on, so it may be asked for again.
+    queue.Request(1);
+    RunDue();
+    while (queue.Running()) {
+        clock.Advance(10);
+        RunDue();
+    }
+    EXPECT_EQ(queue.handled, (std::vector{1, 2, 3, 1}));
+    EXPECT_EQ(queue.ends, 1);
+    EXPECT_EQ(CountOf(AppEvent::UploadFailed), 1);
+}
+
+TEST_F(MacroTest, CancellingStopsTheItemInWorkAlone) {
+    ManualClock clock;
+    TestQueue queue;
+    queue.Cancel();
+    queue.Request(1);
+    queue.Request(2);
+    RunDue();
+    queue.Cancel();
+    RunDue();
+    clock.Advance(10);
+    RunDue();
+    EXPECT_EQ(queue.handled, std::vector{2});
+    EXPECT_EQ(CountOf(AppEvent::UploadFailed), 0);
+    EXPECT_FALSE(queue.Running());
+}
+
+TEST_F(MacroTest, AQueueThatMayNotGoOnKeepsItsItemsForTheNextRequest) {
+    ManualClock clock;
+    TestQueue queue;
+    queue.Request(99);
+    EXPECT_FALSE(queue.Running());
+    queue.Request(99);
+    EXPECT_EQ(queue.ends, 2);
+}
+
+TEST_F(MacroTest, NothingStartsBeforeTheCatalogueIsLoaded) {
+    class Careful : public Macro {
+    public:
+        using Macro::TestAndReportExecIsAllowed;
+    };
+
+    EXPECT_FALSE(Careful::TestAndReportExecIsAllowed());
+    EXPECT_EQ(Platform().alerts, QStringList("Your catalog is still loading. Try again in a moment."));
+    Await(Dbs::UnpersistFromFileAsync());
+    EXPECT_TRUE(Careful::TestAndReportExecIsAllowed());
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
+} // namespace
+
+} // namespace Velmora
