@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetFields.h"
+#include "catalogue/Country.h"
 #include "operations/Img.h"
 #include "runtime/PersistableRootCollection.h"
 
@@ -10,6 +11,7 @@ namespace Velmora {
 
 class Batch;
 enum class BatchType;
+struct AssetSaleAggregate;
 
 /// A photo, an illustration or a video of the user's, with all that the agency wants to know about it.
 ///
@@ -256,6 +258,69 @@ public:
     bool SuppressErrors() const;
     bool IgnoreKeywordErrors() const;
     AssetTPlusNomination Nomination() const;
+
+    // What lists and forms show of it. The names of controlled values are those of vocabulary/ControlledValues.h.
+
+    QString StatusStr() const { return StatusAsStr(Status(), IsUploading()); }
+
+    qint32 StatusSortOrder() const { return StatusAsSortOrder(Status(), IsUploading()); }
+
+    QString TypeStr() const { return TypeAsStr(Type()); }
+
+    QString NominationStr() const { return NominationAsStr(Nomination()); }
+
+    QString ViewsIndicationStr() const { return ViewsIndicationAsStr(ViewsIndication()); }
+
+    AssetLumbreCollection LumbreCollection() const {
+        return LumbreCollectionFromRaw(RawLumbreCollection(), CollectionCode());
+    }
+
+    QString LumbreCollectionStr() const { return LumbreCollectionAsStr(LumbreCollection()); }
+
+    /// Whether it is in the premium collection by what the agency's own code says.
+    bool IsTalliskPlus() const {
+        return RawLumbreCollection() == AssetLumbreCollection::Tallisk
+               && QuarrinCollectionIndicatesTalliskPlus(CollectionCode());
+    }
+
+    /// The sites that sell it. Empty when it is not active.
+    QString PublishedStr() const;
+    qint32 PublishedSortOrder() const;
+
+    /// Empty when it has none.
+    QString LumbreIDStr() const { return LumbreID() == -1 ? QString() : QString::number(LumbreID()); }
+
+    QString ShootCountryCode() const { return ShootCountry() ? ShootCountry()->IsoCode : QString(); }
+
+    QString ShootCountryName() const { return ShootCountry() ? ShootCountry()->Name : QString(); }
+
+    QString ClipLengthStr() const;
+
+    /// What messages call its event or brief.
+    QString UIName() const;
+
+    /// The first of the sites that it is meant for; 0 for none.
+    qint32 SiteDestination1() const { return SiteDestination().empty() ? 0 : SiteDestination().front(); }
+
+    void SetSiteDestination1(qint32 site) {
+        SetSiteDestination(site ? std::vector{site} : std::vector<qint32>());
+    }
+
+    qint32 TermCount() const { return qint32(TermRefs().Count()); }
+
+    /// Without candidates, if the settings say so.
+    qint32 SmartTermCount() const;
+
+    qint32 ReleaseCount() const { return qint32(ReleaseRefs().Count()); }
+
+    bool HasLocalReleases() const { return ReleaseCount() > 0; }
+
+    qint32 ReleaseErrorCount() const { return ReleaseRefs().ErrorCount(); }
+
+    /// What it sold. All zero for an asset that never did.
+    const AssetSaleAggregate& Sales() const;
+    Decimal DownloadsPerMonth() const;
+    Decimal RoyaltyPerMonth() const;
 
     // What may be done with it, and which lists show it.
 

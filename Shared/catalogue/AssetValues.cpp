@@ -1,0 +1,60 @@
+#include "agency/Sales.h"
+#include "catalogue/Asset.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Options.h"
+#include "runtime/Util.h"
+
+#include <limits>
+
+namespace Velmora {
+
+QString Asset::PublishedStr() const {
+    if (Status() != AssetStatus::Active)
+        return {};
+    if (!PublishedValid())
+        return Literals::UnknownCode.toString();
+    QStringList sites;
+    if (PublishedQUARRIN())
+        sites << QStringLiteral("Quarrin");
+    if (PublishedLUMBRE())
+        sites << QStringLiteral("Lumbre");
+    return sites.join(QStringLiteral(" + "));
+}
+
+qint32 Asset::PublishedSortOrder() const {
+    if (Status() != AssetStatus::Active)
+        return 0;
+    if (!PublishedValid())
+        return 5;
+    if (PublishedLUMBRE())
+        return PublishedQUARRIN() ? 4 : 2;
+    return PublishedQUARRIN() ? 3 : std::numeric_limits<qint32>::max();
+}
+
+QString Asset::ClipLengthStr() const {
+    return Util::TimeSpanWithFrames(ClipLength() / DateTime::TicksPerMillisecond, VideoFramerate());
+}
+
+QString Asset::UIName() const {
+    return Env::rsc(IsEditorial() ? 310 : 311);
+}
+
+qint32 Asset::SmartTermCount() const {
+    return Dbs::Options().Is(Switch::OnlyCountCVTerms) ? qint32(TermRefs().ValidCount()) : TermCount();
+}
+
+const AssetSaleAggregate& Asset::Sales() const {
+    return Dbs::Sales().AssetSaleAggregate(MasterID());
+}
+
+Decimal Asset::DownloadsPerMonth() const {
+    return Util::ValuePerMonth(Decimal(Sales().Downloads), Util::DateSinceKRT(UploadedAt()));
+}
+
+Decimal Asset::RoyaltyPerMonth() const {
+    return Util::ValuePerMonth(Sales().Royalty.ToDecimal(), Util::DateSinceKRT(UploadedAt()));
+}
+
+} // namespace Velmora
