@@ -294,6 +294,16 @@ public:
 
     QString ShootCountryName() const { return ShootCountry() ? ShootCountry()->Name : QString(); }
 
+    /// When the agency got it: as the portal says, or else as its number on the second brand's site tells. None for one
+    /// that exists on this computer alone.
+    std::optional<DateTime> UploadedAt() const;
+
+    /// What the agency calls its collection.
+    QString QuarrinCollectionName() const;
+    /// The place of the collection in the list of collections.
+    qint32 CollectionIndex() const;
+    void SetCollectionIndex(qint32 index);
+
     QString ClipLengthStr() const;
 
     /// What messages call its event or brief.
@@ -302,9 +312,7 @@ public:
     /// The first of the sites that it is meant for; 0 for none.
     qint32 SiteDestination1() const { return SiteDestination().empty() ? 0 : SiteDestination().front(); }
 
-    void SetSiteDestination1(qint32 site) {
-        SetSiteDestination(site ? std::vector{site} : std::vector<qint32>());
-    }
+    void SetSiteDestination1(qint32 site) { SetSiteDestination(site ? std::vector{site} : std::vector<qint32>()); }
 
     qint32 TermCount() const { return qint32(TermRefs().Count()); }
 

@@ -1,5 +1,6 @@
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
+#include "submission/Reviews.h"
 
 #include <QFile>
 
@@ -98,6 +99,8 @@ Task<std::shared_ptr<Asset>> Asset::Clone(QUuid assetID) {
 }
 
 void Asset::Delete() {
+    for (const auto& review : Dbs::Reviews().AsList())
+        review->RemoveAsset(ID());
     Dbs::Assets().Remove(Dbs::Assets()[ID()]);
     DeletePictures(ID());
 }

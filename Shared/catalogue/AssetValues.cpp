@@ -1,10 +1,11 @@
-#include "agency/Sales.h"
 #include "catalogue/Asset.h"
+#include "catalogue/DateMap.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Options.h"
 #include "runtime/Util.h"
+#include "vocabulary/ControlledValues.h"
 
 #include <limits>
 
@@ -45,16 +46,25 @@ qint32 Asset::SmartTermCount() const {
     return Dbs::Options().Is(Switch::OnlyCountCVTerms) ? qint32(TermRefs().ValidCount()) : TermCount();
 }
 
-const AssetSaleAggregate& Asset::Sales() const {
-    return Dbs::Sales().AssetSaleAggregate(MasterID());
+QString Asset::QuarrinCollectionName() const {
+    return ControlledValues::GetKeyValue(FieldDef::Collection, CollectionCode());
 }
 
-Decimal Asset::DownloadsPerMonth() const {
-    return Util::ValuePerMonth(Decimal(Sales().Downloads), Util::DateSinceKRT(UploadedAt()));
+qint32 Asset::CollectionIndex() const {
+    return ControlledValues::GetKeyIndex(FieldDef::Collection, CollectionCode());
 }
 
-Decimal Asset::RoyaltyPerMonth() const {
-    return Util::ValuePerMonth(Sales().Royalty.ToDecimal(), Util::DateSinceKRT(UploadedAt()));
+void Asset::SetCollectionIndex(qint32 index) {
+    SetCollectionCode(ControlledValues::GetKey(FieldDef::Collection, index));
+}
+
+std::optional<DateTime> Asset::UploadedAt() const {
+    if (IsLocal())
+        return {};
+    if (IsOnKRT())
+        return RawUploadedAt();
+    const auto day = DateMap::DayOf(LumbreID());
+    return day ? day : ShootDate();
 }
 
 } // namespace Velmora

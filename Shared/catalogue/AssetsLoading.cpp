@@ -1,5 +1,7 @@
 #include "backend/VL.h"
 #include "catalogue/Assets.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
@@ -12,6 +14,7 @@ struct Assets::Survey {
     Indexes indexes;
     QHash<QUuid, QSet<QUuid>> byBatch;
     std::vector<QUuid> illustrations;
+    std::vector<QUuid> withOldTags;
     qint32 lastUploadOrder = 0;
 };
 
@@ -22,12 +25,35 @@ auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
         survey.byBatch[asset->BatchID].insert(asset->ID);
         if (asset->Type == AssetType::Illustration)
             survey.illustrations.push_back(asset->ID);
+        if (!asset->Memory->V36TagRefs.empty())
+            survey.withOldTags.push_back(asset->ID);
         survey.lastUploadOrder = std::max(survey.lastUploadOrder, asset->UploadOrder);
     });
     return survey;
 }
 
 namespace {
+
+/// The keywords of an asset that came from a file of the oldest format.
+void ResolveOldTags(Asset& asset) {
+    asset.Change([](AssetFields& f) {
+        for (const V36TagRef& ref : std::exchange(f.Memory.Edit().V36TagRefs, {})) {
+            if (ref.Selection != '.' && !ref.Selection.isEmpty()) {
+                for (const QString& id : ref.Selection.split(','))
+                    if (const auto number = Term::IDFromString(id))
+                        f.TermRefs.Add(*number);
+                continue;
+            }
+            const QString text = Dbs::Tags().TextForV36ID(ref.TagID);
+            if (text.isEmpty())
+                continue;
+            if (ref.Selection.isEmpty())
+                f.Keywords.Edit().Add(text, true);
+            else
+                f.TermRefs.Add(Dbs::Terms().FindOrAddTerm(text)->ID());
+        }
+    });
+}
 
 /// Assets without a batch would be seen nowhere: they get one of their kind.
 std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
@@ -57,6 +83,12 @@ Task<> Assets::Loaded() {
     if (Dbs::Admin().DomainIsQUARRIN())
         for (const QUuid& id : survey.illustrations)
             (*this)[id]->Change([](AssetFields& f) { f.Type = AssetType::Photo; });
+
+    for (const QUuid& id : survey.withOldTags)
+        ResolveOldTags(*(*this)[id]);
+    // The tags' old numbers are gone once they are saved anew, so the assets must not wait for their next change.
+    if (!survey.withOldTags.empty())
+        NotifyChanged();
 
     for (const auto& [batchID, assetIDs] : survey.byBatch.asKeyValueRange()) {
         if (const auto batch = Dbs::Batches()[batchID]) {

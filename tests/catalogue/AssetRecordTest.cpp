@@ -1,7 +1,7 @@
-#include "catalogue/Asset.h"
+#include "catalogue/CatalogueTest.h"
 #include "catalogue/Refs.h"
 
-#include <gtest/gtest.h>
+#include <QFile>
 
 namespace Velmora {
 
@@ -218,12 +218,13 @@ public:
     void Number(const QString& value) { WriteInt64(value.toLongLong()); }
 };
 
+/// One means a keyword, one the term called like it, and one two terms.
 std::vector<V36TagRef> OldTagRefs() {
     std::vector<V36TagRef> refs(3);
     for (V36TagRef& ref : refs)
         ref.TagID = QUuid::createUuid();
     refs[1].Selection = ".";
-    refs[2].Selection = "12,-3";
+    refs[2].Selection = "12,34";
     return refs;
 }
 
@@ -279,6 +280,53 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
         if (format >= 2)
             asset.SetMasterID(masterID);
         EXPECT_EQ(Read(bytes, format), asset.Data());
+    }
+}
+
+void WriteList(const QString& path, PersistID format, const std::vector<QByteArray>& records) {
+    BinaryWriter to;
+    to.WriteInt32(format.value);
+    to.WriteInt32(-1);
+    to.WriteInt32(qint32(records.size()));
+    for (const QByteArray& record : records) {
+        to.WriteInt32(qint32(record.size()));
+        to.WriteAsIs(record);
+    }
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(DeflateFile(to.Bytes()));
+}
+
+using OldCatalogue = CatalogueTest;
+
+TEST_F(OldCatalogue, KeepsItsKeywords) {
+    constexpr qint32 Format = 9;
+    const auto refs = OldTagRefs();
+    std::vector<QByteArray> tags;
+    for (const auto& [id, text] : {std::pair(refs[0].TagID, u"Harbour Lights"), {refs[1].TagID, u"Sunset"}}) {
+        OldWriter tag;
+        tag.WriteGuid(id);
+        tag.WriteInt32(0);
+        tag.WriteString(text);
+        tag.WriteBytes(QByteArray(4, 0));
+        tag.WriteDateTime(DateTime(2016, 1, 1));
+        tags.push_back(tag.Bytes());
+    }
+    Asset asset = FilledAsset();
+    asset.Change([&](AssetFields& f) { f.Memory.Edit().V36TagRefs = refs; });
+    Dbs::Close();
+    QDir().mkpath(Env::DataPathAccountDbs());
+    WriteList(Dbs::Tags().CurPath(), PersistID::Of(5, 1, Format), tags);
+    WriteList(Dbs::Assets().CurPath(), PersistID::Of(6, 1, Format), {RecordOf(asset, Format)});
+
+    Load();
+    for (int start = 0; start < 2; ++start) {
+        const auto loaded = Dbs::Assets()[asset.ID()];
+        ASSERT_TRUE(loaded);
+        EXPECT_EQ(loaded->Keywords().Texts, QStringList("harbour lights"));
+        const qint32 sunset = Dbs::Terms().FindOrAddTerm("sunset", false)->ID();
+        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{sunset, 12, 34}));
+        Restart();
     }
 }
 

@@ -176,6 +176,7 @@ TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
         const QString path = Folder(QString::number(i));
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(DeflateFile(damaged)) > 0);
+        file.close();
         round.reading = round.read.ReadFromFile(path);
     }
     int readable = 0;

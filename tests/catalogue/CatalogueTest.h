@@ -1,6 +1,8 @@
 #pragma once
 
 #include "catalogue/Assets.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Options.h"
@@ -17,6 +19,8 @@ protected:
     static void Load() {
         Await(Dbs::Options().UnpersistFromFile());
         Await(Dbs::Admin().UnpersistFromFile());
+        Await(Dbs::Terms().UnpersistFromFile());
+        Await(Dbs::Tags().UnpersistFromFile());
         Await(Dbs::Batches().UnpersistFromFile());
         Await(Dbs::Assets().UnpersistFromFile());
     }
@@ -25,6 +29,8 @@ protected:
     static void Restart() {
         Await(Dbs::Options().PersistToFile());
         Await(Dbs::Admin().PersistToFile());
+        Await(Dbs::Terms().PersistToFile());
+        Await(Dbs::Tags().PersistToFile());
         Await(Dbs::Batches().PersistToFile());
         Await(Dbs::Assets().PersistToFile());
         Dbs::Close();

@@ -2,6 +2,8 @@
 
 #include "runtime/Dbs.h"
 
+#include <QThreadPool>
+
 namespace Velmora {
 
 void TestPlatform::InvokeOnMainThread(std::function<void()> action) {
@@ -43,6 +45,7 @@ TestWorld::TestWorld()
 }
 
 TestWorld::~TestWorld() {
+    QThreadPool::globalInstance()->waitForDone();
     RunDue();
     Dbs::Close();
     Env::Current() = {};
