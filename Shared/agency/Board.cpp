@@ -8,6 +8,7 @@
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Options.h"
 
 #include <QUrl>
 
@@ -78,8 +79,14 @@ std::shared_ptr<Asset> Board::FirstAsset() const {
     return {};
 }
 
+bool Board::AllowShowTypeInList() const {
+    const BoardType type = Data().Type;
+    return type == BoardType::Unknown
+           || Dbs::Options().IsFlagSet(FlagBank::BoardListType, type == BoardType::Own ? 0x1 : 0x2);
+}
+
 bool Board::PassesFilter(const FilterData& filter) const {
-    return filter.FindsAllWords([&](const QString& word) {
+    return AllowShowTypeInList() && filter.FindsAllWords([&](const QString& word) {
         return filter.StringContains(Data().Name, word) || filter.StringContains(Data().Description, word);
     });
 }

@@ -83,6 +83,7 @@ public:
 
     QString StatusStr() const { return StatusAsStr(Data().Status); }
 
+    bool AllowShowTypeInList() const;
     bool PassesFilter(const FilterData& filter) const;
 
     /// Takes the asset off the board here.

@@ -134,6 +134,19 @@ TEST_F(AgencyRecords, ABoardTellsOfItsChangesAndItsSales) {
     EXPECT_EQ(boards.Count(), 0);
 }
 
+TEST_F(AgencyRecords, TheBoardListFiltersByTypeAndWords) {
+    Board board;
+    board.Change([](BoardFields& f) {
+        f.Type = BoardType::Shared;
+        f.Name = "Sea";
+        f.Description = "Waves at night";
+    });
+    EXPECT_TRUE(board.PassesFilter(FilterData("sea night")));
+    EXPECT_FALSE(board.PassesFilter(FilterData("sea day")));
+    Dbs::Options().SetFlag(FlagBank::BoardListType, false, 0x2);
+    EXPECT_FALSE(board.PassesFilter({}));
+}
+
 TEST_F(AgencyRecords, ASyncSeesWhetherABoardOrBriefHasChanged) {
     Board board;
     Board newBoard = board;
@@ -193,6 +206,7 @@ TEST_F(AgencyRecords, ABriefsDatesTellItsStatus) {
     const DateTime now = DateTime::Now();
     const DateTime past = now.AddDays(-1);
     const DateTime future = now.AddDays(1);
+
     const struct {
         std::optional<DateTime> starts, expires;
         BriefStatus status;
@@ -202,6 +216,7 @@ TEST_F(AgencyRecords, ABriefsDatesTellItsStatus) {
         {future, {}, BriefStatus::NotStarted},
         {future, past, BriefStatus::Ended},
     };
+
     for (const auto& [starts, expires, status] : Cases) {
         Brief brief;
         brief.Change([&](BriefFields& f) {
