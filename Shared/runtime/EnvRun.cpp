@@ -20,6 +20,17 @@ Task<> SaveEverything(std::stop_source saved) {
     saved.request_stop();
 }
 
+/// A save that hangs must not keep the program from ending.
+Task<> SaveForAMinute() {
+    const std::stop_source saved;
+    Forget(SaveEverything(saved));
+    try {
+        co_await Delay(60'000, saved.get_token());
+    } catch (const TaskCancelled&) {
+        // Everything that can be saved is.
+    }
+}
+
 void ScheduleTick() {
     Env::Current().Housekeeping.SetAction([] {
         ScheduleTick();
@@ -65,13 +76,10 @@ Task<> Env::HandleApplicationClosing() {
     Current().Housekeeping.Stop();
     Macros::CancelAll();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
-    const std::stop_source saved;
-    Forget(SaveEverything(saved));
-    try {
-        co_await Delay(60'000, saved.get_token());
-    } catch (const TaskCancelled&) {
-        // Everything is saved.
-    }
+    do {
+        co_await SaveForAMinute();
+    } while (!Dbs::SaveTrouble().isEmpty()
+             && Platform().UserConfirmsDialog(rsc(1315, Dbs::SaveTrouble()), 1061, 184, 184));
 }
 
 } // namespace Velmora

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "base/Clock.h"
-#include "runtime/PersistableRootObject.h"
-#include "runtime/RecordTable.h"
+#include "runtime/CollectionFile.h"
 
 #include <QHash>
 #include <QUuid>
@@ -221,7 +220,7 @@ protected:
     Item Take(const Key& key) { return contents_->Take(key); }
 
     std::function<QByteArray()> Snapshot() const override {
-        return [id = FileFormat(), table = contents_->table] { return DeflateCollection(id, table); };
+        return [id = FileFormat(), table = contents_->table, writer = writer_] { return writer->Write(id, table); };
     }
 
     std::function<TakeOver(BinaryReader&)> Parser() override;
@@ -275,15 +274,6 @@ private:
         }
     };
 
-    static QByteArray DeflateCollection(PersistID id, const RecordTable<Fields>& table) {
-        BinaryWriter to;
-        to.WriteInt32(id.value);
-        to.WriteInt32(-1);
-        to.WriteInt32(qint32(table.Count()));
-        table.ForEach([&](const auto& value) { Persist(to, *value); });
-        return DeflateFile(to.Bytes());
-    }
-
     void Notify(Change change, bool dirty) {
         CollectionChangedUnthrottled(change);
         waiting_.push_back(std::move(change));
@@ -299,6 +289,7 @@ private:
     }
 
     std::unique_ptr<Contents> contents_;
+    std::shared_ptr<CollectionWriter<Fields>> writer_ = std::make_shared<CollectionWriter<Fields>>();
     std::vector<Change> waiting_;
     Timer throttle_;
 };
@@ -309,9 +300,12 @@ auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryRead
         if (from.ReadInt32() != -1)
             throw RecordException(QStringLiteral("Not a list of records"));
         auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
-        UnpersistCollection<Fields>(from, [&](Fields&& fields) {
-            (*read)->Put(std::make_shared<T>(std::make_shared<Fields>(std::move(fields))));
-        });
+        const auto make = [](Fields&& fields) {
+            return std::make_shared<T>(std::make_shared<Fields>(std::move(fields)));
+        };
+        for (const auto& items : UnpersistSideBySide<Fields>(from, make))
+            for (const Item& item : items)
+                (*read)->Put(item);
         // Records were passed over because their number or a length is wrong.
         if (from.Left() > 0)
             throw RecordException(QStringLiteral("%1 bytes too many").arg(from.Left()));

@@ -7,6 +7,7 @@
 
 #include <QFile>
 #include <libdeflate.h>
+#include <zlib.h>
 
 namespace Velmora {
 
@@ -40,6 +41,16 @@ void ReportUnreadable(const QString& path, const std::exception_ptr& failure) {
                                .arg(e.ExpectedID.value, 0, 16));
     } catch (...) {
         VL::ReportAppEvent(AppEvent::FileUnreadable, failure, path);
+    }
+}
+
+bool IsFromNewerVersion(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const PersistIdException& e) {
+        return e.StoredID.FileID() == e.ExpectedID.FileID();
+    } catch (...) {
+        return false;
     }
 }
 
@@ -115,9 +126,10 @@ auto PersistableRootObject::ReadPaths(QStringList paths) -> Task<std::shared_ptr
                 BinaryReader head(bytes, {});
                 const PersistID stored = {head.ReadInt32()};
                 CheckFormat(stored, expected);
-                TextPool texts;
-                BinaryReader from(QByteArrayView(bytes).sliced(head.Position()), stored, &texts);
+                ReadContext context;
+                BinaryReader from(QByteArrayView(bytes).sliced(head.Position()), stored, &context);
                 found->takeOver = parse(from);
+                found->currentDamaged |= context.damaged && path == paths.first();
                 found->outdated = stored.MajorVersion() < expected.MajorVersion();
                 found->result = LoadResult::Loaded;
                 return found;
@@ -125,6 +137,9 @@ auto PersistableRootObject::ReadPaths(QStringList paths) -> Task<std::shared_ptr
                 ReportUnreadable(path, std::current_exception());
                 found->result = LoadResult::Unreadable;
                 found->currentDamaged |= path == paths.first();
+                // An older copy would hide all that the newer version has stored since.
+                if (IsFromNewerVersion(std::current_exception()))
+                    return found;
             }
         }
         return found;
@@ -145,8 +160,8 @@ Task<LoadResult> PersistableRootObject::Accept(std::shared_ptr<Reading> reading)
     if (reading->result == LoadResult::Missing)
         co_return LoadResult::Missing;
     reading->takeOver();
-    dirty_ |= reading->outdated;
     keepCurrent_ = reading->currentDamaged;
+    dirty_ |= reading->outdated || keepCurrent_;
     co_await Loaded();
     co_return LoadResult::Loaded;
 }
@@ -163,13 +178,24 @@ Task<bool> PersistableRootObject::ReadFromFile(QString path) {
     co_return true;
 }
 
+QByteArray DeflatePiece(QByteArrayView bytes) {
+    z_stream stream = {};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
+        throw std::bad_alloc();
+    constexpr qsizetype FlushMarks = 16;
+    QByteArray piece(qsizetype(deflateBound(&stream, bytes.size())) + FlushMarks, Qt::Uninitialized);
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
+    stream.avail_in = uInt(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef*>(piece.data());
+    stream.avail_out = uInt(piece.size());
+    deflate(&stream, Z_FULL_FLUSH);
+    piece.resize(qsizetype(stream.total_out));
+    deflateEnd(&stream);
+    return piece;
+}
+
 QByteArray DeflateFile(QByteArrayView bytes) {
-    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
-        libdeflate_alloc_compressor(6), libdeflate_free_compressor);
-    QByteArray file(qsizetype(libdeflate_deflate_compress_bound(compressor.get(), bytes.size())), Qt::Uninitialized);
-    file.resize(
-        qsizetype(libdeflate_deflate_compress(compressor.get(), bytes.data(), bytes.size(), file.data(), file.size())));
-    return file;
+    return DeflatePiece(bytes).append(DeflateEnd);
 }
 
 QByteArray InflateFile(QByteArrayView file) {

@@ -115,6 +115,10 @@ public:
 QByteArray DeflateFile(QByteArrayView bytes);
 QByteArray InflateFile(QByteArrayView file);
 
+/// A part of such a file, and what ends the file behind its last one. Parts can be made side by side and used again.
+QByteArray DeflatePiece(QByteArrayView bytes);
+inline constexpr QByteArrayView DeflateEnd("\x03\x00", 2);
+
 /// A root object that is a single record, such as the settings.
 template <Persistable F>
 class PersistableRootRecord : public PersistableRootObject {

@@ -48,7 +48,7 @@ void BinaryWriter::WriteBytes(const QByteArray& value) {
     WriteAsIs(value);
 }
 
-QString TextPool::Share(QByteArrayView utf8) {
+QString ReadContext::Share(QByteArrayView utf8) {
     const auto raw = QByteArray::fromRawData(utf8.data(), utf8.size());
     if (const auto known = texts_.constFind(raw); known != texts_.cend())
         return *known;
@@ -98,7 +98,7 @@ QString BinaryReader::ReadSharedString() {
     const auto utf8 = ReadUtf8();
     if (utf8.isEmpty())
         return {};
-    return texts_ ? texts_->Share(utf8) : QString::fromUtf8(utf8);
+    return context_ ? context_->Share(utf8) : QString::fromUtf8(utf8);
 }
 
 QVersionNumber BinaryReader::ReadVersion() {

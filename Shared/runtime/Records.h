@@ -114,10 +114,14 @@ private:
     QByteArray buffer_;
 };
 
-/// Lets texts that repeat from record to record share one copy. One pool serves one thread.
-class TextPool {
+/// What is shared while a file is read. One serves one thread.
+class ReadContext {
 public:
+    /// Lets texts that repeat from record to record share one copy.
     QString Share(QByteArrayView utf8);
+
+    /// Whether a damaged record had to be passed over.
+    bool damaged = false;
 
 private:
     QHash<QByteArray, QString> texts_;
@@ -128,8 +132,8 @@ private:
 class BinaryReader {
 public:
     /// The bytes must outlive the reader.
-    BinaryReader(QByteArrayView bytes, PersistID stored, TextPool* texts = nullptr)
-        : bytes_(bytes), stored_(stored), texts_(texts) {}
+    BinaryReader(QByteArrayView bytes, PersistID stored, ReadContext* context = nullptr)
+        : bytes_(bytes), stored_(stored), context_(context) {}
 
     /// The head of the file that the bytes come from.
     PersistID Stored() const { return stored_; }
@@ -184,10 +188,15 @@ public:
     QByteArrayView Take(qsizetype count);
 
     /// A reader of the next bytes alone, which this one passes over.
-    BinaryReader Inner(qsizetype count) { return {Take(count), stored_, texts_}; }
+    BinaryReader Inner(qsizetype count) { return {Take(count), stored_, context_}; }
 
-    /// The same bytes from here on, with a text pool of its own.
-    void ShareTextsThrough(TextPool* texts) { texts_ = texts; }
+    void SetContext(ReadContext* context) { context_ = context; }
+
+    /// Notes that a damaged record was passed over.
+    void NoteDamage() {
+        if (context_)
+            context_->damaged = true;
+    }
 
 private:
     template <typename T>
@@ -202,7 +211,7 @@ private:
     QByteArrayView bytes_;
     qsizetype position_ = 0;
     PersistID stored_;
-    TextPool* texts_;
+    ReadContext* context_;
 };
 
 /// The base of every record: a plain struct that knows its own bytes.
@@ -269,22 +278,21 @@ void ReportRefusedRecords(const char* type, qint32 refused);
 
 } // namespace Detail
 
-/// Reads a list and hands each usable record to `add`. A damaged record is reported and passed over. Where the list
-/// itself makes no sense, RecordException is thrown.
+/// Reads so many records and hands each usable one to `add`. A damaged one is reported and passed over. Returns how many
+/// said that they are not usable. `first` and `all` tell of the list that they are a part of.
 template <Persistable R, typename Add>
-void UnpersistCollection(BinaryReader& from, Add add) {
-    const qint32 count = from.ReadCount(4);
+qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 first, qint32 all, Add add) {
     qint32 refused = 0;
     for (qint32 i = 0; i < count; ++i) {
-        const auto length = from.ReadCount(1);
-        auto inner = from.Inner(length);
+        auto inner = from.Inner(from.ReadCount(1));
         R record;
         bool usable = false;
         try {
             usable = record.UnpersistData(inner);
             record.UnreadTail = inner.Take(inner.Left()).toByteArray();
         } catch (const std::exception&) {
-            Detail::ReportDamagedRecord(from.Stored(), count, i, std::current_exception());
+            from.NoteDamage();
+            Detail::ReportDamagedRecord(from.Stored(), all, first + i, std::current_exception());
             continue;
         }
         if (usable)
@@ -292,7 +300,14 @@ void UnpersistCollection(BinaryReader& from, Add add) {
         else
             ++refused;
     }
-    if (refused > 0)
+    return refused;
+}
+
+/// Reads a list: its count, then each record. Where the list itself makes no sense, RecordException is thrown.
+template <Persistable R, typename Add>
+void UnpersistCollection(BinaryReader& from, Add add) {
+    const qint32 count = from.ReadCount(4);
+    if (const qint32 refused = UnpersistRecords<R>(from, count, 0, count, std::move(add)))
         Detail::ReportRefusedRecords(typeid(R).name(), refused);
 }
 

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "runtime/PersistableRootObject.h"
+#include "runtime/RecordTable.h"
+
+#include <QtConcurrent>
+
+namespace Velmora {
+
+/// Writes a collection's file in pieces, on all processors, and keeps them: the next save compresses only the pieces in
+/// which a record has changed. It belongs to the pool, one save at a time.
+template <Persistable F>
+class CollectionWriter {
+public:
+    QByteArray Write(PersistID id, const RecordTable<F>& table) {
+        const auto& chunks = table.Chunks();
+        pieces_.resize(chunks.size());
+        std::vector<size_t> changed;
+        for (size_t i = 0; i < chunks.size(); ++i)
+            if (pieces_[i].chunk != chunks[i])
+                changed.push_back(i);
+        QtConcurrent::blockingMap(changed, [&](size_t i) { pieces_[i] = {chunks[i], Compress(*chunks[i])}; });
+
+        BinaryWriter head;
+        head.WriteInt32(id.value);
+        head.WriteInt32(-1);
+        head.WriteInt32(qint32(table.Count()));
+        QByteArray file = DeflatePiece(head.Bytes());
+        qsizetype size = file.size() + DeflateEnd.size();
+        for (const Piece& piece : pieces_)
+            size += piece.bytes.size();
+        file.reserve(size);
+        for (const Piece& piece : pieces_)
+            file += piece.bytes;
+        return file.append(DeflateEnd);
+    }
+
+private:
+    using Chunk = typename RecordTable<F>::Chunk;
+
+    struct Piece {
+        std::shared_ptr<Chunk> chunk;
+        QByteArray bytes;
+    };
+
+    static QByteArray Compress(const Chunk& chunk) {
+        BinaryWriter to;
+        for (const auto& value : chunk)
+            if (value)
+                Persist(to, *value);
+        QByteArray piece = DeflatePiece(to.Bytes());
+        piece.squeeze();
+        return piece;
+    }
+
+    std::vector<Piece> pieces_;
+};
+
+/// Reads a long list on all processors. `make` turns each usable record into what is kept of it. The parts come in the
+/// list's order.
+template <Persistable R, typename Make>
+auto UnpersistSideBySide(BinaryReader& from, Make make) {
+    using Item = std::invoke_result_t<Make, R&&>;
+    constexpr qint32 RecordsEach = 4096;
+
+    struct Part {
+        BinaryReader from;
+        qint32 first;
+        qint32 count = 0;
+        std::vector<Item> items = {};
+        qint32 refused = 0;
+        bool damaged = false;
+    };
+
+    const qint32 all = from.ReadCount(4);
+    std::vector<Part> parts;
+    for (qint32 first = 0; first < all; first += RecordsEach) {
+        Part part = {from, first, std::min(RecordsEach, all - first)};
+        for (qint32 i = 0; i < part.count; ++i)
+            from.Take(from.ReadCount(1));
+        parts.push_back(std::move(part));
+    }
+    QtConcurrent::blockingMap(parts, [&](Part& part) {
+        ReadContext context;
+        part.from.SetContext(&context);
+        part.items.reserve(part.count);
+        const auto add = [&](R&& record) { part.items.push_back(make(std::move(record))); };
+        part.refused = UnpersistRecords<R>(part.from, part.count, part.first, all, add);
+        part.damaged = context.damaged;
+    });
+
+    qint32 refused = 0;
+    std::vector<std::vector<Item>> items;
+    for (Part& part : parts) {
+        refused += part.refused;
+        if (part.damaged)
+            from.NoteDamage();
+        items.push_back(std::move(part.items));
+    }
+    if (refused > 0)
+        Detail::ReportRefusedRecords(typeid(R).name(), refused);
+    return items;
+}
+
+} // namespace Velmora
