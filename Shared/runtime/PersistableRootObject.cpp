@@ -7,6 +7,7 @@
 
 #include <QFile>
 #include <libdeflate.h>
+
 #include <zlib.h>
 
 namespace Velmora {

@@ -278,8 +278,8 @@ void ReportRefusedRecords(const char* type, qint32 refused);
 
 } // namespace Detail
 
-/// Reads so many records and hands each usable one to `add`. A damaged one is reported and passed over. Returns how many
-/// said that they are not usable. `first` and `all` tell of the list that they are a part of.
+/// Reads so many records and hands each usable one to `add`. A damaged one is reported and passed over. Returns how
+/// many said that they are not usable. `first` and `all` tell of the list that they are a part of.
 template <Persistable R, typename Add>
 qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 first, qint32 all, Add add) {
     qint32 refused = 0;
