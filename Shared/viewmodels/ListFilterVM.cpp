@@ -22,7 +22,7 @@ void ListFilterVM::OnUnload() {
 void ListFilterVM::ModelToView() {
     const auto segments = filter_.segments();
     for (int i = 0; i < int(segments.size()); ++i)
-        select_.SetState(i, Dbs::Options().IsFlagSet(filter_.bank, segments[i].flags));
+        select_.SetState(i, IsSet(segments[i].flags));
     Localize();
 }
 
@@ -46,9 +46,17 @@ void ListFilterVM::SelectionChanged() {
         Dbs::Admin().Change([&](AdminFields& f) { f.Session.IncUIEvent(*event); });
     const auto segments = filter_.segments();
     for (int i = 0; i < int(segments.size()); ++i)
-        Dbs::Options().SetFlag(filter_.bank, select_.GetState(i), segments[i].flags);
+        Store(select_.GetState(i), segments[i].flags);
     filter_.refilter();
     Localize();
+}
+
+bool ListFilterVM::IsSet(qint32 flags) const {
+    return Dbs::Options().IsFlagSet(filter_.bank, flags);
+}
+
+void ListFilterVM::Store(bool on, qint32 flags) {
+    Dbs::Options().SetFlag(filter_.bank, on, flags);
 }
 
 QString ListFilterVM::OnOff(int segment) const {

@@ -44,6 +44,10 @@ protected:
     void OnLoad() override;
     void OnUnload() override;
 
+    /// Whether any of a segment's flags is set.
+    virtual bool IsSet(qint32 flags) const;
+    virtual void Store(bool on, qint32 flags);
+
 private:
     void SelectionChanged();
     QString OnOff(int segment) const;
@@ -97,6 +101,27 @@ public:
 class StatementListTypeVM final : public ListFilterVM {
 public:
     explicit StatementListTypeVM(ISegmentsMultiVM& select);
+};
+
+/// Chooses which sales the statistics count. The choice lasts as long as the pane.
+class StatsSaleTypeVM final : public ListFilterVM {
+public:
+    explicit StatsSaleTypeVM(ISegmentsMultiVM& select);
+
+    bool IncludeRegular() const { return IsSet(1); }
+
+    void SetIncludeRegular(bool include) { Store(include, 1); }
+
+    bool IncludeConnect() const { return IsSet(2); }
+
+    void SetIncludeConnect(bool include) { Store(include, 2); }
+
+private:
+    bool IsSet(qint32 flags) const override { return included_ & flags; }
+
+    void Store(bool on, qint32 flags) override { included_ = on ? included_ | flags : included_ & ~flags; }
+
+    qint32 included_ = 0;
 };
 
 class SaleListAssetTypeVM final : public ListFilterVM {

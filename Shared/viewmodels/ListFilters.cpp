@@ -59,9 +59,16 @@ const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, 0,
                           [] { return Segments{{1, 886, {888}}, {2, 887, {889}}}; },
                           [] { Dbs::Terms().NotifyReset(false); }};
 
-const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, 0,
-                               [] { return Segments{{1, 554, {1199}}, {2, 718, {1200}}}; },
+/// Regular sales, and those of subscriptions.
+Segments SaleKinds() {
+    return {{1, 554, {1199}}, {2, 718, {1200}}};
+}
+
+const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, 0, SaleKinds,
                                [] { Dbs::Statements().NotifyReset(false); }};
+
+/// Keeps its choice itself, and the preview listens to the segments.
+const Filter statsSaleTypes = {{}, std::nullopt, 0, SaleKinds, [] {}};
 
 const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, 0, MediaKinds,
                                [] { Dbs::Sales().NotifyReset(false); }};
@@ -85,6 +92,8 @@ BriefListMediaTypeVM::BriefListMediaTypeVM(ISegmentsMultiVM& select) : ListFilte
 TermListTypeVM::TermListTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, termTypes) {}
 
 StatementListTypeVM::StatementListTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, statementTypes) {}
+
+StatsSaleTypeVM::StatsSaleTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, statsSaleTypes) {}
 
 SaleListAssetTypeVM::SaleListAssetTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, saleAssetTypes) {}
 

@@ -85,12 +85,31 @@ TEST_F(ListFilterVMTest, TheFourthKindOfMediaFollowsTheAccountsSite) {
     AssetListTypeVM filter(segments);
     filter.Load();
     filter.ModelToView();
-    const bool agency = Dbs::Admin().DomainIsQUARRIN();
-    const int own = agency ? 16 : 2;
     segments.Click(3);
-    EXPECT_FALSE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, own));
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, agency ? 2 : 16));
-    EXPECT_TRUE(segments.tooltips[3].startsWith(agency ? "Editorial video" : "Illustration"));
+    EXPECT_FALSE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, 2));
+    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, 16));
+    EXPECT_TRUE(segments.tooltips[3].startsWith("Illustration"));
+
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
+    filter.ModelToView();
+    EXPECT_TRUE(segments.states[3]);
+    segments.Click(3);
+    EXPECT_FALSE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, 16));
+    EXPECT_TRUE(segments.tooltips[3].startsWith("Editorial video"));
+}
+
+TEST_F(ListFilterVMTest, TheStatisticsKeepTheirChoiceToThemselves) {
+    Segments segments;
+    StatsSaleTypeVM types(segments);
+    types.SetIncludeRegular(true);
+    types.Load();
+    types.ModelToView();
+    EXPECT_EQ(segments.states, (QList<bool>{true, false}));
+    segments.Click(0);
+    segments.Click(1);
+    EXPECT_FALSE(types.IncludeRegular());
+    EXPECT_TRUE(types.IncludeConnect());
+    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::StatementListType, 1));
 }
 
 TEST_F(ListFilterVMTest, TheChosenViewIsKept) {

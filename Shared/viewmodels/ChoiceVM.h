@@ -1,0 +1,45 @@
+#pragma once
+
+#include "viewmodels/ControlInterfaces.h"
+
+#include <algorithm>
+
+namespace Velmora {
+
+/// A choice among values instead of positions. It fills the control, and only this may add items to it.
+template <typename T>
+class ChoiceVM {
+public:
+    explicit ChoiceVM(IChoiceVM& control) : control_(control) {}
+
+    /// For what doesn't depend on the values: events, texts, visibility.
+    IChoiceVM& Control() const { return control_; }
+
+    void Clear() {
+        control_.Clear();
+        values_.clear();
+    }
+
+    void AddItem(const QString& text, T value) {
+        control_.AddItem(text);
+        values_.push_back(std::move(value));
+    }
+
+    /// A default value when nothing is selected.
+    T SelectedValue() const {
+        const int index = control_.SelectedIndex();
+        return index >= 0 && index < int(values_.size()) ? values_[size_t(index)] : T();
+    }
+
+    /// Selects the first item with this value, or nothing.
+    void SetSelectedValue(const T& value) {
+        const auto found = std::ranges::find(values_, value);
+        control_.SetSelectedIndex(found == values_.end() ? -1 : int(found - values_.begin()));
+    }
+
+private:
+    IChoiceVM& control_;
+    std::vector<T> values_;
+};
+
+} // namespace Velmora

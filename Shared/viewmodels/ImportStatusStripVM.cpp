@@ -1,0 +1,28 @@
+#include "viewmodels/ImportStatusStripVM.h"
+
+#include "operations/Macro.h"
+
+namespace Velmora {
+
+ImportStatusStripVM::ImportStatusStripVM(IControlVM& strip, IProgressBarVM& progress, ILabelVM& action,
+                                         std::vector<Macro*> imports)
+    : strip_(strip), progress_(progress), action_(action), imports_(std::move(imports)) {}
+
+void ImportStatusStripVM::OnLoad() {
+    ShowWhileRunning();
+    for (Macro* import : imports_) {
+        listeners_.push_back(import->StatusChanged.connect([this](bool) { ShowWhileRunning(); }));
+        listeners_.push_back(import->ActionChanged.connect([this](const QString& text) { action_.SetText(text); }));
+        listeners_.push_back(import->Progressed.connect([this](int percentage) { progress_.SetValue(percentage); }));
+    }
+}
+
+void ImportStatusStripVM::OnUnload() {
+    listeners_.clear();
+}
+
+void ImportStatusStripVM::ShowWhileRunning() {
+    strip_.SetVisible(std::ranges::any_of(imports_, &Macro::Running));
+}
+
+} // namespace Velmora

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "viewmodels/ControlInterfaces.h"
+#include "viewmodels/VM.h"
+
+namespace Velmora {
+
+class Macro;
+
+/// Shows how far the import of files has come, for as long as any of the operations that import them runs.
+class ImportStatusStripVM final : public VM {
+public:
+    ImportStatusStripVM(IControlVM& strip, IProgressBarVM& progress, ILabelVM& action, std::vector<Macro*> imports);
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    void ShowWhileRunning();
+
+    IControlVM& strip_;
+    IProgressBarVM& progress_;
+    ILabelVM& action_;
+    const std::vector<Macro*> imports_;
+    std::vector<Connection> listeners_;
+};
+
+} // namespace Velmora
