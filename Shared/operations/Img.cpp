@@ -89,6 +89,21 @@ void Img::CopyAll(const QUuid& from, const QUuid& to, ImgType type) {
     }
 }
 
+void Img::MoveAll(const QUuid& from, const QUuid& to) {
+    for (const auto& [type, typeName] : EnumMembers<ImgType>)
+        for (const auto& [size, sizeName] : EnumMembers<ImgSize>) {
+            const QString source = GetFilePathForImage(size, from, type);
+            if (!QFile::exists(source))
+                continue;
+            const QString target = GetFilePathForImage(size, to, type);
+            DeleteIfExists(target);
+            if (QFile file(source); !file.rename(target))
+                VL::ReportAppEvent(AppEvent::ImagesNotCopied, std::make_exception_ptr(Exception(file.errorString())),
+                                   source + QStringLiteral(" to ") + target);
+        }
+    Env::Platform().InvalidateForAssetID(to);
+}
+
 Decimal Img::GetMP(qint64 pixels) {
     return (Decimal(pixels) / Decimal(1'000'000)).Round(2);
 }

@@ -64,6 +64,9 @@ public:
     /// Copies what there is to another owner, over its own files.
     static void CopyAll(const QUuid& from, const QUuid& to, ImgType type);
 
+    /// Gives another owner all files that there are, in place of its own.
+    static void MoveAll(const QUuid& from, const QUuid& to);
+
     /// Megapixels with two decimals, and as text for the user.
     static Decimal GetMP(qint64 pixels);
     static QString GetMPAsString(qint64 pixels);

@@ -63,7 +63,7 @@ Task<> Env::DeleteDataPathRecursive(bool olderLayout) {
 }
 
 int Env::OptimalParallelCount() {
-    return std::max(2, QThread::idealThreadCount() / 2);
+    return std::max(2, QThread::idealThreadCount());
 }
 
 qint64 Env::AvailableDiskSpace() {

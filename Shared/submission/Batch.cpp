@@ -1,5 +1,6 @@
 #include "submission/Batch.h"
 
+#include "agency/Briefs.h"
 #include "catalogue/Assets.h"
 #include "operations/Img.h"
 #include "runtime/Dbs.h"
@@ -38,6 +39,29 @@ void Batch::SetBriefOrEventID(const QString& id) {
         f.EventID = IsEditorialFromType(f.Type) ? id : QString();
         f.BriefID = IsEditorialFromType(f.Type) ? QString() : id;
     });
+}
+
+std::shared_ptr<Brief> Batch::Brief() const {
+    return Dbs::Briefs().GetForMEID(BriefOrEventID());
+}
+
+std::shared_ptr<Batch> Batch::PrepareBatch(const std::shared_ptr<Batch>& batch,
+                                           const std::shared_ptr<Velmora::Brief>& brief, MediaType type) {
+    if (batch)
+        return std::make_shared<Batch>(*batch);
+    const auto made = std::make_shared<Batch>();
+    const auto latest = Dbs::Batches().GetMostRecent();
+    made->Change([&](BatchFields& f) {
+        if (brief) {
+            f.Flags |= BatchFields::LockedToBriefFlag;
+            f.BriefID = brief->Data().MEID;
+            f.Name = brief->SuggestedBatchName();
+            f.Type = TypeForMediaType(type);
+        } else if (latest) {
+            f.Type = latest->Type();
+        }
+    });
+    return made;
 }
 
 std::vector<std::shared_ptr<Asset>> Batch::Assets() const {

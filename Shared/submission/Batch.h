@@ -8,6 +8,7 @@
 namespace Velmora {
 
 class Asset;
+class Brief;
 class FilterData;
 class Release;
 
@@ -145,6 +146,9 @@ public:
     void SetBriefOrEventID(const QString& id);
     static bool BriefOrEventIDIsValid(const QString& id, BatchType type);
 
+    /// The agency's call that it answers, or none.
+    std::shared_ptr<Velmora::Brief> Brief() const;
+
     // Texts for the user
 
     QString TypeStr() const { return TypeAsStr(Type()); }
@@ -189,7 +193,12 @@ public:
 
     bool AllowBriefOrEventEdit() const { return AllowEdit() && IsLocal(); }
 
+    /// Why it may not become a batch of that type. Empty when it may.
+    QString CanMoveToBatchTypeStr(BatchType type) const;
+
     bool AllowEventType() const { return Type() == BatchType::EditorialVideo; }
+
+    bool AllowViewBrief() const { return Brief() != nullptr; }
 
     bool AllowViewOnKRTSite() const { return IsOnKRT(); }
 
@@ -201,6 +210,14 @@ public:
 
     /// Whether it is in the list that this filter leaves.
     bool PassesFilter(const FilterData& filter) const;
+
+    // Batches as a whole
+
+    /// What the user edits to change this batch, or to make a new one (none). A new one is for a brief, if there is
+    /// one, and for its kind of media. It is not in the catalogue.
+    static std::shared_ptr<Batch> PrepareBatch(const std::shared_ptr<Batch>& batch,
+                                               const std::shared_ptr<Velmora::Brief>& brief = {},
+                                               MediaType type = MediaType::None);
 
     // The texts and relations of the enumerations
 

@@ -54,6 +54,22 @@ bool Batch::AllowEdit() const {
     return Status() != BatchStatus::Closed && (IsLocal() || !Dbs::Options().Is(Switch::DisableBatchKRTUpdates));
 }
 
+QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
+    if (type == Type())
+        return {};
+    if (IsOnKRT())
+        return Env::rsc(1126);
+    const auto assets = Assets();
+    const auto unfit =
+        std::ranges::find_if(assets, [&](const auto& asset) { return !asset->AllowMoveToBatchType(type); });
+    if (unfit == assets.end())
+        return {};
+    if (BatchMediaType() == MediaType::Illustration && MediaTypeFromType(type) == MediaType::Photo
+        && (*unfit)->IsEPSIllustration())
+        return Env::rsc(1127);
+    return Env::rsc(1128) + ' ' + Env::rsc(1133, TypeStr(), TypeAsStr(type));
+}
+
 bool Batch::AllowDelete() const {
     return std::ranges::none_of(Assets(), [](const auto& asset) { return asset->IsUploading(); });
 }

@@ -1,3 +1,4 @@
+#include "agency/Briefs.h"
 #include "catalogue/Assets.h"
 #include "grids/FilterData.h"
 #include "runtime/Admin.h"
@@ -101,6 +102,43 @@ TEST_F(BatchTest, CannotBeDeletedDuringAnUpload) {
     EXPECT_FALSE(batch->AllowDelete());
     asset->SetCoreUploadPercentage(0);
     EXPECT_TRUE(batch->AllowDelete());
+}
+
+TEST_F(BatchTest, SaysWhyItMustKeepItsType) {
+    const auto art = Store("Art", BatchType::Illustration);
+    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Video), "");
+    const auto asset = StoreAsset(*art);
+    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Illustration), "");
+    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Photo), "");
+    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Video),
+              "The type of this batch cannot be changed. Assets of type Illustration cannot go into a batch of type "
+              "Video.");
+    asset->SetFileOrigPath("/home/anna/sun.eps");
+    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Photo), "Illustrations with an EPS file cannot become photos.");
+    art->Change([](BatchFields& f) { f.KRTID = "1"; });
+    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Photo),
+              "The type cannot be changed because the batch is already on the portal.");
+}
+
+TEST_F(BatchTest, ANewOneIsLikeTheLastOrMadeForABrief) {
+    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo);
+    const auto last = Store("Clips", BatchType::Video);
+    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Video);
+    EXPECT_EQ(Batch::PrepareBatch(last)->ID(), last->ID());
+    const auto brief = std::make_shared<Brief>();
+    brief->Change([](BriefFields& f) {
+        f.MEID = "M1";
+        f.Title = "Seas";
+        f.TitleInEnglish = "Seas";
+    });
+    const auto made = Batch::PrepareBatch({}, brief, MediaType::Illustration);
+    EXPECT_EQ(made->Type(), BatchType::Illustration);
+    EXPECT_EQ(made->BriefOrEventID(), "M1");
+    EXPECT_EQ(made->Name(), "Seas");
+    EXPECT_TRUE(made->LockedToBrief());
+    EXPECT_EQ(made->Brief(), nullptr);
+    Dbs::Briefs().AddOrUpdate(brief);
+    EXPECT_EQ(made->Brief(), brief);
 }
 
 TEST_F(BatchTest, IsFoundByTheWordsInItsTexts) {
