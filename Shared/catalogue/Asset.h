@@ -2,6 +2,7 @@
 
 #include "catalogue/AssetFields.h"
 #include "catalogue/Country.h"
+#include "catalogue/FieldValue.h"
 #include "operations/Img.h"
 #include "runtime/PersistableRootCollection.h"
 
@@ -10,6 +11,7 @@
 namespace Velmora {
 
 class Batch;
+class FilterData;
 enum class BatchType;
 struct AssetSaleAggregate;
 
@@ -330,6 +332,36 @@ public:
     Decimal DownloadsPerMonth() const;
     Decimal RoyaltyPerMonth() const;
 
+    QString ContentWarningStr() const;
+
+    /// The place of the frame that stands for the video, in milliseconds. None when it has no such place.
+    std::optional<qint64> PosterTimecodeAsSpan() const;
+    void SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds);
+    void SetDefaultPosterTimecode();
+
+    // Metadata fields that are chosen at run time. Throws Exception for one that assets don't have, and
+    // std::bad_variant_access for a value of another kind than the field's.
+
+    FieldValue GetField(FieldDef field) const;
+    void SetField(FieldDef field, const FieldValue& value);
+
+    // What is wrong with it, by this program's rules and by those of the portal. Nothing is, once nobody can do
+    // anything about it any more.
+
+    /// The texts for the user about a field, or about a value that it might get. For keywords and releases, that value
+    /// is the number of terms and of errors.
+    QStringList ErrorStrings(FieldDef field) const;
+    QStringList ErrorStrings(FieldDef field, const FieldValue& value) const;
+
+    /// The fields that have errors.
+    int ErrorCount() const;
+
+    bool HasErrors() const { return ErrorCount() > 0; }
+
+    QString ErrorCountStr() const;
+    /// All of them as a list for a page.
+    QString ErrorStringHtml() const;
+
     // What may be done with it, and which lists show it.
 
     bool IsInQueue() const { return Data().IsInQueue(); }
@@ -374,6 +406,9 @@ public:
     bool AllowShowTypeInList() const;
 
     bool AllowShowInList() const { return AllowShowStatusInList() && AllowShowTypeInList(); }
+
+    /// Whether it is in the list that this filter leaves.
+    bool PassesFilter(const FilterData& filter) const;
 
     // Batches and the upload queue.
 
@@ -444,6 +479,9 @@ public:
 
     /// Folds another record of the same asset into this copy: whatever this one lacks, and the higher figures.
     void MergeToThis(const Asset& other);
+
+    /// Takes place and date out of a press caption, and its beginning off the title. For new assets.
+    void DetectAndHandleAsEditorial();
 
     /// Cuts a title that the portal would not take.
     void LimitTitleLength();

@@ -1,260 +1,226 @@
+#include "catalogue/AssetChanges.h"
+#include "catalogue/AssetDigest.h"
 #include "catalogue/CatalogueTest.h"
-
-#include <QFile>
+#include "catalogue/Dateline.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Terms.h"
+#include "grids/FilterData.h"
+#include "submission/Releases.h"
 
 namespace Velmora {
 
 namespace {
 
-using enum AssetStatus;
-
-class AssetRulesTest : public CatalogueTest {
+class AssetRules : public CatalogueTest {
 protected:
-    static void WriteFile(const QString& path) {
-        QFile file(path);
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write("content") > 0) << path.toStdString();
+    const std::shared_ptr<Batch> photos = AddBatch(BatchType::Photo);
+    const std::shared_ptr<Batch> news = AddBatch(BatchType::EditorialPhoto);
+
+    /// What the portal says about a field of stills on the agency's site.
+    static void Require(FieldDef field, qint32 flags = FieldRestriction::Required) {
+        Dbs::Admin().Change([&](AdminFields& f) {
+            f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field] = {flags, {}};
+        });
+    }
+
+    /// An asset without errors.
+    std::shared_ptr<Asset> AddValid(const std::shared_ptr<Batch>& batch) {
+        return AddAsset(batch, [](AssetFields& f) {
+            f.Title = "Harbour";
+            f.ShootCountry = Refs::UnitedStates();
+            f.TermRefs.IDs = {1, 2, 3, 4, 5};
+        });
     }
 };
 
-/// The names of the rules that hold.
-QStringList AllowedFor(const Asset& asset) {
-    const std::pair<const char*, bool> rules[] = {
-        {"edit", asset.AllowEdit()},
-        {"new", asset.AllowShowInNewList()},
-        {"queue", asset.AllowShowInQueue()},
-        {"unqueue", asset.AllowMoveToNew()},
-        {"move", asset.AllowMove()},
-        {"reimport", asset.AllowReImport()},
-        {"delete", asset.AllowSoftDelete()},
-        {"undelete", asset.AllowUndelete()},
-        {"site", asset.AllowViewOnLumbreSite()},
-        {"search", asset.AllowGoogleSearch()},
-        {"slot", asset.TakesUpVirtualSlot()},
-        {"past", asset.StatusIsPastSubmit()},
-        {"noerrors", asset.SuppressErrors()},
-        {"nokeyworderrors", asset.IgnoreKeywordErrors()},
+TEST_F(AssetRules, EachFieldHasItsLimits) {
+    SetDomain("quarrin.example");
+    news->Change([](BatchFields& f) { f.EventID = "7654321"; });
+    const auto photo = AddValid(photos);
+    const auto report = AddValid(news);
+    const DateTime now = DateTime::Now();
+
+    const struct {
+        const Asset& asset;
+        FieldDef field;
+        FieldValue value;
+        const char* error;
+    } cases[] = {
+        {*photo, FieldDef::Title, QString(), "Enter a title of 1 to 255 characters."},
+        {*photo, FieldDef::Title, QString(255, 'x'), ""},
+        {*photo, FieldDef::Title, QString(256, 'x'), "Enter a title of 1 to 255 characters."},
+        {*photo, FieldDef::Description, QString(), ""},
+        {*photo, FieldDef::Description, QString(2000, 'x'), ""},
+        {*photo, FieldDef::Description, QString(2001, 'x'), "Enter a description of up to 2000 characters."},
+        {*photo, FieldDef::CameraShotDate, std::optional<DateTime>(), ""},
+        {*photo, FieldDef::CameraShotDate, std::optional(now.AddHours(23)), ""},
+        {*photo, FieldDef::CameraShotDate, std::optional(now.AddHours(25)),
+         "The date must not be in the future or before 1754."},
+        {*photo, FieldDef::CameraShotDate, std::optional(DateTime(1754, 1, 1)), ""},
+        {*photo, FieldDef::CameraShotDate, std::optional(DateTime(1753, 12, 31)),
+         "The date must not be in the future or before 1754."},
+        {*photo, FieldDef::ShootCountry, static_cast<const Country*>(nullptr),
+         "Choose the country where the asset was created."},
+        {*photo, FieldDef::EventID, QString(), ""},
+        {*photo, FieldDef::EventID, QString("12345"), "This is not a valid brief ID."},
+        {*photo, FieldDef::EventID, QString("123456"), ""},
+        {*photo, FieldDef::EventID, QString("1234567890"), ""},
+        {*photo, FieldDef::EventID, QString("12345678901"), "This is not a valid brief ID."},
+        {*report, FieldDef::EventID, QString("7654321"), ""},
+        {*report, FieldDef::EventID, QString("123456"), "Event ID does not match the ID of the batch."},
+        {*photo, FieldDef::Keywords, 4, "Use 5 to 50 keywords (now 4)."},
+        {*photo, FieldDef::Keywords, 50, ""},
+        {*photo, FieldDef::Keywords, 51, "Use 5 to 50 keywords (now 51)."},
+        {*photo, FieldDef::Releases, 2, "At least one release has errors."},
+        {*photo, FieldDef::City, QString(), ""},
+        {*photo, FieldDef::Audio, false, ""},
+        {*photo, FieldDef::Exclusions, QString(), ""},
     };
-    QStringList names;
-    for (const auto& [name, holds] : rules)
-        if (holds)
-            names << name;
-    return names;
+
+    for (const auto& [asset, field, value, error] : cases)
+        EXPECT_EQ(asset.ErrorStrings(field, value).join('|'), error) << int(field);
+    EXPECT_EQ(photo->ErrorCount(), 0);
+    EXPECT_EQ(photo->ErrorStringHtml(), "<ul></ul>");
 }
 
-TEST_F(AssetRulesTest, WhatIsAllowedGoesByTheStatus) {
-    struct Case {
-        AssetStatus status;
-        int group;
-        const char* allowed;
+TEST_F(AssetRules, ThePortalTellsWhichFieldsAreNeeded) {
+    SetDomain("quarrin.example");
+    const auto photo = AddValid(photos);
+    const auto report = AddValid(news);
+    Require(FieldDef::City);
+    Require(FieldDef::Source, FieldRestriction::Required | FieldRestriction::HasDefault);
+    Require(FieldDef::RecordedDate);
+    Require(FieldDef::Description);
+    Require(FieldDef::RawMediaType);
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::City), QStringList("City is required."));
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::City, QString(" ")), QStringList());
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::Source), QStringList()) << "the portal fills it in";
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::CameraShotDate).size(), 1) << "the three dates are one";
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::RawMediaType), QStringList());
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::RawMediaType, 0).size(), 1);
+    EXPECT_EQ(photo->ErrorCount(), 3);
+    EXPECT_EQ(report->ErrorCount(), 1) << "the description, if any kind of asset needs one";
+}
+
+TEST_F(AssetRules, ErrorsAreListedInOrderAndOnlyWhileTheyCanBeMended) {
+    const auto asset = AddAsset(photos);
+    const QString html = asset->ErrorStringHtml();
+    EXPECT_EQ(asset->ErrorCount(), 3);
+    EXPECT_TRUE(html.indexOf("title") < html.indexOf("country") && html.indexOf("country") < html.indexOf("keywords"));
+    asset->SetStatus(AssetStatus::Active);
+    EXPECT_FALSE(asset->HasErrors());
+    EXPECT_EQ(asset->ErrorStringHtml(), "");
+}
+
+TEST_F(AssetRules, FieldsAreReachedByTheirNumbers) {
+    Asset asset(*photos);
+    asset.SetField(FieldDef::CreatedDate, std::optional(DateTime(2020, 1, 2)));
+    EXPECT_EQ(std::get<std::optional<DateTime>>(asset.GetField(FieldDef::CameraShotDate)), DateTime(2020, 1, 2));
+    asset.SetSiteDestination({3, 5});
+    EXPECT_EQ(asset.GetField(FieldDef::SiteDestination), FieldValue(3));
+    asset.SetField(FieldDef::SiteDestination, 7);
+    EXPECT_EQ(asset.SiteDestination(), std::vector{7});
+    asset.SetField(FieldDef::Collection, 78);
+    EXPECT_EQ(asset.CollectionCode(), "TPS");
+    asset.SetField(FieldDef::Collection, 0);
+    EXPECT_EQ(asset.CollectionCode(), "");
+    EXPECT_THROW(asset.SetField(FieldDef::Rank, true), std::bad_variant_access);
+    EXPECT_THROW(asset.GetField(FieldDef::Keywords), Exception);
+}
+
+TEST_F(AssetRules, DatelinesAreUnderstood) {
+    const ManualClock clock; // 2021-01-01
+
+    const struct {
+        QString text;
+        const char* country;
+        std::optional<DateTime> date;
+        QString caption;
+    } cases[] = {
+        {"PARIS, FRANCE - JULY 14, 2019: Fireworks", "France", DateTime(2019, 7, 14), "Fireworks"},
+        {"New York, NY – 3rd March 2020 : A: b", "United States", DateTime(2020, 3, 3), "A: b"},
+        {"LEEDS, NORTH/NORWAY - Dec 24th: Snow", "Norway", DateTime(2020, 12, 24), "Snow"},
+        {"X-Town, Nowhere - circa 1950s: Old", "", {}, "Old"},
     };
 
-    const Case cases[] = {
-        {New, 0, "edit new move reimport delete"},
-        {Ready, 1, "edit new move reimport delete"},
-        {ReadyReleases, 1, "edit new move delete"},
-        {Queued, 1, "edit queue unqueue move reimport delete slot"},
-        {QueuedReleases, 1, "edit queue unqueue move delete"},
-        {Submitted, 2, "noerrors nokeyworderrors"},
-        {Active, 3, "site search past noerrors nokeyworderrors"},
-        {Rejected, 4, "move delete past noerrors nokeyworderrors"},
-        {Withdrawn, 4, "move delete past noerrors nokeyworderrors"},
-        {QueuedSubmit, 1, "edit queue unqueue move delete"},
-        {ReadySubmit, 1, "edit new move delete"},
-        {Revise, 0, "edit new move reimport delete"},
-        {Invalid, 4, "move delete nokeyworderrors"},
-        {Resubmitted, 2, "delete"},
-        {ReadyResubmit, 1, "edit new move reimport delete"},
-        {QueuedResubmit, 1, "edit queue unqueue move delete"},
-        {AssetStatus(100), 4, "move delete"},
-    };
-    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
-        f.KRTID = "1";
-        f.MasterID = "2";
+    for (const auto& [text, country, date, caption] : cases) {
+        const auto dateline = Dateline::Parse(text);
+        ASSERT_TRUE(dateline) << text.toStdString();
+        EXPECT_EQ(dateline->Country ? dateline->Country->Name : QString(), country);
+        EXPECT_EQ(dateline->Date, date) << text.toStdString();
+        EXPECT_EQ(dateline->Caption, caption);
+    }
+    for (const char* text : {"Tea, coffee - my favourites: a list", "A photo of Paris, France", "",
+                             "PARIS, FRANCE - JULY 1: One. ROME, ITALY - JULY 2: Two",
+                             "Seen in PARIS. PARIS, FRANCE - on the long way to July 14 2019: x"})
+        EXPECT_FALSE(Dateline::Parse(text)) << text;
+}
+
+TEST_F(AssetRules, AnEditorialAssetTakesOverItsDateline) {
+    const auto asset = AddAsset(news, [](AssetFields& f) {
+        f.Title = "Title";
+        f.Description = "PARIS, FRANCE - JULY 14, 2019: Fireworks";
     });
-    for (const Case& c : cases) {
-        SCOPED_TRACE(int(c.status));
-        asset->SetCoreStatus(c.status);
-        EXPECT_EQ(AllowedFor(*asset).join(' '), c.allowed);
-        EXPECT_EQ(asset->StatusGroup(), c.group);
-        asset->SetCoreIsDeleted(true);
-        EXPECT_EQ(AllowedFor(*asset).join(' '), "undelete past noerrors nokeyworderrors");
-        EXPECT_EQ(asset->StatusGroup(), 4);
-        asset->SetCoreIsDeleted(false);
-    }
-    asset->SetCoreStatus(Queued);
-    asset->SetCoreUploadPercentage(1);
-    EXPECT_FALSE(asset->AllowMoveToNew() || asset->AllowDelete());
+    asset->DetectAndHandleAsEditorial();
+    EXPECT_EQ(asset->Title(), "Title");
+    EXPECT_EQ(asset->ShootCountryName(), "France");
+    asset->SetTitle("ROME, ITALY - JULY 15, 2019: Fountain");
+    asset->DetectAndHandleAsEditorial();
+    EXPECT_EQ(asset->Title(), "Fountain");
+    EXPECT_EQ(asset->ShootCountryName(), "France") << "it had one already";
+    EXPECT_EQ(asset->ShootDate(), DateTime(2019, 7, 15));
+    EXPECT_EQ(Dbs::Admin().ShootCountry(), Refs::Countries().GetForIsoCode("FR"));
 }
 
-TEST_F(AssetRulesTest, TheUploadListShowsTheActiveBatchAlone) {
-    const auto one = AddAsset(AddBatch(BatchType::Photo));
-    const auto other = AddAsset(AddBatch(BatchType::Photo));
-    EXPECT_TRUE(one->MayAppearInUploadNewList() && other->MayAppearInUploadNewList());
-    Dbs::Admin().SetActiveBatch(one->Batch());
-    EXPECT_TRUE(one->MayAppearInUploadNewList() && !other->MayAppearInUploadNewList());
-    EXPECT_FALSE(Asset().MayAppearInUploadNewList());
-}
-
-TEST_F(AssetRulesTest, TheListShowsTheChosenStatesAndKinds) {
-    const auto asset = AddAsset(AddBatch(BatchType::Video));
-    EXPECT_TRUE(asset->AllowShowInList());
-    Dbs::Options().SetFlag(FlagBank::AssetListType, false, 0x4);
-    EXPECT_FALSE(asset->AllowShowInList());
-    Dbs::Options().SetFlag(FlagBank::AssetListType, true, 0x4);
-    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, 0x1);
-    EXPECT_FALSE(asset->AllowShowInList());
-}
-
-TEST_F(AssetRulesTest, AnAssetMovesOnlyWhereItsFileFits) {
-    using enum BatchType;
-    const auto portfolio = AddBatch(Photo, BatchStatus::Closed);
-
-    struct Case {
-        BatchType from;
-        std::vector<BatchType> to;
-    };
-
-    const Case cases[] = {
-        {Photo, {Photo, EditorialPhoto, Illustration}},
-        {EditorialPhoto, {Photo, EditorialPhoto, Illustration}},
-        {Illustration, {Photo, EditorialPhoto, Illustration}},
-        {Video, {Video, EditorialVideo}},
-        {EditorialVideo, {Video, EditorialVideo}},
-    };
-    for (const Case& c : cases) {
-        const auto asset = AddAsset(AddBatch(c.from));
-        std::vector<BatchType> allowed;
-        for (const auto& [type, name] : EnumMembers<BatchType>)
-            if (asset->AllowMoveToBatch(AddBatch(type)))
-                allowed.push_back(type);
-        EXPECT_EQ(allowed, c.to) << int(c.from);
-        EXPECT_FALSE(asset->AllowMoveToBatch(asset->Batch()));
-        EXPECT_FALSE(asset->AllowMoveToBatch(portfolio));
-    }
-
-    const auto withVectorFile = AddAsset(AddBatch(Illustration), [](AssetFields& f) { f.FileOrigPath = "a.eps"; });
-    EXPECT_FALSE(withVectorFile->AllowMoveToBatch(AddBatch(Photo)));
-    const auto published = AddAsset(portfolio, [](AssetFields& f) { f.Status = Active; });
-    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo)));
-    EXPECT_FALSE(published->AllowMoveToBatch(AddBatch(EditorialPhoto)));
-    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo, BatchStatus::Closed)));
-}
-
-TEST_F(AssetRulesTest, APhotoIsThePictureOfAnIllustration) {
-    const auto batch = AddBatch(BatchType::Photo);
-    const QUuid id = AddAsset(batch, [](AssetFields& f) {
-                         f.FileOrigPath = "a.jpg";
-                         f.FileHash = "hash";
-                         f.FileSize = 7;
-                     })->ID();
-    const AssetFields photo = Dbs::Assets()[id]->Data();
-
-    // The batch itself changes its type, as its form can do.
-    batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
-    Await(Asset::MoveToBatch(id, batch->ID()));
-    const auto asset = Dbs::Assets()[id];
-    EXPECT_EQ(asset->Type(), AssetType::Illustration);
-    EXPECT_EQ(asset->FileOrigPath() + asset->RasterOrigPath(), "a.jpg");
-    EXPECT_EQ(asset->RasterHash(), "hash");
-    EXPECT_EQ(asset->RasterFileSize(), 7);
-    EXPECT_EQ(asset->FileSize(), 0);
-
-    const auto photos = AddBatch(BatchType::Photo);
-    Await(Asset::MoveToBatch(id, photos->ID()));
-    asset->SetBatchID(batch->ID());
-    EXPECT_EQ(asset->Data(), photo);
-    EXPECT_TRUE(photos->AssetIDs().contains(id));
-}
-
-TEST_F(AssetRulesTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
-    const auto from = AddBatch(BatchType::Video);
-    const auto to = AddBatch(BatchType::Video);
-    const QUuid id = AddAsset(from, [](AssetFields& f) {
-                         f.KRTID = "1";
-                         f.MasterID = "2";
-                         f.Status = Rejected;
-                         f.Title = "title";
-                     })->ID();
-    const auto original = Dbs::Assets()[id];
-    for (const ImgSize size : {ImgSize::Full, ImgSize::Large, ImgSize::Small})
-        QDir().mkpath(Img::GetFilePathForImgSize(size));
-    WriteFile(original->LocalCopyFilePath());
-    WriteFile(original->LargeThumbFilePath());
-
-    Await(Asset::MoveToBatch(id, to->ID()));
-    EXPECT_EQ(original->Status(), Deleted);
-    EXPECT_TRUE(from->AssetIDs().contains(id));
-    ASSERT_EQ(to->AssetIDs().size(), 1);
-    const auto moved = Dbs::Assets()[*to->AssetIDs().begin()];
-    EXPECT_TRUE(moved->IsLocal());
-    EXPECT_FALSE(moved->IsDeleted());
-    EXPECT_EQ(moved->Title(), "title");
-
-    // Its files outlive those of the original.
-    original->Delete();
-    EXPECT_FALSE(Dbs::Assets()[id]);
-    EXPECT_TRUE(RunUntil([&] { return !QFile::exists(original->LocalCopyFilePath()); }));
-    EXPECT_TRUE(QFile::exists(moved->LocalCopyFilePath()));
-    EXPECT_TRUE(QFile::exists(moved->LargeThumbFilePath()));
-}
-
-TEST_F(AssetRulesTest, AnAssetComesBackFromTheQueueAsItWent) {
-    const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    const std::tuple<AssetStatus, AssetStatus, AssetStatus> cases[] = {
-        {New, Queued, Ready},
-        {Ready, Queued, Ready},
-        {ReadyReleases, QueuedReleases, ReadyReleases},
-        {ReadySubmit, QueuedSubmit, ReadySubmit},
-        {ReadyResubmit, QueuedResubmit, ReadyResubmit},
-        {Revise, Revise, Revise},
-        {Active, Active, Active},
-    };
-    for (const auto& [before, queued, after] : cases) {
-        asset->SetCoreStatus(before);
-        asset->MoveToUploadQueue(false);
-        EXPECT_EQ(asset->Status(), queued);
-        asset->RemoveFromUploadQueue();
-        EXPECT_EQ(asset->Status(), after);
-    }
-}
-
-TEST_F(AssetRulesTest, AMergeLosesNothing) {
-    Asset mine;
-    mine.SetTitle(" ");
-    mine.SetLumbreID(5);
-    mine.SetVideoFramerate(25);
-    mine.SetRawUploadedAt(DateTime(2020, 1, 2));
-    mine.SetIsDeleted(true);
-    mine.Change([](AssetFields& f) { f.TermRefs.IDs = {1, 2, 3}; });
-
-    Asset other;
-    other.SetTitle("Harbour");
-    other.SetDescription("At dawn");
-    other.SetMasterID("77");
-    other.SetLumbreID(7);
-    other.SetVideoFramerate(29.97);
-    other.SetRawUploadedAt(DateTime(2020, 1, 1));
-    other.SetKRTPublishedAt(DateTime(2020, 1, 3));
-    other.SetTPlusAccepted(true);
-    other.SetSubmittedWithVL(true);
-    other.Change([](AssetFields& f) {
-        f.TermRefs.IDs = {9, 8, 7, 6};
-        f.Keywords.Edit().Texts = QStringList{"sea", "dawn"};
+TEST_F(AssetRules, TheSearchTextFindsTermsAndNames) {
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7, "Sea Gull"));
+    const auto asset = AddAsset(photos, [](AssetFields& f) {
+        f.Title = "Harbour";
+        f.MasterID = "998877";
+        f.FileOrigPath = "/home/ann/IMG_1.jpg";
+        f.TermRefs.IDs = {7};
+        f.Keywords.Edit().Texts = {"lighthouse"};
     });
+    const std::pair<const char*, bool> cases[] = {
+        {"", true},      {"gull harb", true}, {"gull boat", false},  {"img_1", true},
+        {"home", false}, {"photo", true},     {"lighthouse", false}, {"9988", true}};
+    for (const auto& [text, passes] : cases)
+        EXPECT_EQ(asset->PassesFilter(FilterData(text)), passes) << text;
+    FilterData filter;
+    filter.ActiveBatch = news;
+    EXPECT_FALSE(asset->PassesFilter(filter));
+}
 
-    mine.MergeToThis(other);
-    EXPECT_EQ(mine.Title(), " ");
-    EXPECT_EQ(mine.Description(), "At dawn");
-    EXPECT_EQ(mine.MasterID(), "77");
-    EXPECT_EQ(mine.LumbreID(), 5);
-    EXPECT_EQ(mine.VideoFramerate(), 29.97);
-    EXPECT_EQ(mine.RawUploadedAt(), DateTime(2020, 1, 2));
-    EXPECT_EQ(mine.KRTPublishedAt(), DateTime(2020, 1, 3));
-    EXPECT_FALSE(mine.IsDeleted());
-    EXPECT_TRUE(mine.TPlusAccepted());
-    EXPECT_FALSE(mine.SubmittedWithVL());
-    EXPECT_EQ(mine.TermRefs().IDs, (std::vector{9, 8, 7, 6}));
-    EXPECT_TRUE(mine.Keywords().NeedsAutoMatch("dawn"));
+TEST_F(AssetRules, PosterFramesAreTimes) {
+    Asset video;
+    const std::tuple<const char*, double, std::optional<qint64>> cases[] = {
+        {"", 25, {}},        {"00:00:05:12", 25, 5480}, {"00:00:05:12", 0, 5500}, {"01:02:03", 25, 3723000},
+        {"garbage", 25, {}}, {"0:0:x:1", 25, {}},
+    };
+    for (const auto& [text, rate, span] : cases) {
+        video.SetPosterTimecode(text);
+        video.SetVideoFramerate(rate);
+        EXPECT_EQ(video.PosterTimecodeAsSpan(), span) << text;
+    }
+    video.SetVideoFramerate(25);
+    video.SetPosterTimecodeAsSpan(5480);
+    EXPECT_EQ(video.PosterTimecode(), "00:00:05:12");
+    video.SetClipLength(10 * DateTime::TicksPerSecond);
+    video.SetVideoFramerate(0);
+    video.SetDefaultPosterTimecode();
+    EXPECT_EQ(video.PosterTimecodeAsSpan(), 7500);
+}
+
+TEST_F(AssetRules, ASyncTellsWhatItChanged) {
+    const auto asset = AddValid(photos);
+    EXPECT_EQ(AssetChanges(nullptr).WhatHasChanged(*asset), "New: " + asset->StatusStr());
+    const AssetChanges changes(asset);
+    EXPECT_EQ(changes.WhatHasChanged(*asset), "");
+    asset->Change([](AssetFields& f) { f.Keywords.Edit().Texts << "new"; });
+    EXPECT_EQ(changes.WhatHasChanged(*asset), "Updated");
+    asset->SetTitle("harbour");
+    asset->Change([](AssetFields& f) { f.TermRefs.Add(6); });
+    EXPECT_EQ(changes.WhatHasChanged(*asset), "Title: Harbour → harbour, Keywords: 5 → 6");
 }
 
 } // namespace

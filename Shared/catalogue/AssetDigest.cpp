@@ -1,0 +1,213 @@
+#include "catalogue/AssetDigest.h"
+
+#include "catalogue/KeywordText.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/Batch.h"
+#include "submission/Release.h"
+#include "submission/Releases.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr FieldDef FieldsOfAll[] = {
+    FieldDef::Title,   FieldDef::Description,    FieldDef::CameraShotDate, FieldDef::ShootCountry,
+    FieldDef::EventID, FieldDef::TPlusNominated, FieldDef::VisualColor,    FieldDef::ShotSpeed,
+};
+
+/// Fields that the second brand's site doesn't have.
+constexpr FieldDef AgencyFields[] = {
+    FieldDef::ProvinceState,
+    FieldDef::City,
+    FieldDef::PreferredLicenseModel,
+    FieldDef::Copyright,
+    FieldDef::AlternateId,
+    FieldDef::SiteDestination,
+    FieldDef::ContentProviderTitle,
+    FieldDef::ContentProviderName,
+    FieldDef::ParentSource,
+    FieldDef::CreditLine,
+    FieldDef::Rank,
+    FieldDef::PulledReason,
+    FieldDef::Collection,
+    FieldDef::RiskCategory,
+    FieldDef::IptcCategory,
+    FieldDef::Source,
+    FieldDef::EditorialUseOnly,
+    FieldDef::ExclusiveToQuarrin,
+    FieldDef::ReadyForSale,
+};
+
+auto On(const AssetDigest::Predicate& predicate) {
+    return [&predicate](const std::shared_ptr<Asset>& asset) { return predicate(*asset); };
+}
+
+} // namespace
+
+AssetDigest::AssetDigest(const AssetList& selection) {
+    for (const auto& asset : selection) {
+        if (asset->AllowEdit()) {
+            editable_.push_back(asset);
+            ++typeCounts_[asset->Type()];
+        } else {
+            ignored_.push_back(asset);
+        }
+    }
+}
+
+bool AssetDigest::AnyFieldIs(const Predicate& predicate) const {
+    return std::ranges::any_of(editable_, On(predicate)) || std::ranges::any_of(ignored_, On(predicate));
+}
+
+auto AssetDigest::Filter(const Predicate& predicate) const -> AssetList {
+    AssetList found;
+    std::ranges::copy_if(editable_, std::back_inserter(found), On(predicate));
+    return found;
+}
+
+auto AssetDigest::HolderOf(FieldDef field) const -> const Holder& {
+    if (!fields_) {
+        fields_.emplace();
+        const Asset example;
+        const auto summarise = [&](FieldDef def, bool isFilled) {
+            std::visit(
+                [&]<typename T>(const T&) {
+                    // A missing date counts as the first one there is.
+                    constexpr bool IsDate = std::same_as<T, std::optional<DateTime>>;
+                    using Held = std::conditional_t<IsDate, DateTime, T>;
+                    std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<Held>> digest;
+                    if (isFilled)
+                        ForEachAsset([&](const Asset& asset) {
+                            const FieldValue value = asset.GetField(def);
+                            if constexpr (IsDate)
+                                digest.Add(std::get<T>(value).value_or(DateTime()).AtMidnight());
+                            else
+                                digest.Add(std::get<T>(value));
+                        });
+                    fields_->emplace(def, std::move(digest));
+                },
+                example.GetField(def));
+        };
+        for (const FieldDef def : FieldsOfAll)
+            summarise(def, true);
+        for (const FieldDef def : AgencyFields)
+            summarise(def, Dbs::Admin().DomainIsQUARRIN());
+    }
+    return fields_->at(field == FieldDef::CreatedDate ? FieldDef::CameraShotDate : field);
+}
+
+QString AssetDigest::GetFieldErrors(const std::function<QString(const Asset&)>& errors) const {
+    DigestMulti<QString> texts;
+    for (const auto& asset : editable_)
+        texts.Add(errors(*asset));
+    if (texts.Value().isEmpty() && !texts.Multiple())
+        return {};
+    QStringList lines;
+    for (const auto& [text, count] : texts.Values())
+        lines << QStringLiteral("%1 %2: %3")
+                     .arg(QString::number(count), Env::rsc(count == 1 ? 156 : 157),
+                          text.isEmpty() ? Env::rsc(144) : text);
+    return lines.join('\n');
+}
+
+auto AssetDigest::KeywordsOfAll() const -> const KeywordPart& {
+    if (!keywords_) {
+        keywords_.emplace();
+        ForEachAsset([&](const Asset& asset) {
+            for (const qint32 id : asset.TermRefs().IDs)
+                keywords_->terms.Add(id);
+            for (const QString& keyword : asset.Keywords().Texts)
+                keywords_->keywords.Add(keyword);
+        });
+    }
+    return *keywords_;
+}
+
+const DigestMulti<qint32>& AssetDigest::Terms() const {
+    return KeywordsOfAll().terms;
+}
+
+const DigestMulti<QString>& AssetDigest::Keywords() const {
+    return KeywordsOfAll().keywords;
+}
+
+auto AssetDigest::EditableAssetsWithTag(const QString& keyword) const -> AssetList {
+    return Filter([&](const Asset& asset) { return asset.Keywords().Exists(keyword); });
+}
+
+auto AssetDigest::EditableAssetsWithTerm(qint32 id) const -> AssetList {
+    return Filter([&](const Asset& asset) { return asset.TermRefs().Exists(id); });
+}
+
+auto AssetDigest::EditableAssetsWithCandidate(const QString& text) const -> AssetList {
+    return Filter([&](const Asset& asset) { return asset.TermRefs().CandidateExists(text); });
+}
+
+int AssetDigest::GetTermSortOrder(qint32 termID, int assetCount) const {
+    const int order = assetCount == EditableAssetCount() ? 0 : assetCount == 0 ? 4 : 2;
+    return termID < 0 ? order + 1 : order;
+}
+
+QString AssetDigest::TitleForTextualSuggestions() const {
+    for (const auto& asset : editable_)
+        if (const QString title = asset->Title(); !title.isEmpty())
+            return title;
+    return {};
+}
+
+QString AssetDigest::IDForVisualSuggestions() const {
+    return editable_.empty() ? QString() : editable_.front()->ID().toString(QUuid::WithoutBraces);
+}
+
+auto AssetDigest::ReleasesOfAll() const -> const ReleasePart& {
+    if (!releases_) {
+        releases_.emplace();
+        QSet<QUuid> batches;
+        const auto add = [&](const AssetList& assets, bool areEditable) {
+            for (const auto& asset : assets) {
+                for (const ReleaseRef& ref : asset->ReleaseRefs().Refs) {
+                    ReleaseCount& count = releases_->counts[ref.ReleaseID];
+                    ++count.all;
+                    count.editable += areEditable;
+                }
+                if (batches.contains(asset->BatchID()))
+                    continue;
+                batches.insert(asset->BatchID());
+                if (const auto batch = asset->Batch())
+                    for (const auto& release : batch->Releases())
+                        releases_->inBatches.insert(release->ID());
+            }
+        };
+        add(editable_, true);
+        add(ignored_, false);
+    }
+    return *releases_;
+}
+
+int AssetDigest::GetReleaseCount(const QUuid& releaseID) const {
+    return ReleasesOfAll().counts.value(releaseID).all;
+}
+
+std::optional<bool> AssetDigest::GetReleaseSelection(const QUuid& releaseID) const {
+    const int count = ReleasesOfAll().counts.value(releaseID).editable;
+    if (count == 0)
+        return false;
+    return count == EditableAssetCount() ? std::optional(true) : std::nullopt;
+}
+
+bool AssetDigest::ReleaseIsInBatch(const QUuid& releaseID) const {
+    return ReleasesOfAll().inBatches.contains(releaseID);
+}
+
+int AssetDigest::GetReleaseErrorCount() const {
+    const auto& counts = ReleasesOfAll().counts;
+    return int(std::count_if(counts.keyBegin(), counts.keyEnd(), [](const QUuid& id) {
+        const auto release = Dbs::Releases()[id];
+        return release && release->ErrorCount() > 0;
+    }));
+}
+
+} // namespace Velmora

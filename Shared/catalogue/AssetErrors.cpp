@@ -1,0 +1,200 @@
+#include "catalogue/Asset.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/Batch.h"
+
+#include <QRegularExpression>
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qsizetype LongestTitle = 255;
+constexpr qsizetype LongestDescription = 2000;
+constexpr qint32 FewestTerms = 5;
+constexpr qint32 MostTerms = 50;
+
+/// These have rules of their own. Lists of errors begin with them.
+constexpr FieldDef RuledFields[] = {
+    FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
+    FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
+};
+
+/// These only must not be empty, where the portal requires them.
+constexpr FieldDef PlainFields[] = {
+    FieldDef::AlternateId,
+    FieldDef::City,
+    FieldDef::ContentProviderName,
+    FieldDef::ContentProviderTitle,
+    FieldDef::Copyright,
+    FieldDef::CreditLine,
+    FieldDef::ProvinceState,
+    FieldDef::PreferredLicenseModel,
+    FieldDef::VisualColor,
+    FieldDef::ShotSpeed,
+    FieldDef::SiteDestination,
+    FieldDef::ParentSource,
+    FieldDef::Rank,
+    FieldDef::PulledReason,
+    FieldDef::Collection,
+    FieldDef::RiskCategory,
+    FieldDef::SpecialInstructions,
+    FieldDef::IptcCategory,
+    FieldDef::SourceCode,
+    FieldDef::IptcCaptionWriter,
+    FieldDef::FrameComposition,
+    FieldDef::FrameRate,
+    FieldDef::FrameSize,
+    FieldDef::MediaFormat,
+    FieldDef::OriginalFrameComposition,
+    FieldDef::OriginalFrameRate,
+    FieldDef::OriginalMediaFormat,
+    FieldDef::ReleaseInformation,
+    FieldDef::ClipType,
+    FieldDef::Source,
+    FieldDef::RawMediaType,
+    FieldDef::OriginalFrameSize,
+    FieldDef::MasteredToCompression,
+};
+
+const FieldRestrictions& Restrictions() {
+    return Dbs::Admin().Data().FieldRestrictions;
+}
+
+QStringList TitleErrors(const QString& title) {
+    if (title.isEmpty() || title.size() > LongestTitle)
+        return {Env::rsc(17, 1, LongestTitle)};
+    return {};
+}
+
+QStringList DescriptionErrors(const QString& description) {
+    const bool isMissing = description.isEmpty() && Restrictions().FieldIsRequired(FieldDef::Description);
+    if (isMissing || description.size() > LongestDescription)
+        return {Env::rsc(18, LongestDescription)};
+    return {};
+}
+
+QStringList ShootDateErrors(const Asset& asset, const std::optional<DateTime>& date) {
+    if (!date)
+        return Restrictions().FieldIsUIRequired(asset, FieldDef::CameraShotDate) ? QStringList(Env::rsc(440))
+                                                                                 : QStringList();
+    // A day of grace, since the camera may have been in another time zone.
+    if (*date > DateTime::Now().AddDays(1) || *date < DateTime(1754, 1, 1))
+        return {Env::rsc(647)};
+    return {};
+}
+
+QStringList EventIDErrors(const Asset& asset, const QString& id) {
+    if (id.isEmpty())
+        return {};
+    const auto batch = asset.Batch();
+    if (const QString expected = batch ? batch->BriefOrEventID() : QString(); !expected.isEmpty() && expected != id)
+        return {asset.UIName() + ' ' + Env::rsc(1236)};
+    static const QRegularExpression number(QStringLiteral("^[0-9]{6,10}$"));
+    if (!number.match(id).hasMatch())
+        return {Env::rsc(asset.IsEditorial() ? 464 : 909)};
+    return {};
+}
+
+QStringList TermCountErrors(qint32 count) {
+    if (count < FewestTerms || count > MostTerms)
+        return {Env::rsc(442, count, FewestTerms, MostTerms)};
+    return {};
+}
+
+QStringList PlainErrors(const Asset& asset, FieldDef field, const FieldValue& value) {
+    if (value != FieldValue(QString("")) && value != FieldValue(0))
+        return {};
+    return Restrictions().FieldIsUIRequired(asset, field)
+               ? QStringList(Env::rsc(1111, FieldRestriction::FieldLabel(field)))
+               : QStringList();
+}
+
+QStringList Errors(const Asset& asset, FieldDef field, const FieldValue& value) {
+    switch (field) {
+    case FieldDef::Title:
+        return TitleErrors(std::get<QString>(value));
+    case FieldDef::Description:
+        return DescriptionErrors(std::get<QString>(value));
+    case FieldDef::CameraShotDate:
+        return ShootDateErrors(asset, std::get<std::optional<DateTime>>(value));
+    case FieldDef::ShootCountry:
+        return std::get<const Country*>(value) ? QStringList() : QStringList(Env::rsc(441));
+    case FieldDef::EventID:
+        return EventIDErrors(asset, std::get<QString>(value));
+    case FieldDef::Keywords:
+        return TermCountErrors(std::get<qint32>(value));
+    case FieldDef::Releases:
+        return std::get<qint32>(value) > 0 ? QStringList(Env::rsc(443)) : QStringList();
+    default:
+        return std::ranges::find(PlainFields, field) == std::end(PlainFields) ? QStringList()
+                                                                              : PlainErrors(asset, field, value);
+    }
+}
+
+FieldValue ValueToCheck(const Asset& asset, FieldDef field) {
+    switch (field) {
+    case FieldDef::Keywords:
+        return asset.TermCount();
+    case FieldDef::Releases:
+        return asset.ReleaseRefs().ErrorCount();
+    case FieldDef::RawMediaType:
+        return qint32(asset.AssetMediaType());
+    default:
+        return asset.GetField(field);
+    }
+}
+
+/// Calls `action` with the texts of each field that has errors.
+template <typename Action>
+void ForEachError(const Asset& asset, Action action) {
+    if (asset.SuppressErrors())
+        return;
+    const auto check = [&](FieldDef field) {
+        if (const QStringList texts = Errors(asset, field, ValueToCheck(asset, field)); !texts.isEmpty())
+            action(texts);
+    };
+    std::ranges::for_each(RuledFields, check);
+    for (const FieldDef field : PlainFields)
+        // Few are required, and lists ask this for each of their assets.
+        if (Restrictions().FieldIsUIRequired(asset, field))
+            check(field);
+}
+
+} // namespace
+
+QStringList Asset::ErrorStrings(FieldDef field) const {
+    const bool isChecked = std::ranges::find(RuledFields, field) != std::end(RuledFields)
+                           || std::ranges::find(PlainFields, field) != std::end(PlainFields);
+    return isChecked ? ErrorStrings(field, ValueToCheck(*this, field)) : QStringList();
+}
+
+QStringList Asset::ErrorStrings(FieldDef field, const FieldValue& value) const {
+    return SuppressErrors() ? QStringList() : Errors(*this, field, value);
+}
+
+int Asset::ErrorCount() const {
+    int count = 0;
+    ForEachError(*this, [&](const QStringList&) { ++count; });
+    return count;
+}
+
+QString Asset::ErrorCountStr() const {
+    return Env::rsc(45) % Literals::LabelSeparator % QString::number(ErrorCount());
+}
+
+QString Asset::ErrorStringHtml() const {
+    if (SuppressErrors())
+        return {};
+    QString html = QStringLiteral("<ul>");
+    ForEachError(*this, [&](const QStringList& texts) {
+        for (const QString& text : texts)
+            html += QStringLiteral("<li>") + text.toHtmlEscaped() + QStringLiteral("</li>");
+    });
+    return html + QStringLiteral("</ul>");
+}
+
+} // namespace Velmora

@@ -1,0 +1,74 @@
+#include "catalogue/Asset.h"
+#include "catalogue/Terms.h"
+#include "grids/FilterData.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Util.h"
+#include "submission/Batch.h"
+
+namespace Velmora {
+
+namespace {
+
+/// Of a video whose rate isn't known.
+constexpr double UsualFrameRate = 24;
+
+double FrameRateOf(const Asset& asset) {
+    return asset.VideoFramerate() > 0 ? asset.VideoFramerate() : UsualFrameRate;
+}
+
+} // namespace
+
+bool Asset::PassesFilter(const FilterData& filter) const {
+    if (!AllowShowInList())
+        return false;
+    const auto batch = Batch();
+    if (!batch || (filter.ActiveBatch && filter.ActiveBatch != batch))
+        return false;
+    return filter.FindsAllWords([&](const QString& word) {
+        const auto has = [&](const QString& text) { return filter.StringContains(text, word); };
+        return has(Title()) || has(Description()) || has(MasterID()) || has(LumbreIDStr()) || has(batch->Name())
+               || has(FileOrigName()) || has(RasterOrigName()) || has(ArtistName()) || has(LumbreCollectionStr())
+               || has(QuarrinCollectionName())
+               || std::ranges::any_of(TermRefs().IDs, [&](qint32 id) { return has(Dbs::Terms()[id]->Text()); });
+    });
+}
+
+QString Asset::ContentWarningStr() const {
+    constexpr std::pair<AssetContentWarning, int> Phrases[] = {
+        {AssetContentWarning::Violence, 319},   {AssetContentWarning::Blood, 320},
+        {AssetContentWarning::Nudity, 321},     {AssetContentWarning::DrugUse, 322},
+        {AssetContentWarning::Disturbing, 323},
+    };
+    QStringList texts;
+    for (const auto& [warning, phrase] : Phrases)
+        if (ContentWarnings().testFlag(warning))
+            texts << Env::rsc(phrase);
+    return texts.join(Literals::ListSeparator);
+}
+
+std::optional<qint64> Asset::PosterTimecodeAsSpan() const {
+    const QStringList parts = PosterTimecode().split(':');
+    if (parts.size() < 3)
+        return {};
+    qint64 numbers[4] = {};
+    for (int i = 0; i < std::min(int(parts.size()), 4); ++i) {
+        bool isNumber = false;
+        numbers[i] = parts[i].toInt(&isNumber);
+        if (!isNumber)
+            return {};
+    }
+    const qint64 rest = parts.size() == 4 ? qRound64(double(numbers[3]) * 1000 / FrameRateOf(*this)) : 0;
+    return ((numbers[0] * 60 + numbers[1]) * 60 + numbers[2]) * 1000 + rest;
+}
+
+void Asset::SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds) {
+    SetPosterTimecode(milliseconds ? Util::TimeSpanWithFrames(*milliseconds, FrameRateOf(*this)) : QString());
+}
+
+void Asset::SetDefaultPosterTimecode() {
+    SetPosterTimecodeAsSpan(ClipLength() / DateTime::TicksPerMillisecond * 3 / 4);
+}
+
+} // namespace Velmora

@@ -1,0 +1,49 @@
+#include "catalogue/Dateline.h"
+
+#include "catalogue/Country.h"
+
+#include <QLocale>
+#include <QRegularExpression>
+
+namespace Velmora {
+
+std::optional<Dateline> Dateline::Parse(const QString& text) {
+    // Every date has a digit; without that, many a title with a comma, a hyphen and a colon would lose its beginning.
+    static const QRegularExpression pattern(
+        QStringLiteral(R"(([^,:]{2,100}),\s*([^,:]{2,100}?)\s+[-–—]\s*(?=[^:]*\d)([^:]{4,20}?)\s*:\s*)"));
+    auto matches = pattern.globalMatch(text);
+    if (!matches.hasNext())
+        return {};
+    const auto match = matches.next();
+    if (matches.hasNext() || !text.left(match.capturedStart()).trimmed().isEmpty())
+        return {};
+
+    const QStringList places = match.captured(2).split('/');
+    const QString place = places.size() == 2 ? places[1] : match.captured(2);
+    return Dateline{match.captured(1).trimmed(), Country::ParseCountryAndState(place.trimmed()).country,
+                    ParseDate(match.captured(3)), text.mid(match.capturedEnd()).trimmed()};
+}
+
+std::optional<DateTime> Dateline::ParseDate(QString text) {
+    static const QRegularExpression ordinal(QStringLiteral(R"((\d)(st|nd|rd|th)\b)"),
+                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression filler(QStringLiteral(R"(\bcirca\b|[,.])"),
+                                           QRegularExpression::CaseInsensitiveOption);
+    text = text.replace(ordinal, QStringLiteral("\\1")).replace(filler, QStringLiteral(" ")).simplified();
+
+    const QLocale english(QLocale::English, QLocale::UnitedStates);
+    for (const char* format : {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy", "yyyy-M-d", "M/d/yyyy"})
+        if (const QDate date = english.toDate(text, QString(format)); date.isValid())
+            return DateTime::FromDate(date);
+
+    const DateTime today = DateTime::Today();
+    for (const char* format : {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy"})
+        for (const int year : {today.Year(), today.Year() - 1}) {
+            const QDate date = english.toDate(text + ' ' + QString::number(year), QString(format));
+            if (date.isValid() && date <= today.Date())
+                return DateTime::FromDate(date);
+        }
+    return {};
+}
+
+} // namespace Velmora

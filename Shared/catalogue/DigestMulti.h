@@ -1,0 +1,89 @@
+#pragma once
+
+#include "base/DateTime.h"
+
+#include <QHash>
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+namespace Velmora {
+
+/// The values that several assets have in one field, and how many have each.
+template <typename T>
+class DigestMulti {
+public:
+    struct Entry {
+        T value;
+        int count;
+    };
+
+    void Add(const T& value) { ++Find(value).count; }
+
+    /// Makes the value known, whether or not an asset has it.
+    void AddZero(const T& value) { Find(value); }
+
+    /// The most frequent first; those with the same count in the order of their coming.
+    const std::vector<Entry>& Values() const {
+        if (sorted_.size() != entries_.size() || !isSorted_) {
+            sorted_ = entries_;
+            std::ranges::stable_sort(sorted_, std::greater(), &Entry::count);
+            isSorted_ = true;
+        }
+        return sorted_;
+    }
+
+    bool Single() const { return entries_.size() == 1; }
+
+    bool Multiple() const { return entries_.size() > 1; }
+
+    /// The value that all of them have, or the type's default.
+    T Value() const { return Single() ? entries_.front().value : T(); }
+
+    /// None when they differ, and when none of them has a date.
+    std::optional<DateTime> DateValue() const
+        requires std::same_as<T, DateTime>
+    {
+        const DateTime date = Value();
+        return date.IsEmpty() ? std::nullopt : std::optional(date);
+    }
+
+private:
+    Entry& Find(const T& value) {
+        isSorted_ = false;
+        // Neighbours in a selection often have the same value.
+        if (!entries_.empty() && entries_[last_].value == value)
+            return entries_[last_];
+        const auto place = places_.constFind(value);
+        if (place != places_.cend()) {
+            last_ = *place;
+        } else {
+            last_ = entries_.size();
+            places_.insert(value, last_);
+            entries_.push_back({value, 0});
+        }
+        return entries_[last_];
+    }
+
+    QHash<T, size_t> places_;
+    std::vector<Entry> entries_;
+    size_t last_ = 0;
+    mutable std::vector<Entry> sorted_;
+    mutable bool isSorted_ = false;
+};
+
+/// The same for a field that is on or off.
+struct DigestBool {
+    int TrueCount = 0;
+    int FalseCount = 0;
+
+    void Add(bool value) { ++(value ? TrueCount : FalseCount); }
+
+    bool Indeterminate() const { return TrueCount > 0 && FalseCount > 0; }
+
+    /// None when they differ.
+    std::optional<bool> State() const { return Indeterminate() ? std::nullopt : std::optional(TrueCount > 0); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,128 @@
+#include "catalogue/AssetDigest.h"
+
+#include "catalogue/CatalogueTest.h"
+#include "catalogue/Refs.h"
+#include "submission/Releases.h"
+
+namespace Velmora {
+
+namespace {
+
+class Digest : public CatalogueTest {
+protected:
+    /// Adds one asset for each title.
+    AssetDigest::AssetList Add(const QStringList& titles, AssetStatus status = AssetStatus::New) {
+        AssetDigest::AssetList assets;
+        for (const QString& title : titles)
+            assets.push_back(AddAsset(batch, [&](AssetFields& f) {
+                f.Title = title;
+                f.Status = status;
+            }));
+        return assets;
+    }
+
+    const std::shared_ptr<Batch> batch = AddBatch(BatchType::Photo);
+};
+
+TEST_F(Digest, ValuesComeByTheirFrequency) {
+    DigestMulti<int> values;
+    EXPECT_FALSE(values.Single() || values.Multiple());
+    for (const int value : {7, 3, 3, 9, 7, 5})
+        values.Add(value);
+    values.AddZero(4);
+    std::vector<std::pair<int, int>> sorted;
+    for (const auto& [value, count] : values.Values())
+        sorted.emplace_back(value, count);
+    EXPECT_EQ(sorted, (std::vector<std::pair<int, int>>{{7, 2}, {3, 2}, {9, 1}, {5, 1}, {4, 0}}));
+    values.Add(3);
+    EXPECT_EQ(values.Values().front().value, 3);
+}
+
+TEST_F(Digest, TellsWhatAllAssetsHaveInCommon) {
+    auto assets = Add({"A", "B", "A"});
+    assets[0]->SetShootDate(DateTime(2020, 5, 1, 9));
+    assets[1]->SetShootDate(DateTime(2020, 5, 1, 17));
+    assets[2]->SetShootDate(DateTime(2020, 5, 1));
+    const auto sold = Add({"C"}, AssetStatus::Active);
+    assets.push_back(sold[0]);
+    for (const auto& asset : assets) {
+        asset->SetCity("Oslo");
+        asset->SetShootCountry(Refs::UnitedStates());
+    }
+    const AssetDigest digest(assets);
+    EXPECT_EQ(digest.EditableAssetCount(), 3);
+    EXPECT_EQ(digest.IgnoredAsset(), sold[0]);
+    EXPECT_EQ(digest.TypeCount(AssetType::Photo), 3);
+
+    const auto& titles = digest.Field<QString>(FieldDef::Title);
+    EXPECT_TRUE(titles.Multiple());
+    EXPECT_EQ(titles.Values().front().value, "A");
+    EXPECT_EQ(digest.Field<const Country*>(FieldDef::ShootCountry).Value(), Refs::UnitedStates());
+    EXPECT_TRUE(digest.Field<DateTime>(FieldDef::CreatedDate).Multiple()) << "one has no date";
+    EXPECT_EQ(AssetDigest({assets[0], assets[1]}).Field<DateTime>(FieldDef::CameraShotDate).DateValue(),
+              DateTime(2020, 5, 1));
+    EXPECT_EQ(AssetDigest(sold).Field<DateTime>(FieldDef::CameraShotDate).DateValue(), std::nullopt);
+
+    EXPECT_FALSE(digest.Field<QString>(FieldDef::City).Single()) << "only the agency's site has it";
+    SetDomain("quarrin.example");
+    EXPECT_EQ(AssetDigest(assets).Field<QString>(FieldDef::City).Value(), "Oslo");
+
+    EXPECT_EQ(digest.Field<bool>(FieldDef::TPlusNominated).State(), false);
+    assets[1]->SetTPlusNominated(true);
+    EXPECT_EQ(AssetDigest(assets).Field<bool>(FieldDef::TPlusNominated).State(), std::nullopt);
+}
+
+TEST_F(Digest, ErrorsAreCountedByTheirTexts) {
+    const AssetDigest digest(Add({"x", "", "y"}));
+    const auto missing = [](const Asset& asset) { return asset.Title().isEmpty() ? QString("missing") : QString(); };
+    EXPECT_EQ(digest.GetFieldErrors(missing), "2 Assets: OK\n1 Asset: missing");
+    EXPECT_EQ(digest.GetFieldErrors([](const Asset&) { return QString(); }), "");
+    EXPECT_EQ(AssetDigest().GetFieldErrors(missing), "");
+}
+
+TEST_F(Digest, KeywordsOfTheSelection) {
+    const auto assets = Add({"", "Harbour"});
+    assets[0]->Change([](AssetFields& f) {
+        f.TermRefs.IDs = {5, -1};
+        f.Keywords.Edit().Texts = {"gull"};
+    });
+    assets[1]->Change([](AssetFields& f) { f.TermRefs.IDs = {5}; });
+    const AssetDigest digest(assets);
+    EXPECT_EQ(digest.Terms().Values().front().value, 5);
+    EXPECT_EQ(digest.Terms().Values().front().count, 2) << "also for terms that nothing is known of";
+    EXPECT_EQ(digest.Keywords().Value(), "gull");
+    EXPECT_EQ(digest.EditableAssetsWithTerm(-1), AssetDigest::AssetList{assets[0]});
+    EXPECT_EQ(digest.EditableAssetsWithTag("gull"), AssetDigest::AssetList{assets[0]});
+    EXPECT_EQ(digest.TitleForTextualSuggestions(), "Harbour");
+    const std::tuple<qint32, int, int> orders[] = {{5, 2, 0}, {-1, 2, 1}, {5, 1, 2}, {-1, 1, 3}, {5, 0, 4}, {-1, 0, 5}};
+    for (const auto& [term, count, order] : orders)
+        EXPECT_EQ(digest.GetTermSortOrder(term, count), order);
+}
+
+TEST_F(Digest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
+    const auto release = std::make_shared<Release>();
+    release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
+    const QUuid id = Dbs::Releases().AddOrUpdate(release)->ID();
+    auto assets = Add({"a", "b"});
+    const auto other = Add({"c"});
+    assets.push_back(Add({"sold"}, AssetStatus::Active)[0]);
+    const auto selection = [&] { return AssetDigest(assets).GetReleaseSelection(id); };
+    const auto give = [&](const std::shared_ptr<Asset>& asset) {
+        asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(id); });
+    };
+    EXPECT_EQ(selection(), false);
+    give(other[0]);
+    EXPECT_TRUE(AssetDigest(assets).ReleaseIsInBatch(id));
+    give(assets[2]);
+    EXPECT_EQ(selection(), false);
+    give(assets[0]);
+    EXPECT_EQ(selection(), std::nullopt);
+    give(assets[1]);
+    EXPECT_EQ(selection(), true);
+    EXPECT_EQ(AssetDigest(assets).GetReleaseCount(id), 3);
+    EXPECT_EQ(AssetDigest(assets).GetReleaseErrorCount(), 1);
+}
+
+} // namespace
+
+} // namespace Velmora
