@@ -1,5 +1,9 @@
 #include "operations/Macros.h"
 
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "operations/Macro_ReImportAsset.h"
+
 namespace Velmora {
 
 std::vector<std::unique_ptr<Macro>>& Macros::All() {
@@ -10,12 +14,16 @@ std::vector<std::unique_ptr<Macro>>& Macros::All() {
 
 template <typename M>
 void Macros::Add() {
-    All().push_back(std::make_unique<M>());
-    one_<M> = All().back().get();
+    auto macro = std::make_unique<M>();
+    one_<M> = macro.get();
+    All().push_back(std::move(macro));
 }
 
 void Macros::Init() {
     Close();
+    Add<Macro_AddAssets>();
+    Add<Macro_AddReleases>();
+    Add<Macro_ReImportAsset>();
 }
 
 void Macros::CancelAll() {

@@ -7,11 +7,21 @@
 
 namespace Velmora {
 
+class Macro_AddAssets;
+class Macro_AddReleases;
+class Macro_ReImportAsset;
+
 /// The background operations, one object of each: `Macros::AddAssets()`.
 ///
 /// To add one, give it its function here and its line in Macros.cpp.
 class Macros {
 public:
+    static Macro_AddAssets& AddAssets() { return The<Macro_AddAssets>(); }
+
+    static Macro_AddReleases& AddReleases() { return The<Macro_AddReleases>(); }
+
+    static Macro_ReImportAsset& ReImportAsset() { return The<Macro_ReImportAsset>(); }
+
     /// Makes them all. Settings and account need not be loaded yet.
     static void Init();
 
@@ -24,14 +34,14 @@ public:
 private:
     template <typename M>
     static M& The() {
-        return *static_cast<M*>(one_<M>);
+        return *one_<M>;
     }
 
     template <typename M>
     static void Add();
 
     template <typename M>
-    static inline Macro* one_ = nullptr;
+    static inline M* one_ = nullptr;
 
     static std::vector<std::unique_ptr<Macro>>& All();
 };

@@ -1,0 +1,171 @@
+#include "operations/AssetIntake.h"
+
+#include "operations/ImageFiles.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Options.h"
+#include "runtime/Util.h"
+
+#include <QFileInfo>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 MaxVideoSize = 6LL << 30;
+constexpr qint64 MaxIllustrationSize = 200LL << 20;
+
+/// The size of a file that the agency would take. Throws Exception for any other.
+qint64 CheckFile(const QString& path, MediaType type) {
+    if (path.isEmpty())
+        return 0;
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        throw Exception(file.errorString());
+    const qint64 size = file.size();
+    const qint64 limit = type == MediaType::Video          ? MaxVideoSize
+                         : type == MediaType::Illustration ? MaxIllustrationSize
+                                                           : std::numeric_limits<qint64>::max();
+    if (size > limit)
+        throw Exception(Env::rsc(1266, Util::ReadableFileSize(size), Util::ReadableFileSize(limit)));
+    return size;
+}
+
+void CopyIntoCache(const QString& path, const QUuid& assetID) {
+    if (!path.isEmpty())
+        Util::CopyFileAndClearReadOnly(path,
+                                       Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path)));
+}
+
+bool PortalKnows(const Asset& asset, FieldDef field) {
+    return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
+}
+
+/// Keeps what is there when the file says nothing.
+void Take(QString& field, const QString& text) {
+    if (!text.isEmpty())
+        field = text;
+}
+
+} // namespace
+
+AssetIntake::AssetIntake(std::shared_ptr<Asset> asset, FileGroup group, qint64 minPixels)
+    : asset_(std::move(asset)), group_(std::move(group)), minPixels_(minPixels) {}
+
+qint64 AssetIntake::MinPixels(BatchType type, bool hasVectorFile) {
+    if (type != BatchType::Illustration)
+        return 3'000'000;
+    return hasVectorFile ? 5'320'000 : 1'920'000;
+}
+
+AssetIntake::Facts AssetIntake::Read(const FileGroup& group, const QUuid& assetID, bool copy) {
+    const MediaType type = Batch::MediaTypeFromType(group.Type);
+    Facts facts;
+    facts.MainSize = CheckFile(group.MainPath, type);
+    facts.RasterSize = CheckFile(group.RasterPath, type);
+    if (copy) {
+        CopyIntoCache(group.MainPath, assetID);
+        CopyIntoCache(group.RasterPath, assetID);
+    }
+    const QFileInfo file(group.RasterOrMainPath());
+    // Not every file system knows when a file was made.
+    const QDateTime made = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    facts.CreatedAt = DateTime::FromQDateTime(made);
+    return facts;
+}
+
+Task<> AssetIntake::ReadFiles() {
+    const bool copy = Dbs::Admin().CopyFileOnImport(group_.Type);
+    facts_ = co_await OnPool([group = group_, id = asset_->ID(), copy] { return Read(group, id, copy); });
+    asset_->Change([&](AssetFields& f) {
+        f.FileOrigPath = group_.MainPath;
+        f.FileSize = facts_.MainSize;
+        f.Set(AssetFlag::StockDirty, true);
+        if (!group_.RasterPath.isEmpty()) {
+            f.Raster.Edit().RasterOrigPath = group_.RasterPath;
+            f.Raster.Edit().RasterFileSize = facts_.RasterSize;
+        }
+    });
+}
+
+void AssetIntake::FillIn() {
+    if (asset_->AssetMediaType() == MediaType::Video)
+        asset_->SetShotSpeed(1);
+    if (PortalKnows(*asset_, FieldDef::AlternateId))
+        asset_->SetAlternateId(QLocale().toLower(asset_->FileOrRasterOrigName()));
+    FillInMetaData();
+    if (!asset_->ShootCountry())
+        asset_->SetShootCountry(Dbs::Admin().ShootCountry());
+}
+
+void AssetIntake::FillInMetaData() {
+    const EmbeddedMetaData& said = facts_.MetaData;
+    const bool hasCity = !said.City.isEmpty() && PortalKnows(*asset_, FieldDef::City);
+    const bool hasState = !said.ProvinceState.isEmpty() && PortalKnows(*asset_, FieldDef::ProvinceState);
+    const Country* country = Country::ParseCountryAndState(said.Country).country;
+    asset_->Change([&](AssetFields& f) {
+        Take(f.Title, said.Title);
+        Take(f.Description, said.Description);
+        if (said.Taken)
+            f.ShootDate = said.Taken;
+        if (country)
+            f.ShootCountry = country;
+        if (said.Taken || !said.Keywords.isEmpty() || !said.Country.isEmpty()) {
+            auto& embedded = f.Embedded.Edit();
+            embedded.ExifDateTimeOriginal = said.Taken;
+            embedded.IptcKeywords = said.Keywords;
+            embedded.IptcCountry = said.Country;
+        }
+        if (hasCity)
+            f.Details.Edit().City = said.City;
+        if (hasState)
+            f.Details.Edit().ProvinceState = said.ProvinceState;
+        if (f.Type == AssetType::Illustration && !f.ShootDate)
+            f.ShootDate = facts_.CreatedAt;
+    });
+    if (Dbs::Options().IsFlagSet(FlagBank::Import, 1))
+        asset_->LimitTitleLength();
+}
+
+Task<> AssetIntake::MakePictures() {
+    struct Found {
+        ImageFiles::Result pictures;
+        QByteArray mainHash;
+        QByteArray rasterHash;
+    };
+
+    const auto work =
+        [picture = asset_->AssetMediaType() == MediaType::Photo ? asset_->FilePath() : asset_->RasterPath(),
+         main = asset_->FilePath(), raster = asset_->RasterPath(), id = asset_->ID(), minimum = minPixels_] {
+            Found found;
+            if (!picture.isEmpty())
+                found.pictures = ImageFiles::CreateAllFilesFromOrig(picture, id, {.MinPixels = minimum});
+            if (!found.pictures.Error.isEmpty())
+                throw Exception(found.pictures.Error);
+            if (!main.isEmpty())
+                found.mainHash = Util::CalcMD5FileHash(main);
+            if (!raster.isEmpty())
+                found.rasterHash = Util::CalcMD5FileHash(raster);
+            return found;
+        };
+    const Found found = co_await OnPool(work);
+    asset_->Change([&](AssetFields& f) {
+        if (found.pictures.Width > 0) {
+            f.ImageWidth = found.pictures.Width;
+            f.ImageHeight = found.pictures.Height;
+        }
+        f.FileHash = found.mainHash;
+        if (!found.rasterHash.isEmpty())
+            f.Raster.Edit().RasterHash = found.rasterHash;
+    });
+}
+
+Task<> AssetIntake::Undo() const {
+    return OnPool([id = asset_->ID()] {
+        for (const auto& [type, name] : EnumMembers<ImgType>)
+            Img::DeleteAll(id, type);
+    });
+}
+
+} // namespace Velmora

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "catalogue/Asset.h"
+#include "operations/EmbeddedMetaData.h"
+#include "operations/FileGroup.h"
+
+namespace Velmora {
+
+/// Makes an asset out of files. What fails is thrown as Exception, with a message for the user.
+class AssetIntake {
+public:
+    /// The asset is not in the catalogue yet; its ID is that of the files in the cache.
+    AssetIntake(std::shared_ptr<Asset> asset, FileGroup group, qint64 minPixels);
+
+    AssetIntake(std::shared_ptr<Asset> asset, const FileGroup& group)
+        : AssetIntake(std::move(asset), group, MinPixels(group.Type, !group.MainPath.isEmpty())) {}
+
+    const std::shared_ptr<Asset>& Result() const { return asset_; }
+
+    /// Checks the files, copies them if the account wants that, and reads what they say about themselves.
+    Task<> ReadFiles();
+
+    /// Fills in what the files and the account say.
+    void FillIn();
+
+    /// Makes the previews and tells the files' digests.
+    Task<> MakePictures();
+
+    /// Deletes what was written so far: for an asset that won't be stored.
+    Task<> Undo() const;
+
+    /// The smallest picture that the agency takes.
+    static qint64 MinPixels(BatchType type, bool hasVectorFile);
+
+private:
+    struct Facts {
+        EmbeddedMetaData MetaData;
+        qint64 MainSize = 0;
+        qint64 RasterSize = 0;
+        DateTime CreatedAt;
+    };
+
+    static Facts Read(const FileGroup& group, const QUuid& assetID, bool copy);
+    void FillInMetaData();
+
+    std::shared_ptr<Asset> asset_;
+    FileGroup group_;
+    qint64 minPixels_;
+    Facts facts_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,133 @@
+#include "operations/Macro_AddAssets.h"
+
+#include "agency/Briefs.h"
+#include "backend/VL.h"
+#include "catalogue/Assets.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Refs.h"
+#include "operations/AssetIntake.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Options.h"
+#include "runtime/Util.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+struct Macro_AddAssets::Job {
+    /// As it was when the files came.
+    Batch batch;
+    QStringList paths;
+    std::vector<FileGroup> groups = {};
+    size_t next = 0;
+    size_t done = 0;
+};
+
+namespace {
+
+void AddKeywords(Asset& asset, const Batch& batch) {
+    Keywords keywords = asset.Keywords();
+    const auto& language = KeywordText::Language();
+    for (const QString& keyword : Util::ConditionKeywordString(asset.IptcKeywords(), true, language.CultureInfo()))
+        keywords.Add(keyword, true);
+    const auto brief = batch.LockedToBrief() ? Dbs::Briefs().GetForMEID(batch.BriefOrEventID()) : nullptr;
+    // The agency writes the keywords of its briefs in English.
+    if (brief && &language == &Refs::Languages().List().front()
+        && !Dbs::Options().Is(Switch::SkipAutoKeywordAddFromBrief))
+        for (const QString& keyword : brief->Data().Keywords.Texts)
+            keywords.Add(keyword, true);
+    asset.SetKeywords(std::move(keywords));
+}
+
+std::shared_ptr<Asset> FindDuplicate(const Asset& asset) {
+    const auto& assets = Dbs::Assets();
+    return asset.FileHash().isEmpty() ? assets.GetForRasterHash(asset.RasterHash())
+                                      : assets.GetForFileHash(asset.FileHash());
+}
+
+} // namespace
+
+Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList paths) {
+    if (!TestAndReportExecIsAllowed())
+        co_return;
+    if (batch->Status() == BatchStatus::Closed) {
+        Env::Platform().ShowAlertDialog(Env::rsc(482), AlertStyle::Warning);
+        co_return;
+    }
+    jobs_.push_back(std::make_shared<Job>(Job{Batch(*batch), std::move(paths)}));
+    if (Running())
+        co_return;
+    {
+        const Run run(*this);
+        while (!jobs_.empty()) {
+            const auto job = jobs_.front();
+            jobs_.pop_front();
+            co_await ImportJobAsync(job, run.Token());
+        }
+    }
+    failures_.ShowAlert();
+}
+
+Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
+    job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
+    ReportAction(Env::rsc(447, qint64(job->groups.size())) % Literals::Ellipsis);
+    std::vector<Task<>> workers;
+    for (int i = 0; i < Env::OptimalParallelCount(); ++i)
+        workers.push_back(ImportGroupsAsync(job, stop));
+    for (auto& worker : workers)
+        co_await std::move(worker);
+}
+
+Task<> Macro_AddAssets::ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop) {
+    while (job->next < job->groups.size() && !stop.stop_requested()) {
+        co_await ImportFileGroupAsync(job, job->next++, stop);
+        SetProgress(qsizetype(++job->done), qsizetype(job->groups.size()));
+    }
+}
+
+Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t index, std::stop_token stop) {
+    const FileGroup group = job->groups[index];
+    ReportAction(Env::rsc(448, group.FileName()));
+    HistoryItem item(HistoryItemType::AssetImport);
+    item.BatchName = job->batch.Name();
+    item.Action = group.HistoryAction();
+    if (!group.IsValid()) {
+        failures_.Add(group.FileName(), group.HistoryResult());
+        Dbs::History().Add(std::move(item), group.HistoryResult());
+        co_return;
+    }
+    AssetIntake intake(std::make_shared<Asset>(job->batch), group);
+    const auto& asset = intake.Result();
+    std::exception_ptr failure;
+    try {
+        co_await intake.ReadFiles();
+        item.FileSize = asset->FileSize();
+        intake.FillIn();
+        co_await intake.MakePictures();
+        ThrowIfStopped(stop);
+        if (!Dbs::Batches().ContainsKey(job->batch.ID()))
+            throw Exception(job->batch.Name() % Literals::LabelSeparator % Env::rsc(713));
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure) {
+        co_await intake.Undo();
+        if (stop.stop_requested())
+            co_return;
+        VL::ReportAppEvent(AppEvent::FileNotImported, failure);
+        Dbs::History().Add(std::move(item), failures_.Add(group.FileName(), failure));
+        co_return;
+    }
+    AddKeywords(*asset, job->batch);
+    item.Result = group.HistoryResult();
+    if (const auto duplicate = FindDuplicate(*asset))
+        item.Result += ' ' + Env::rsc(514, duplicate->KRTID(), duplicate->Title());
+    Dbs::Assets().AddOrUpdate(asset, true);
+    Dbs::History().Add(std::move(item));
+}
+
+} // namespace Velmora

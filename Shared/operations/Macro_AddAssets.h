@@ -1,0 +1,30 @@
+#pragma once
+
+#include "operations/IntakeFailures.h"
+#include "operations/Macro.h"
+#include "submission/Batch.h"
+
+#include <deque>
+
+namespace Velmora {
+
+/// Brings media files into the catalogue, several at once.
+class Macro_AddAssets final : public Macro {
+public:
+    /// Adds the files to the batch, with what metadata files among them say. Each becomes an entry of the job history;
+    /// at the end the user is told of those that could not be taken in. While others are being added it returns at
+    /// once, and these files follow them.
+    Task<> ImportAsync(std::shared_ptr<Batch> batch, QStringList paths);
+
+private:
+    struct Job;
+
+    Task<> ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop);
+    Task<> ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
+    Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t group, std::stop_token stop);
+
+    std::deque<std::shared_ptr<Job>> jobs_;
+    IntakeFailures failures_;
+};
+
+} // namespace Velmora

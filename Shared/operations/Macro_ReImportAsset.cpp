@@ -1,0 +1,141 @@
+#include "operations/Macro_ReImportAsset.h"
+
+#include "catalogue/Assets.h"
+#include "operations/AssetIntake.h"
+#include "operations/FileKind.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/History.h"
+
+#include <QLocale>
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+/// The phrase that refuses a file of this kind for an asset, or 0.
+int RefusalOf(MediaType type, FileKind kind) {
+    switch (type) {
+    case MediaType::Illustration:
+        return kind == FileKind::Vector || kind == FileKind::Photo ? 0 : 523;
+    case MediaType::Video:
+        return kind == FileKind::Video ? 0 : 522;
+    default:
+        return kind == FileKind::Photo ? 0 : 19;
+    }
+}
+
+/// Takes over what the new file says, and leaves alone what the user may have edited meanwhile.
+void TakeOver(AssetFields& f, const AssetFields& found, bool isRaster) {
+    if (isRaster) {
+        f.Raster.Edit() = *found.Raster;
+    } else {
+        f.FileOrigPath = found.FileOrigPath;
+        f.FileHash = found.FileHash;
+        f.FileSize = found.FileSize;
+    }
+    f.ImageWidth = found.ImageWidth;
+    f.ImageHeight = found.ImageHeight;
+    if (Asset::MediaTypeFromType(f.Type) == MediaType::Video) {
+        const AssetVideo& video = *found.Video;
+        auto& own = f.Video.Edit();
+        own.ClipLength = video.ClipLength;
+        own.Format = video.Format;
+        own.FrameSize = video.FrameSize;
+        own.VideoCodec = video.VideoCodec;
+        own.VideoFramerate = video.VideoFramerate;
+        own.VideoPixelFormat = video.VideoPixelFormat;
+        own.AudioCodec = video.AudioCodec;
+        own.PosterTimecode = video.PosterTimecode;
+        f.Set(AssetFlag::Audio, found.Has(AssetFlag::Audio));
+    }
+}
+
+QString DuplicateNote(const Asset& asset) {
+    if (asset.FileHash().isEmpty())
+        return {};
+    for (const auto& other : Dbs::Assets())
+        if (other->ID() != asset.ID() && other->FileHash() == asset.FileHash())
+            return ' ' + Env::rsc(514, other->KRTID(), other->Title());
+    return {};
+}
+
+} // namespace
+
+void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
+    queue_.push_back({assetID, path});
+    Start();
+}
+
+Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
+    if (!Dbs::Assets().ContainsKey(item.assetID))
+        co_return;
+    ReportAction(Env::rsc(484) % Literals::Ellipsis);
+    HistoryItem entry(HistoryItemType::AssetImport);
+    entry.Action = Env::rsc(485, item.path);
+    try {
+        entry.Result = co_await ReplaceFileAsync(item);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::ReimportFailed, std::current_exception());
+        entry.Result = Env::rsc(21, MessageOf(std::current_exception()));
+    }
+    Dbs::History().Add(std::move(entry));
+}
+
+Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
+    auto& assets = Dbs::Assets();
+    const auto asset = assets[item.assetID];
+    const FileKind kind = FileKindOf(item.path);
+    if (!asset->AllowReImport())
+        co_return Env::rsc(20);
+    if (const int refusal = RefusalOf(asset->AssetMediaType(), kind))
+        co_return Env::rsc(refusal);
+
+    // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
+    const auto made = std::make_shared<Asset>(*asset);
+    made->Change([](AssetFields& f) {
+        f.ID = QUuid::createUuid();
+        f.FileHash.clear();
+        f.Raster = Sparse<AssetRaster>();
+        f.Video.Edit().PosterTimecode.clear();
+    });
+    const BatchType type = Batch::TypeForAssetType(asset->Type());
+    const bool isRaster = type == BatchType::Illustration && kind == FileKind::Photo;
+    const FileGroup group = isRaster ? FileGroup{type, {}, item.path} : FileGroup{type, item.path, {}};
+    AssetIntake intake(made, group, AssetIntake::MinPixels(type, !asset->FilePath().isEmpty()));
+    std::exception_ptr failure;
+    try {
+        co_await intake.ReadFiles();
+        co_await intake.MakePictures();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    const bool isThere = assets[item.assetID] == asset;
+    if (failure || !isThere || !asset->AllowReImport()) {
+        co_await intake.Undo();
+        if (failure)
+            std::rethrow_exception(failure);
+        co_return isThere ? Env::rsc(20) : Env::rsc(713);
+    }
+
+    // An older copy of the file must go even if there is no new one, since it would be uploaded in its place.
+    Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(item.path));
+    Img::MoveAll(made->ID(), asset->ID());
+    const auto copy = std::make_shared<Asset>(*asset);
+    copy->Change([&](AssetFields& f) {
+        TakeOver(f, made->Data(), isRaster);
+        f.UpdatedAt = DateTime::Now();
+        f.Set(AssetFlag::StockDirty, true);
+    });
+    if (!copy->IsLocal())
+        copy->SetReImported(true);
+    if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
+        copy->SetAlternateId(QLocale().toLower(copy->FileOrRasterOrigName()));
+    assets.AddOrUpdate(copy, false);
+    co_return Env::rsc(524) + DuplicateNote(*asset);
+}
+
+} // namespace Velmora

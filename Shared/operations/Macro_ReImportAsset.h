@@ -1,0 +1,30 @@
+#pragma once
+
+#include "operations/QueueMacro.h"
+
+#include <QUuid>
+
+namespace Velmora {
+
+struct ReImport {
+    QUuid assetID;
+    QString path;
+};
+
+/// Replaces the file of an asset that stays what it is otherwise: with its texts, its batch and its numbers at the
+/// agency.
+class Macro_ReImportAsset final : public QueueMacro<ReImport> {
+public:
+    Macro_ReImportAsset() : QueueMacro(AppEvent::ReimportFailed) {}
+
+    /// The job history tells how it went.
+    void Request(const QUuid& assetID, const QString& path);
+
+private:
+    Task<> HandleAsync(ReImport item) override;
+
+    /// Returns what to tell the user.
+    static Task<QString> ReplaceFileAsync(ReImport item);
+};
+
+} // namespace Velmora

@@ -1,0 +1,233 @@
+#include "catalogue/Assets.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "support/TestWorld.h"
+
+#include <QDir>
+#include <QImage>
+#include <QProcess>
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace Velmora {
+
+namespace {
+
+/// Files that a user drops, in a folder of their own, and what becomes of them.
+class AddAssetsTest : public TestWorld {
+protected:
+    AddAssetsTest() {
+        QDir().mkpath(Folder("drop"));
+        Env::Init(Env::Current().AccountDirName);
+        Await(Dbs::UnpersistFromFileAsync());
+        Macros::Init();
+    }
+
+    ~AddAssetsTest() override { Macros::Close(); }
+
+    static std::shared_ptr<Batch> AddBatch(BatchType type) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.Type = type;
+            f.Status = BatchStatus::Ready;
+            f.Name = "New";
+        });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    QString Write(const QString& name, const QByteArray& bytes) {
+        QFile file(Folder("drop/" + name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
+        return file.fileName();
+    }
+
+    QString Paint(const QString& name, int width = 2000, int height = 1500, QColor colour = Qt::blue,
+                  QImage::Format format = QImage::Format_RGB32) {
+        QImage picture(width, height, format);
+        picture.fill(colour);
+        const QString path = Folder("drop/" + name);
+        EXPECT_TRUE(picture.save(path, "JPEG"));
+        return path;
+    }
+
+    static void Add(const std::shared_ptr<Batch>& batch, const QStringList& paths) {
+        Await(Macros::AddAssets().ImportAsync(batch, paths));
+    }
+
+    static std::shared_ptr<Asset> Find(const QString& name) {
+        for (const auto& asset : Dbs::Assets())
+            if (asset->FileOrRasterOrigName() == name)
+                return asset;
+        return {};
+    }
+
+    /// The history's last word on a file.
+    static QString ResultOf(const QString& name) {
+        QString result = "nothing";
+        for (const auto& item : Dbs::History().AsList())
+            if (item->Action.contains(name))
+                result = item->Result;
+        return result;
+    }
+
+    QStringList FilesInCache() const {
+        QStringList files;
+        QDirIterator all(Env::DataPathAccountAssets(), QDir::Files, QDirIterator::Subdirectories);
+        while (all.hasNext())
+            files << all.next();
+        return files;
+    }
+};
+
+TEST_F(AddAssetsTest, PhotosBecomeAssetsWithPreviewsAndTheirCopy) {
+    const auto batch = AddBatch(BatchType::Photo);
+    Add(batch, {Paint("sea.jpg"), Paint("sand.JPEG", 1500, 2000, Qt::yellow)});
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
+    const auto sea = Find("sea.jpg");
+    ASSERT_TRUE(sea);
+    EXPECT_EQ(sea->BatchID(), batch->ID());
+    EXPECT_EQ(batch->LocalAssetCount(), 2);
+    EXPECT_EQ(sea->Type(), AssetType::Photo);
+    EXPECT_EQ(std::pair(sea->ImageWidth(), sea->ImageHeight()), std::pair(2000, 1500));
+    EXPECT_EQ(sea->FileSize(), QFileInfo(sea->FileOrigPath()).size());
+    EXPECT_EQ(sea->FileHash().size(), 16);
+    EXPECT_TRUE(sea->StockDirty());
+    EXPECT_TRUE(sea->ThumbsExist());
+    EXPECT_EQ(QImage(sea->LargeThumbFilePath()).size(), QSize(800, 600));
+    EXPECT_TRUE(QFile::exists(sea->LocalCopyFilePath()));
+    EXPECT_EQ(Macros::AddAssets().Progress(), 100);
+    EXPECT_FALSE(Macros::AddAssets().Running());
+    EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo");
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+    EXPECT_TRUE(Dbs::Assets().DiskDirty());
+}
+
+TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
+    const QString vanished = Paint("vanished.jpg");
+    QFile::remove(vanished);
+    const QString whole = Paint("whole.jpg");
+    QFile half(whole);
+    ASSERT_TRUE(half.open(QFile::ReadOnly));
+    const QStringList paths = {Paint("small.jpg", 1999, 1500),
+                               Write("text.jpg", "no picture"),
+                               Write("empty.jpg", ""),
+                               Paint("grey.jpg", 2000, 1500, Qt::gray, QImage::Format_Grayscale8),
+                               vanished,
+                               whole};
+    Add(AddBatch(BatchType::Photo), paths);
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_TRUE(Find("whole.jpg"));
+    EXPECT_EQ(FilesInCache().size(), 3) << qPrintable(FilesInCache().join('\n'));
+    const std::pair<const char*, const char*> reasons[] = {
+        {"small.jpg", "The image is too small. It needs at least 3 MP."},
+        {"text.jpg", "Invalid file"},
+        {"empty.jpg", "Invalid file"},
+        {"grey.jpg", "The color format"},
+        {"vanished.jpg", "No such file or directory"},
+    };
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].startsWith("Not everything could be imported. Failed: 5."));
+    for (const auto& [name, reason] : reasons) {
+        EXPECT_TRUE(ResultOf(name).startsWith(QString("Error: ") + reason)) << qPrintable(ResultOf(name));
+        EXPECT_TRUE(Platform().alerts[0].contains(QString("\n%1: %2").arg(name, reason))) << name;
+    }
+    EXPECT_EQ(CountOf(AppEvent::FileNotImported), 5);
+}
+
+TEST_F(AddAssetsTest, AFullDiskIsToldAndLeavesNoHalfCopies) {
+    const QString path = Paint("sea.jpg");
+    const auto batch = AddBatch(BatchType::Photo);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit tiny = {1000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &tiny);
+    Add(batch, {path});
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(FilesInCache(), QStringList());
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
+TEST_F(AddAssetsTest, AnIllustrationNeedsAPictureBesideItsVectorFile) {
+    const auto batch = AddBatch(BatchType::Illustration);
+    Add(batch, {Write("sun.eps", "%!PS"), Paint("sun.jpg", 2800, 1900), Write("lone.eps", "%!PS"), Paint("moon.jpg")});
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
+    const auto sun = Find("sun.eps");
+    ASSERT_TRUE(sun);
+    EXPECT_EQ(sun->RasterOrigName(), "sun.jpg");
+    EXPECT_EQ(sun->ImageWidth(), 2800);
+    EXPECT_EQ(sun->FileHash().size(), 16);
+    EXPECT_EQ(sun->RasterHash().size(), 16);
+    EXPECT_TRUE(sun->ShootDate());
+    const auto moon = Find("moon.jpg");
+    ASSERT_TRUE(moon);
+    EXPECT_TRUE(moon->FileHash().isEmpty());
+    EXPECT_EQ(ResultOf("lone.eps"), "Not imported: the EPS file has no JPEG file of the same name");
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].contains("lone.eps"));
+}
+
+TEST_F(AddAssetsTest, ADuplicateComesInAndIsNoted) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const QString path = Paint("sea.jpg");
+    Add(batch, {path});
+    const auto first = Find("sea.jpg");
+    first->SetTitle("The sea");
+    Add(batch, {path});
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+    EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo Possible duplicate of  The sea");
+}
+
+TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
+    const auto photos = AddBatch(BatchType::Photo);
+    const auto art = AddBatch(BatchType::Illustration);
+    const QStringList first = {Paint("a.jpg"), Write("b.jpg", "")};
+    const QStringList second = {Paint("c.jpg"), Write("d.jpg", "")};
+    auto running = Macros::AddAssets().ImportAsync(photos, first);
+    Add(art, second);
+    EXPECT_FALSE(running.isReady());
+    Await(std::move(running));
+    EXPECT_EQ(photos->LocalAssetCount(), 1);
+    EXPECT_EQ(art->LocalAssetCount(), 1);
+    ASSERT_EQ(Platform().alerts.size(), 1) << "one alert for both";
+    EXPECT_TRUE(Platform().alerts[0].contains("b.jpg") && Platform().alerts[0].contains("d.jpg"));
+}
+
+TEST_F(AddAssetsTest, ThePortfolioTakesNoFiles) {
+    Add(Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo), {Paint("sea.jpg")});
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Platform().alerts, QStringList("Files cannot be added to a portfolio batch. Choose another batch."));
+}
+
+TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
+    QStringList paths;
+    for (int i = 0; i < 24; ++i)
+        paths << Paint(QString("%1.jpg").arg(i), 3000, 2000, QColor::fromHsv(i * 10, 200, 200));
+    auto running = Macros::AddAssets().ImportAsync(AddBatch(BatchType::Photo), paths);
+    // The thread's own time, since the machine may be busy with other things.
+    const auto worked = [] {
+        timespec now;
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+        return now.tv_sec * 1000.0 + now.tv_nsec / 1e6;
+    };
+    double longest = 0;
+    while (!running.isReady()) {
+        const double before = worked();
+        QCoreApplication::processEvents();
+        longest = std::max(longest, worked() - before);
+    }
+    EXPECT_EQ(Dbs::Assets().Count(), 24);
+    EXPECT_LT(longest, 50);
+}
+
+} // namespace
+
+} // namespace Velmora
