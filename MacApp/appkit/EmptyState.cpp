@@ -48,6 +48,9 @@ void EmptyState::SetTexts(const QString& heading, const QString& advice) {
     heading_->setText(heading);
     advice_->setText(advice);
     advice_->setVisible(!advice.isEmpty());
+    // A centred item gets no height for its width from the layout.
+    for (auto* text : {heading_, advice_})
+        text->setFixedHeight(text->heightForWidth(TextWidth));
 }
 
 } // namespace Velmora

@@ -197,7 +197,7 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     case SH_Menu_Scrollable:
         return 0;
     case SH_UnderlineShortcut:
-        return widget && widget->window()->property("showMnemonics").toBool();
+        return QGuiApplication::queryKeyboardModifiers().testFlag(Qt::AltModifier);
     case SH_ItemView_ShowDecorationSelected:
     case SH_ScrollBar_MiddleClickAbsolutePosition:
     case SH_ScrollBar_LeftClickAbsolutePosition:

@@ -1,6 +1,7 @@
 #include "shell/AppDelegate.h"
 
 #include "appkit/Guard.h"
+#include "appkit/NSImage.h"
 #include "appkit/Theme.h"
 #include "backend/VL.h"
 #include "catalogue/Refs.h"
@@ -46,6 +47,7 @@ AppDelegate::AppDelegate() {
     here.ResourcePath = QDir::cleanPath(QApplication::applicationDirPath() + "/../share/velmora");
     here.RootPath = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     here.Platform = std::make_shared<MacPlatform>();
+    QApplication::setWindowIcon(NSImage::Named("Velmora"));
 }
 
 AppDelegate::~AppDelegate() {
