@@ -1,0 +1,243 @@
+#include "support/MadeCatalogue.h"
+
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Terms.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+#include "support/MadePhotos.h"
+
+#include <QDir>
+#include <QImage>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int AssetsPerBatch = 100;
+/// Photos come in series: so many of the same motif, taken at the same place on the same day.
+constexpr int AssetsPerSeries = 8;
+
+constexpr const char* Moments[] = {
+    "",           ", detail",         " at first light", " after the rain", " in late summer",
+    ", panorama", " with copy space", " in soft light",  " at dusk",        ", from a low angle",
+};
+
+struct Trip {
+    const char* country;
+    const char* city;
+    const char* province;
+};
+
+constexpr Trip Trips[] = {
+    {"ES", "Potes", "Cantabria"},     {"NO", "Reine", "Nordland"},  {"NL", "Domburg", "Zeeland"},
+    {"PT", "Sagres", "Faro"},         {"IT", "Orvieto", "Umbria"},  {"SE", "Abisko", "Lapland"},
+    {"FR", "Annecy", "Haute-Savoie"}, {"GB", "Keswick", "Cumbria"}, {"DE", "Prerow", "Vorpommern"},
+    {"IS", "Vik", "Sudurland"},       {"US", "Moab", "Utah"},       {"JP", "Nikko", "Tochigi"},
+};
+
+constexpr const char* Adjectives[] = {
+    "bright", "calm",   "old",    "new",    "small",  "large", "wooden", "blue",   "green",     "red",
+    "wild",   "quiet",  "busy",   "narrow", "wide",   "dry",   "wet",    "frozen", "sunlit",    "dark",
+    "round",  "broken", "empty",  "full",   "soft",   "rough", "smooth", "high",   "low",       "distant",
+    "urban",  "rural",  "modern", "golden", "silver", "foggy", "snowy",  "rusty",  "colourful", "transparent",
+};
+
+constexpr const char* Nouns[] = {
+    "harbour", "street",  "window", "door",   "bridge",  "tower",   "garden", "river",  "lake",      "island",
+    "market",  "station", "train",  "boat",   "bicycle", "kitchen", "table",  "chair",  "lamp",      "book",
+    "bread",   "apple",   "lemon",  "cheese", "horse",   "sheep",   "bird",   "fish",   "butterfly", "tree",
+    "leaf",    "stone",   "wall",   "roof",   "stairs",  "path",    "fence",  "field",  "vineyard",  "valley",
+    "cliff",   "beach",   "wave",   "cloud",  "rain",    "snow",    "shadow", "mirror", "pattern",   "texture",
+};
+
+/// A part of the photo, now and then mirrored, so that no two pictures of a series look the same.
+QImage Variation(const QImage& photo, int number) {
+    const int step = number / int(MadePhoto::All().size()) % 12;
+    const double size = 1 - 0.035 * step;
+    const QSize part = photo.size() * size;
+    const QPoint corner((photo.width() - part.width()) * (step % 3) / 2, (photo.height() - part.height()) * (step % 2));
+    const QImage cut = photo.copy(QRect(corner, part));
+    return step % 5 == 4 ? cut.mirrored(true, false) : cut;
+}
+
+} // namespace
+
+void MadeCatalogue::Fill() {
+    MakeTerms();
+    MakeBatches();
+    for (int i = 0; i < sizes_.assets; ++i)
+        assets_.push_back(Dbs::Assets().AddOrUpdate(MakeAsset(i), true)->ID());
+    MakeSales();
+}
+
+QUuid MadeCatalogue::NewID() {
+    QUuid id;
+    id.data1 = random_();
+    id.data2 = ushort(random_());
+    id.data3 = ushort((random_() & 0x0FFF) | 0x4000);
+    for (uchar& byte : id.data4)
+        byte = uchar(random_());
+    return id;
+}
+
+void MadeCatalogue::MakeTerms() {
+    QHash<QString, qint32> ids;
+    const auto idOf = [&](const QString& text) {
+        qint32& id = ids[text];
+        if (!id) {
+            id = 60'000 + 7 * qint32(ids.size());
+            Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
+        }
+        return id;
+    };
+    for (const MadePhoto& photo : MadePhoto::All()) {
+        TermRefs& terms = keywords_.emplace_back();
+        for (const QString& keyword : QString(photo.keywords).split(','))
+            terms.Add(idOf(keyword));
+    }
+    for (int number = 0; ids.size() < sizes_.terms; ++number) {
+        const int adjectives = int(std::size(Adjectives));
+        const int nouns = int(std::size(Nouns));
+        const int series = number / (adjectives * nouns);
+        QString text = QStringLiteral("%1 %2").arg(Adjectives[number % adjectives], Nouns[number / adjectives % nouns]);
+        if (series > 0)
+            text += QStringLiteral(" and %1").arg(Nouns[(number + series) % nouns]);
+        idOf(text);
+    }
+}
+
+void MadeCatalogue::MakeBatches() {
+    for (int first = 0; first < sizes_.assets; first += AssetsPerBatch) {
+        const auto batch = std::make_shared<Batch>();
+        const Trip& trip = Trips[first / AssetsPerBatch % std::size(Trips)];
+        const bool isLast = first + AssetsPerBatch >= sizes_.assets;
+        batch->Change([&](BatchFields& f) {
+            f.ID = NewID();
+            f.Name = QStringLiteral("%1 %2").arg(trip.city).arg(2012 + first / AssetsPerBatch / 12 % 9);
+            f.Status = isLast ? BatchStatus::Ready : BatchStatus::Active;
+            if (!isLast)
+                f.KRTID = QString::number(5'000'000 + first);
+            f.AssetCount = isLast ? 0 : AssetsPerBatch;
+        });
+        batches_.push_back(Dbs::Batches().AddOrUpdate(batch)->ID());
+    }
+}
+
+std::shared_ptr<Asset> MadeCatalogue::MakeAsset(int number) {
+    const int series = number / AssetsPerSeries;
+    const int batch = number / AssetsPerBatch;
+    const size_t motif = size_t(number) % MadePhoto::All().size();
+    const MadePhoto& photo = MadePhoto::All()[motif];
+    const Trip& trip = Trips[batch % std::size(Trips)];
+    const bool isNew = batch + 1 == int(batches_.size());
+    const DateTime shot = DateTime(2012, 3, 1, 6 + series % 13, Random(60)).AddDays(series % 3200);
+
+    auto fields = std::make_shared<AssetFields>();
+    AssetFields& f = *fields;
+    f.ID = NewID();
+    f.BatchID = batches_[batch];
+    f.Type = AssetType::Photo;
+    f.Title = QString(photo.title) + Moments[number / int(MadePhoto::All().size()) % std::size(Moments)];
+    f.Description = QString(photo.description) + QStringLiteral(" Near %1, %2.").arg(trip.city, trip.province);
+    f.TermRefs = keywords_[motif];
+    f.ShootCountry = Refs::Countries().GetForIsoCode(trip.country);
+    f.ShootDate = shot;
+    f.FileOrigPath = QStringLiteral("/home/ada/Pictures/%1/%2/DSC_%3.jpg")
+                         .arg(shot.Year())
+                         .arg(trip.city)
+                         .arg(number % 10'000, 4, 10, QChar('0'));
+    f.FileHash = NewID().toRfc4122();
+    f.FileSize = 6'000'000 + Random(9'000'000);
+    f.ImageWidth = 6000;
+    f.ImageHeight = 4000;
+    f.AddedAt = shot.AddDays(2 + Random(20));
+    f.Details.Edit().City = trip.city;
+    f.Details.Edit().ProvinceState = trip.province;
+    f.Embedded.Edit().ExifDateTimeOriginal = shot;
+    if (isNew) {
+        f.Status = number % 4 == 0 ? AssetStatus::Queued : AssetStatus::Ready;
+        f.UploadOrder = f.Status == AssetStatus::Queued ? number + 1 : 0;
+        return std::make_shared<Asset>(std::move(fields));
+    }
+    const int fate = Random(100);
+    f.Status = fate < 88 ? AssetStatus::Active : fate < 96 ? AssetStatus::Rejected : AssetStatus::Submitted;
+    f.KRTID = QString::number(40'000'000 + number);
+    f.RawUploadedAt = f.AddedAt.AddHours(5);
+    f.KRTUpdatedAt = f.AddedAt.AddDays(3);
+    f.Set(AssetFlag::SubmittedWithVL, true);
+    if (f.Status == AssetStatus::Active) {
+        f.MasterID = QString::number(1'100'000'000 + 13 * number);
+        f.CollectionCode = "TPS";
+        f.KRTPublishedAt = f.KRTUpdatedAt;
+        f.Set(AssetFlag::PublishedValid, true);
+        f.Set(AssetFlag::PublishedQUARRIN, true);
+        if (fate < 30) {
+            AssetStatistics& statistics = f.Statistics.Edit();
+            statistics.RecentViews = 1 + Random(200);
+            statistics.ViewChanges = Random(21) - 10;
+            statistics.LastViewDate = DateTime(2020, 12, 1).AddDays(Random(30));
+        }
+    }
+    return std::make_shared<Asset>(std::move(fields));
+}
+
+void MadeCatalogue::MakeSales() {
+    if (sizes_.sales == 0)
+        return;
+    std::vector<QString> sold;
+    for (const QUuid& id : assets_)
+        if (const QString masterID = Dbs::Assets()[id]->MasterID(); !masterID.isEmpty())
+            sold.push_back(masterID);
+    constexpr int Months = 60;
+    for (int month = 0; month < Months; ++month) {
+        const auto statement = std::make_shared<Statement>();
+        statement->Change([&](StatementFields& f) {
+            f.ID = NewID();
+            f.Status = StatementStatus::Imported;
+            f.Period = DateTime(2016, 1, 1).AddMonths(month);
+            f.ContractID = "4711";
+            f.ContractName = "Ada Veldkamp";
+        });
+        Dbs::Statements().AddOrUpdate(statement);
+        const int count = sizes_.sales / Months + (month < sizes_.sales % Months ? 1 : 0);
+        for (int i = 0; i < count; ++i) {
+            auto fields = std::make_shared<SaleFields>();
+            fields->StatementID = statement->ID();
+            fields->SalesDate = statement->Data().Period.AddDays(Random(28));
+            // Few assets sell most.
+            const double share = std::pow(double(Random(1'000'000)) / 1'000'000, 3);
+            fields->AssetMasterID = sold[size_t(share * double(sold.size()))];
+            fields->InvoiceNumber = QString::number(20'000'000 + month * 100'000 + i);
+            fields->LicenseFee = Money::FromUnits(100'000 * qint64(1 + Random(90)));
+            fields->GrossRoyalty = Money::FromUnits(fields->LicenseFee.Units() / 5);
+            fields->RoyaltyRate = 2000;
+            fields->Region = Random(3) == 0 ? SaleRegion::US : SaleRegion::NonUS;
+            fields->Site = Random(4) == 0 ? SaleSite::Lumbre : SaleSite::Quarrin;
+            fields->Territory = qint16(Random(200));
+            Dbs::Sales().AddOrUpdate(std::make_shared<Sale>(std::move(fields)));
+        }
+    }
+}
+
+void MadeCatalogue::MakePictures(int assets) const {
+    for (const ImgSize size : {ImgSize::Large, ImgSize::Small})
+        QDir().mkpath(Img::GetFilePathForImgSize(size));
+    const int motifs = int(MadePhoto::All().size());
+    for (int motif = 0; motif < std::min(motifs, assets); ++motif) {
+        const QImage photo(QStringLiteral("/usr/share/backgrounds/") + MadePhoto::All()[motif].file);
+        if (photo.isNull())
+            continue;
+        const QImage scaled = photo.scaled(1600, 1600, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        for (int number = motif; number < assets; number += motifs) {
+            const QImage picture = Variation(scaled, number);
+            for (const auto& [size, pixels] : {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}})
+                picture.scaled(pixels, pixels, Qt::KeepAspectRatio, Qt::SmoothTransformation)
+                    .save(Img::GetFilePathForImage(size, assets_[number], ImgType::jpg), "JPG", 85);
+        }
+    }
+}
+
+} // namespace Velmora

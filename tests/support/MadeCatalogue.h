@@ -1,0 +1,48 @@
+#pragma once
+
+#include "catalogue/Asset.h"
+
+#include <random>
+
+namespace Velmora {
+
+/// Fills the open account with the work of a busy photographer: real photos in series, with titles, keywords, dates and
+/// places, in batches at every stage of their way to the agency, and what they sold. The same sizes always give the
+/// same catalogue.
+///
+///     MadeCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
+class MadeCatalogue {
+public:
+    struct Sizes {
+        int assets = 200;
+        /// At least those that the assets need.
+        int terms = 0;
+        int sales = 0;
+    };
+
+    explicit MadeCatalogue(Sizes sizes) : sizes_(sizes) {}
+
+    /// Adds them to Dbs, which should be loaded and empty. Pictures aside, nothing touches the disk.
+    void Fill();
+
+    /// Makes the cached pictures of the first assets. Does nothing where the photos aren't installed.
+    void MakePictures(int assets) const;
+
+private:
+    int Random(int below) { return int(random_() % quint32(below)); }
+
+    QUuid NewID();
+    void MakeTerms();
+    void MakeBatches();
+    std::shared_ptr<Asset> MakeAsset(int number);
+    void MakeSales();
+
+    Sizes sizes_;
+    std::mt19937 random_{20'210'131};
+    /// Of each photo.
+    std::vector<TermRefs> keywords_;
+    std::vector<QUuid> batches_;
+    std::vector<QUuid> assets_;
+};
+
+} // namespace Velmora
