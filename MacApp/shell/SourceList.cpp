@@ -132,7 +132,11 @@ SourceListView::SourceListView(QWidget* parent) : NSOutlineView(parent), data_(n
     setItemsExpandable(false);
     setExpandsOnDoubleClick(false);
     setMouseTracking(true);
+    // Its own ground lies beneath the scroll bar, too.
+    setAutoFillBackground(true);
     viewport()->setAutoFillBackground(false);
+    onTheme_ = Theme::Changed.connect([this] { UpdateGround(); });
+    UpdateGround();
 }
 
 void SourceListView::ShowAll() {
@@ -160,9 +164,10 @@ void SourceListView::selectionChanged(const QItemSelection& selected, const QIte
         VL::ReportAppEvent(AppEvent::SectionSwitchFailed, failure, QStringLiteral("Row %1").arg(SelectedRow()));
 }
 
-void SourceListView::paintEvent(QPaintEvent* event) {
-    QPainter(viewport()).fillRect(viewport()->rect(), Theme::Current().Sidebar);
-    NSOutlineView::paintEvent(event);
+void SourceListView::UpdateGround() {
+    QPalette ground;
+    ground.setColor(QPalette::Window, Theme::Current().Sidebar);
+    setPalette(ground);
 }
 
 void SourceListView::resizeEvent(QResizeEvent* event) {

@@ -88,12 +88,14 @@ protected:
 
     void drawBranches(QPainter*, const QRect&, const QModelIndex&) const override {}
 
-    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     bool viewportEvent(QEvent* event) override;
 
 private:
+    void UpdateGround();
+
     SourceListDataSource* data_;
+    Connection onTheme_;
 };
 
 } // namespace Velmora

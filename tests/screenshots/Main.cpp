@@ -7,7 +7,6 @@
 #include <QDir>
 #include <QMenu>
 #include <QMenuBar>
-#include <QPainter>
 
 using namespace Velmora;
 
@@ -15,17 +14,11 @@ namespace {
 
 QDir folder;
 
-/// As it looks on a screen of ordinary and of double density.
 void Shoot(QWidget& window, const QString& name) {
     RunDue();
-    for (const int density : {1, 2}) {
-        QPixmap picture(window.size() * density);
-        picture.setDevicePixelRatio(density);
-        window.render(&picture);
-        const auto theme = Theme::IsDark() ? QStringLiteral("dark") : QStringLiteral("light");
-        const auto suffix = density == 2 ? QStringLiteral("@2x") : QString();
-        picture.save(folder.filePath(name + '-' + theme + suffix + ".png"));
-    }
+    const auto theme = Theme::IsDark() ? QStringLiteral("dark") : QStringLiteral("light");
+    const auto density = window.devicePixelRatio() > 1 ? QStringLiteral("@2x") : QString();
+    window.grab().save(folder.filePath(name + '-' + theme + density + ".png"));
 }
 
 void ShootAll() {
@@ -54,7 +47,8 @@ void ShootAll() {
 
 } // namespace
 
-/// Writes pictures of the program's windows, in both themes, to the folder that is named.
+/// Writes pictures of the program's windows, in both themes, to the folder that is named. With QT_SCALE_FACTOR=2 they
+/// are as a dense screen shows them.
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
