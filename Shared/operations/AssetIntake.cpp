@@ -68,6 +68,7 @@ AssetIntake::Facts AssetIntake::Read(const FileGroup& group, const QUuid& assetI
         CopyIntoCache(group.MainPath, assetID);
         CopyIntoCache(group.RasterPath, assetID);
     }
+    facts.MetaData = EmbeddedMetaData::Extract(group.RasterOrMainPath());
     const QFileInfo file(group.RasterOrMainPath());
     // Not every file system knows when a file was made.
     const QDateTime made = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
@@ -124,6 +125,8 @@ void AssetIntake::FillInMetaData() {
         if (f.Type == AssetType::Illustration && !f.ShootDate)
             f.ShootDate = facts_.CreatedAt;
     });
+    if (asset_->IsEditorial() && !Dbs::Options().Is(Switch::SkipAutoEditorialCountryState))
+        asset_->DetectAndHandleAsEditorial();
     if (Dbs::Options().IsFlagSet(FlagBank::Import, 1))
         asset_->LimitTitleLength();
 }

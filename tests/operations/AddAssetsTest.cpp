@@ -13,6 +13,7 @@
 #include <QProcess>
 
 #include <csignal>
+#include <exiv2/exiv2.hpp>
 #include <sys/resource.h>
 
 namespace Velmora {
@@ -106,6 +107,27 @@ TEST_F(AddAssetsTest, PhotosBecomeAssetsWithPreviewsAndTheirCopy) {
     EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo");
     EXPECT_TRUE(Platform().alerts.isEmpty());
     EXPECT_TRUE(Dbs::Assets().DiskDirty());
+}
+
+TEST_F(AddAssetsTest, APhotoBringsItsTextsAlong) {
+    const QString path = Paint("sea.jpg");
+    const auto file = Exiv2::ImageFactory::open(path.toStdString());
+    file->xmpData()["Xmp.dc.title"] = std::string(300, 'a');
+    file->xmpData()["Xmp.dc.description"] = "A wide sea";
+    file->xmpData()["Xmp.dc.subject"] = "Waves";
+    file->xmpData()["Xmp.photoshop.Country"] = "Norway";
+    file->exifData()["Exif.Photo.DateTimeOriginal"] = "2021:07:31 12:30:05";
+    file->writeMetadata();
+    Add(AddBatch(BatchType::Photo), {path});
+    const auto sea = Find("sea.jpg");
+    ASSERT_TRUE(sea);
+    EXPECT_EQ(sea->Title().size(), 255) << "as much as the portal takes";
+    EXPECT_EQ(sea->Description(), "A wide sea");
+    EXPECT_EQ(sea->Keywords().Texts, QStringList("waves"));
+    EXPECT_TRUE(sea->Keywords().NeedsAutoMatch("waves"));
+    EXPECT_EQ(sea->ShootDate(), DateTime(2021, 7, 31, 12, 30, 5));
+    ASSERT_TRUE(sea->ShootCountry());
+    EXPECT_EQ(sea->ShootCountry()->IsoCode, "NO");
 }
 
 TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QByteArray>
+#include <QHash>
+
+namespace Velmora {
+
+/// What a video says about itself: MP4 and QuickTime files are built of the same atoms.
+struct QuickTimeTags {
+    /// The milliseconds at which the picture stands that was chosen for the video. 0: none.
+    qint64 PosterTime = 0;
+    QString Title;
+    QString Description;
+    QString Keywords;
+    /// The XMP packet, if there is one.
+    QByteArray Xmp;
+    /// All texts by the names that the file gives them.
+    QHash<QString, QString> Texts;
+
+    /// Throws Exception when the file cannot be read. What makes no sense in it is left out.
+    static QuickTimeTags Read(const QString& path);
+};
+
+} // namespace Velmora

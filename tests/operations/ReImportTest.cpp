@@ -1,0 +1,109 @@
+#include "catalogue/Assets.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_ReImportAsset.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "support/TestWorld.h"
+
+#include <QImage>
+
+namespace Velmora {
+
+namespace {
+
+class ReImportTest : public TestWorld {
+protected:
+    ReImportTest() {
+        Env::Init(Env::Current().AccountDirName);
+        Await(Dbs::UnpersistFromFileAsync());
+        Macros::Init();
+        Dbs::Batches().AddOrUpdate(batch_);
+        Await(Macros::AddAssets().ImportAsync(batch_, {Paint("sea.jpg")}));
+        asset = *Dbs::Assets().begin();
+    }
+
+    ~ReImportTest() override { Macros::Close(); }
+
+    QString Paint(const QString& name, int width = 2000, int height = 1500) {
+        QImage picture(width, height, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        EXPECT_TRUE(picture.save(Folder(name), "JPEG"));
+        return Folder(name);
+    }
+
+    /// Returns what the history says of it.
+    QString Replace(const QString& path) {
+        const auto before = Dbs::History().AsList().size();
+        Macros::ReImportAsset().Request(asset->ID(), path);
+        EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+        return Dbs::History().AsList().size() > before ? Dbs::History().AsList().back()->Result : "nothing";
+    }
+
+    static QByteArray Bytes(const QString& path) {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    std::shared_ptr<Asset> asset;
+
+private:
+    std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
+};
+
+TEST_F(ReImportTest, TheNewFileTakesTheOldOnesPlace) {
+    asset->SetTitle("The sea");
+    asset->SetKRTID("7");
+    asset->SetStockDirty(false);
+    const QString path = Paint("sea 2.jpg", 3000, 2000);
+    Macros::ReImportAsset().Request(asset->ID(), path);
+    // The user goes on working meanwhile.
+    asset->SetDescription("Wide");
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(Dbs::History().AsList().back()->Result, "File replaced");
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(asset->Title(), "The sea");
+    EXPECT_EQ(asset->Description(), "Wide");
+    EXPECT_EQ(asset->FileOrigPath(), path);
+    EXPECT_EQ(asset->FileSize(), QFileInfo(path).size());
+    EXPECT_EQ(asset->ImageWidth(), 3000);
+    EXPECT_TRUE(asset->StockDirty());
+    EXPECT_TRUE(asset->ReImported());
+    EXPECT_EQ(QImage(asset->LargeThumbFilePath()).size(), QSize(800, 533));
+    EXPECT_EQ(Bytes(asset->FilePath()), Bytes(path));
+    EXPECT_NE(asset->FilePath(), path) << "It has a copy of its own";
+}
+
+TEST_F(ReImportTest, WithoutCopiesAnOldCopyMustNotBeUploaded) {
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
+    const QString path = Paint("sea 2.jpg", 3000, 2000);
+    EXPECT_EQ(Replace(path), "File replaced");
+    EXPECT_EQ(asset->FilePath(), path);
+}
+
+TEST_F(ReImportTest, ARefusedFileChangesNothing) {
+    const auto before = asset->Shared();
+    const QByteArray copy = Bytes(asset->FilePath());
+    const QByteArray preview = Bytes(asset->LargeThumbFilePath());
+    EXPECT_EQ(Replace(Paint("small.jpg", 1000, 1000)),
+              "The file could not be replaced: The image is too small. It needs at least 3 MP.");
+    EXPECT_EQ(Replace(Folder("clip.mov")), "Only a JPEG file can replace this photo.");
+    EXPECT_EQ(asset->Shared(), before);
+    EXPECT_EQ(Bytes(asset->FilePath()), copy);
+    EXPECT_EQ(Bytes(asset->LargeThumbFilePath()), preview);
+    asset->SetCoreStatus(AssetStatus::Submitted);
+    EXPECT_EQ(Replace(Paint("good.jpg")), "The file of this asset cannot be replaced in its current status.");
+}
+
+TEST_F(ReImportTest, AnAssetDeletedMeanwhileStaysDeleted) {
+    Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
+    asset->Delete();
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+} // namespace
+
+} // namespace Velmora
