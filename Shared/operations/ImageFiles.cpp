@@ -9,8 +9,10 @@
 #include <QColorSpace>
 #include <QImageReader>
 #include <QImageWriter>
+#include <QPainter>
 #include <QSaveFile>
 #include <QtEndian>
+#include <QtPdf/QPdfDocument>
 
 #include <cmath>
 
@@ -71,6 +73,21 @@ Picture Read(QFile& file, int box) {
     const QImage image = reader.read();
     const bool isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
     return {image, !stored.isValid() ? image.size() : isTurned ? stored.transposed() : stored};
+}
+
+/// The first page of a document, on white paper.
+Picture ReadPdf(const QString& path) {
+    QPdfDocument document;
+    if (document.load(path) != QPdfDocument::Error::None || document.pageCount() == 0)
+        return {};
+    const QSizeF page = document.pagePointSize(0);
+    if (page.isEmpty())
+        return {};
+    const QSize size(ReleaseEdge, std::clamp(int(ReleaseEdge * page.height() / page.width()), 1, 10 * ReleaseEdge));
+    QImage paper(size, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawImage(0, 0, document.render(0, size));
+    return {paper, size};
 }
 
 void Save(QImage image, QSize size, const QString& path, int quality) {
@@ -142,13 +159,16 @@ qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid&
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         return 0;
+    const bool isPdf = Util::FilePathIsPDF(path);
     const auto pathFor = [&](ImgSize size) { return Img::GetFilePathForImage(size, releaseID, ImgType::jpg); };
-    const Picture page = Inspect(file).IsWhole ? Read(file, ReleaseEdge) : Picture();
+    const Picture page = isPdf ? ReadPdf(path) : Inspect(file).IsWhole ? Read(file, ReleaseEdge) : Picture();
     const qint64 pixels = page.Image.isNull() ? 0 : qint64(page.Size.width()) * page.Size.height();
     if (pixels < MinReleasePixels)
         return pixels;
     try {
-        Save(page.Image, FitInto(page.Size, ReleaseEdge), pathFor(ImgSize::Release), 95);
+        if (isPdf)
+            Util::CopyFileAndClearReadOnly(path, Img::GetFilePathForImage(ImgSize::Release, releaseID, ImgType::pdf));
+        Save(page.Image, isPdf ? page.Size : FitInto(page.Size, ReleaseEdge), pathFor(ImgSize::Release), 95);
         Save(page.Image, FitInto(page.Size, LargeEdge), pathFor(ImgSize::Large), 95);
         const QSize size = page.Image.size();
         // Forms have the model's portrait at the upper right.

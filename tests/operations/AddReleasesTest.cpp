@@ -54,6 +54,31 @@ TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
+TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {
+    QFile pdf(Folder("form.pdf"));
+    ASSERT_TRUE(pdf.open(QFile::WriteOnly));
+    // A green page of 200 by 100 points.
+    pdf.write("%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+              "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R>>endobj\n"
+              "4 0 obj<</Length 26>>stream\n0 1 0 rg 0 0 200 100 re f \nendstream endobj\n"
+              "trailer<</Root 1 0 R/Size 5>>\n%%EOF\n");
+    pdf.close();
+    QFile broken(Folder("broken.pdf"));
+    ASSERT_TRUE(broken.open(QFile::WriteOnly) && broken.write("no document") > 0);
+    broken.close();
+    Await(Macros::AddReleases().ImportAsync({pdf.fileName(), broken.fileName()}, ReleaseType::Property));
+    ASSERT_EQ(Dbs::Releases().Count(), 1);
+    const auto release = Dbs::Releases().GetForName("form");
+    ASSERT_TRUE(release);
+    EXPECT_EQ(release->MimeType(), "application/pdf");
+    EXPECT_EQ(QFileInfo(release->UploadPath()).size(), pdf.size());
+    const QImage page(release->GetImagePath(ImgSize::Release));
+    EXPECT_EQ(page.size(), QSize(1600, 800));
+    EXPECT_GT(page.pixelColor(800, 400).green(), 240);
+    EXPECT_LT(page.pixelColor(800, 400).red(), 20);
+    EXPECT_EQ(Dbs::History().AsList().back()->Result, "Error: Invalid file");
+}
+
 TEST_F(AddReleasesTest, DocumentsThatComeMeanwhileFollow) {
     auto running = Macros::AddReleases().ImportAsync({Paint("anna.jpg")}, ReleaseType::Model);
     Await(Macros::AddReleases().ImportAsync({Paint("house.jpg")}, ReleaseType::Property));
