@@ -3,6 +3,7 @@
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
+#include "runtime/Util.h"
 
 namespace Velmora {
 
@@ -117,14 +118,24 @@ void AssetSaleAggregate::Aggregate(const SaleFields& sale, bool isConnect, int d
         }
 }
 
-void AssetsSaleAggregate::AddAsset(const AssetFields& asset, const SaleAggregate* sales) {
-    AssetIDs.push_back(asset.ID);
-    RecentViews += asset.Statistics->RecentViews;
-    RecentInteractions += asset.Statistics->RecentInteractions;
+AssetSales::AssetSales(const AssetFields& asset, const SaleAggregate* sales) : Asset(asset), Sales(sales) {
     if (!sales)
         return;
-    Add(*sales);
-    if (sales->Downloads > 0)
+    const auto since = Util::DateSinceKRT(asset.UploadedAt());
+    PerMonth.Downloads = Money(Util::ValuePerMonth(sales->Downloads, since));
+    PerMonth.Royalty = Money(Util::ValuePerMonth(sales->Royalty.ToDecimal(), since));
+}
+
+void AssetsSaleAggregate::AddAsset(const AssetSales& asset) {
+    AssetIDs.push_back(asset.Asset.ID);
+    RecentViews += asset.Asset.Statistics->RecentViews;
+    RecentInteractions += asset.Asset.Statistics->RecentInteractions;
+    if (!asset.Sales)
+        return;
+    Add(*asset.Sales);
+    PerMonth.Downloads += asset.PerMonth.Downloads;
+    PerMonth.Royalty += asset.PerMonth.Royalty;
+    if (asset.Sales->Downloads > 0)
         ++SellingAssets;
 }
 

@@ -38,6 +38,22 @@ struct AssetSaleAggregate : SaleAggregate {
     void Aggregate(const SaleFields& sale, bool isConnect, int downloads);
 };
 
+/// An asset and what it sold, as it counts for its terms and boards.
+struct AssetSales {
+    /// What it makes in a month since its upload. Downloads have five places too.
+    struct Monthly {
+        Money Downloads;
+        Money Royalty;
+    };
+
+    AssetSales(const AssetFields& asset, const SaleAggregate* sales);
+
+    const AssetFields& Asset;
+    /// None when it never sold.
+    const SaleAggregate* Sales;
+    Monthly PerMonth;
+};
+
 /// The sales of a set of assets: those of a term, or those on a board.
 struct AssetsSaleAggregate : SaleAggregate {
     /// The assets, in the order of their coming. One that is on a board twice counts twice.
@@ -47,8 +63,7 @@ struct AssetsSaleAggregate : SaleAggregate {
     qint32 SellingAssets = 0;
     qint32 RecentViews = 0;
     qint32 RecentInteractions = 0;
-    /// The sums of what the assets make since their upload.
-    Decimal DownloadsPerMonth, RoyaltyPerMonth;
+    AssetSales::Monthly PerMonth;
 
     qint32 UseCount() const { return qint32(AssetIDs.size()); }
 
@@ -57,8 +72,7 @@ struct AssetsSaleAggregate : SaleAggregate {
     /// The fraction of the assets that ever sold.
     Decimal STR() const;
 
-    /// Adds an asset and what it sold, if anything.
-    void AddAsset(const AssetFields& asset, const SaleAggregate* sales);
+    void AddAsset(const AssetSales& asset);
 
     /// Those that are still there, those with the highest royalties first.
     std::vector<std::shared_ptr<Asset>> SortedAssets() const;

@@ -21,6 +21,11 @@ Task<> InParts(std::function<void(int)> work) {
         co_await task;
 }
 
+/// The items that a part prepares.
+std::pair<size_t, size_t> StretchOf(int part, size_t count) {
+    return {count * part / PartCount(), count * (part + 1) / PartCount()};
+}
+
 /// The part that a key belongs to. QHash goes by the lower bits.
 quint8 PartOf(size_t hash) {
     return quint8((quint64(hash) >> 32) * quint64(PartCount()) >> 32);
@@ -66,8 +71,7 @@ struct AssetSaleRun {
     }
 
     void Prepare(int part) {
-        const size_t first = lines.size() * part / PartCount();
-        const size_t last = lines.size() * (part + 1) / PartCount();
+        const auto [first, last] = StretchOf(part, lines.size());
         for (size_t i = first; i < last; ++i) {
             const SaleFields* sale = sales[qsizetype(i)].get();
             if (!sale)
@@ -126,26 +130,29 @@ Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFie
 
 namespace {
 
-/// Each part does the terms whose IDs fall to it.
+/// Each part first prepares a stretch of the assets, and then does the terms whose IDs fall to it.
 struct TermSaleRun {
     RecordTable<AssetFields> assets;
     QUuid batchID;
     std::shared_ptr<const AssetSaleTotals> sales;
+    std::vector<std::optional<AssetSales>> found = std::vector<std::optional<AssetSales>>(size_t(assets.Slots()));
     std::vector<TermSaleTotals> parts = std::vector<TermSaleTotals>(size_t(PartCount()));
 
+    void Prepare(int part) {
+        const auto [first, last] = StretchOf(part, found.size());
+        for (size_t i = first; i < last; ++i) {
+            const AssetFields* asset = assets[qsizetype(i)].get();
+            if (asset && (batchID.isNull() || asset->BatchID == batchID))
+                found[i].emplace(*asset, sales ? sales->Find(asset->MasterID) : nullptr);
+        }
+    }
+
     void AddUp(int part) {
-        assets.ForEach([&](const auto& asset) {
-            if (!batchID.isNull() && asset->BatchID != batchID)
-                return;
-            const AssetSaleAggregate* sold = nullptr;
-            bool looked = false;
-            for (const qint32 term : asset->TermRefs.IDs)
-                if (quint32(term) % quint32(PartCount()) == quint32(part)) {
-                    if (!std::exchange(looked, true) && sales)
-                        sold = sales->Find(asset->MasterID);
-                    parts[part][term].AddAsset(*asset, sold);
-                }
-        });
+        for (const auto& asset : found)
+            if (asset)
+                for (const qint32 term : asset->Asset.TermRefs.IDs)
+                    if (quint32(term) % quint32(PartCount()) == quint32(part))
+                        parts[part][term].AddAsset(*asset);
     }
 };
 
@@ -154,6 +161,7 @@ struct TermSaleRun {
 Task<std::shared_ptr<const TermSaleTotals>> AddUpTermSales(RecordTable<AssetFields> assets, QUuid batchID,
                                                            std::shared_ptr<const AssetSaleTotals> sales) {
     const auto run = std::make_shared<TermSaleRun>(std::move(assets), batchID, std::move(sales));
+    co_await InParts([run](int part) { run->Prepare(part); });
     co_await InParts([run](int part) { run->AddUp(part); });
     co_return co_await OnPool([run] {
         auto all = std::make_shared<TermSaleTotals>();
@@ -185,7 +193,7 @@ Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFi
             AssetsSaleAggregate& total = (*all)[board->ID];
             for (const QString& id : board->AssetMasterIDs)
                 if (const AssetFields* asset = onBoards.value(id))
-                    total.AddAsset(*asset, sales ? sales->Find(id) : nullptr);
+                    total.AddAsset({*asset, sales ? sales->Find(id) : nullptr});
                 else
                     total.ForeignMasterIDs << id;
         });

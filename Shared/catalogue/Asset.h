@@ -298,7 +298,7 @@ public:
 
     /// When the agency got it: as the portal says, or else as its number on the second brand's site tells. None for one
     /// that exists on this computer alone.
-    std::optional<DateTime> UploadedAt() const;
+    std::optional<DateTime> UploadedAt() const { return Data().UploadedAt(); }
 
     /// What the agency calls its collection.
     QString QuarrinCollectionName() const;

@@ -211,6 +211,9 @@ struct AssetFields : PersistableObject {
 
     void Set(AssetFlag flag, bool on) { Flags = on ? Flags | quint32(flag) : Flags & ~quint32(flag); }
 
+    /// As the portal tells, else as its number on the second brand's site does, else when it was taken.
+    std::optional<DateTime> UploadedAt() const;
+
     /// Whether it waits for its upload.
     bool IsInQueue() const {
         using enum AssetStatus;

@@ -58,13 +58,13 @@ void Asset::SetCollectionIndex(qint32 index) {
     SetCollectionCode(ControlledValues::GetKey(FieldDef::Collection, index));
 }
 
-std::optional<DateTime> Asset::UploadedAt() const {
-    if (IsLocal())
+std::optional<DateTime> AssetFields::UploadedAt() const {
+    if (!KRTID.isEmpty())
+        return RawUploadedAt;
+    if (MasterID.isEmpty() && LumbreID == -1)
         return {};
-    if (IsOnKRT())
-        return RawUploadedAt();
-    const auto day = DateMap::DayOf(LumbreID());
-    return day ? day : ShootDate();
+    const auto day = DateMap::DayOf(LumbreID);
+    return day ? day : ShootDate;
 }
 
 } // namespace Velmora

@@ -223,6 +223,8 @@ TEST_F(SalesTest, TermsAddUpTheirAssets) {
     const QUuid batch = QUuid::createUuid();
     const auto best = AddAsset("1", [&](AssetFields& f) {
         f.BatchID = batch;
+        f.KRTID = "k";
+        f.RawUploadedAt = DateTime::Now().AddDays(-30.4375 * 10);
         f.TermRefs.IDs = {7, -8};
         f.Statistics.Edit().RecentViews = 3;
     });
@@ -239,6 +241,8 @@ TEST_F(SalesTest, TermsAddUpTheirAssets) {
     EXPECT_EQ(term.RecentViews, 3);
     EXPECT_EQ(term.RPI(), Decimal(15));
     EXPECT_EQ(term.STR(), Decimal::Of("0.5"));
+    EXPECT_EQ(term.PerMonth.Royalty.ToDecimal().ToString(2), "3.00");
+    EXPECT_EQ(term.PerMonth.Downloads.ToDecimal().ToString(2), "0.20");
     EXPECT_EQ(term.SortedAssets(), (std::vector{best, unsold}));
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(-8).Downloads, 2);
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(9).UseCount(), 0);
