@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QString>
+
+namespace Velmora {
+
+/// Something that must be fast. Each case runs in a process of its own, over an account with 100,000 assets, 20,000
+/// terms and 1,000,000 sales that lies saved on the disk.
+struct Case {
+    const char* name;
+    /// Returns what there is to say about it.
+    QString (*measure)();
+};
+
+QString SaveHold();
+QString EditSaveHold();
+QString RootLoad();
+QString CatalogueLoad();
+QString CatalogueMemory();
+QString Digest();
+QString Totals();
+
+inline constexpr Case Cases[] = {
+    {"save-hold", SaveHold},
+    {"edit-save-hold", EditSaveHold},
+    {"root-load", RootLoad},
+    {"catalogue-load", CatalogueLoad},
+    {"catalogue-memory", CatalogueMemory},
+    {"digest", Digest},
+    {"totals", Totals},
+};
+
+/// Opens the account and loads what it has.
+void OpenCatalogue();
+
+} // namespace Velmora

@@ -1,0 +1,117 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "runtime/Dbs.h"
+#include "support/MadeCatalogue.h"
+#include "support/TestWorld.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+
+#include <cstdio>
+
+namespace Velmora {
+
+namespace {
+
+/// Tells how long each event keeps the main thread.
+class BenchApplication : public QCoreApplication {
+public:
+    using QCoreApplication::QCoreApplication;
+
+    double longestMs = 0;
+
+protected:
+    bool notify(QObject* receiver, QEvent* event) override {
+        bool accepted = false;
+        longestMs = std::max(longestMs, TimeOf([&] { accepted = QCoreApplication::notify(receiver, event); }));
+        return accepted;
+    }
+};
+
+void UseFolder(const QString& folder) {
+    auto& here = Env::Current();
+    here.RootPath = folder;
+    here.ResourcePath = VELMORA_SOURCE "/MacApp/resources";
+    here.PlatformName = "Linux";
+    here.SoftVersion = QVersionNumber(1, 0, 0);
+    here.Platform = std::make_shared<TestPlatform>();
+}
+
+int MakeCatalogue() {
+    OpenCatalogue();
+    MadeCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
+    Await(Env::HandleApplicationClosing());
+    return Dbs::SaveTrouble().isEmpty() ? 0 : 1;
+}
+
+int Measure(const QString& name) {
+    const auto found = std::ranges::find(Cases, name, &Case::name);
+    if (found == std::end(Cases)) {
+        std::fprintf(stderr, "There is no case %s\n", qPrintable(name));
+        return 1;
+    }
+    std::printf("%s: %s\n", found->name, qPrintable(found->measure()));
+    return 0;
+}
+
+int RunAlone(const QStringList& arguments) {
+    QProcess process;
+    process.setProcessChannelMode(QProcess::ForwardedChannels);
+    process.start(QCoreApplication::applicationFilePath(), arguments);
+    process.waitForFinished(-1);
+    return process.exitStatus() == QProcess::NormalExit ? process.exitCode() : 1;
+}
+
+int RunAll(QStringList names) {
+    if (names.isEmpty())
+        for (const Case& each : Cases)
+            names << each.name;
+    const QTemporaryDir folder;
+    int failures = RunAlone({"--make", folder.path()});
+    for (const QString& name : names)
+        failures += RunAlone({"--measure", folder.path(), name});
+    return failures == 0 ? 0 : 1;
+}
+
+} // namespace
+
+void OpenCatalogue() {
+    Await(Env::Start());
+    Await(Dbs::UnpersistFromFileAsync());
+}
+
+double LongestHold(const std::function<Task<>()>& start) {
+    auto& application = static_cast<BenchApplication&>(*QCoreApplication::instance());
+    RunDue();
+    application.longestMs = 0;
+    std::optional<Task<>> task;
+    PostToMainThread([&] { task = start(); });
+    RunUntil([&] { return task && task->isReady(); }, 600);
+    RunDue();
+    return application.longestMs;
+}
+
+QString AsText(double milliseconds) {
+    return QString::number(milliseconds, 'f', milliseconds < 10 ? 1 : 0) + " ms";
+}
+
+QString Compared(double milliseconds, const char* with, double withMilliseconds) {
+    return QStringLiteral("%1, %2 %3, ratio %4")
+        .arg(AsText(milliseconds), QString::fromLatin1(with), AsText(withMilliseconds))
+        .arg(milliseconds / withMilliseconds, 0, 'f', 1);
+}
+
+} // namespace Velmora
+
+int main(int argc, char** argv) {
+    using namespace Velmora;
+    const BenchApplication application(argc, argv);
+    const QStringList arguments = QCoreApplication::arguments().mid(1);
+    if (!arguments.value(0).startsWith("--"))
+        return RunAll(arguments);
+    UseFolder(arguments.value(1));
+    const int result = arguments[0] == "--make" ? MakeCatalogue() : Measure(arguments.value(2));
+    std::fflush(stdout);
+    // What the catalogue holds needn't be taken apart.
+    std::_Exit(result);
+}

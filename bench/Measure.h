@@ -1,0 +1,38 @@
+#pragma once
+
+#include "base/Task.h"
+
+#include <QElapsedTimer>
+
+#include <algorithm>
+#include <functional>
+
+namespace Velmora {
+
+/// The time that some work takes, in milliseconds.
+template <typename Work>
+double TimeOf(Work work) {
+    QElapsedTimer watch;
+    watch.start();
+    work();
+    return double(watch.nsecsElapsed()) / 1e6;
+}
+
+/// The middle one of several measurements, since a machine now and then does something else.
+template <typename Measure>
+double Median(Measure measure, int times = 5) {
+    std::vector<double> found;
+    for (int i = 0; i < times; ++i)
+        found.push_back(measure());
+    std::ranges::sort(found);
+    return found[found.size() / 2];
+}
+
+/// The longest time for which the main thread answered nobody while a task ran, in milliseconds.
+double LongestHold(const std::function<Task<>()>& start);
+
+/// "812 ms, plain decompression 301 ms, ratio 2.7"
+QString Compared(double milliseconds, const char* with, double withMilliseconds);
+QString AsText(double milliseconds);
+
+} // namespace Velmora
