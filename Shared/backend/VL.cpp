@@ -1,10 +1,75 @@
 #include "backend/VL.h"
 
-#include "base/Task.h"
+#include "backend/Secrets.h"
+#include "backend/UiData.h"
+#include "base/Json.h"
+#include "portal/API.h"
+#include "runtime/Admin.h"
+#include "runtime/Crypto.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/GuidTools.h"
+#include "runtime/Options.h"
+#include "runtime/Singleton.h"
+
+#include <boost/core/demangle.hpp>
 
 namespace Velmora {
 
+namespace {
+
+/// From here on events are information.
+constexpr int FirstInformation = 4000;
+/// After that many events, failures are no news any more.
+constexpr int FailuresTold = 50;
+constexpr qint64 RetryWait = 15'000;
+
+HttpClient MakeClient(const QString& address) {
+    return HttpClient({.baseAddress = address,
+                       .headers = API::JsonHeaders(),
+                       .cookies = std::make_shared<CookieJar>(),
+                       .redirects = 25,
+                       .pins = Deployment::Current().pins});
+}
+
+QString Encrypt(const QString& passphrase, const QString& content) {
+    return Crypto::EncryptAesToString(passphrase, WithoutSecrets(content));
+}
+
+/// Nobody waits for an event, and a backend that is down is no news: the failure would be reported where it comes from.
+Task<> Post(HttpClient client, UiData event, QString content) {
+    try {
+        // Whole answers and pages may be in it.
+        event.e240054 = co_await OnPool(
+            [content, passphrase = Deployment::Current().passphrases.Event] { return Encrypt(passphrase, content); });
+        co_await client.Send({.method = "POST",
+                              .address = QStringLiteral("events"),
+                              .body = HttpBody::Json(Json::Write(event, Json::Nulls::Keep))});
+    } catch (const std::exception&) {
+        co_return;
+    }
+}
+
+QString TypeOf(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const std::exception& e) {
+        return QString::fromStdString(boost::core::demangle(typeid(e).name())).section(u':', -1);
+    } catch (...) {
+        return QStringLiteral("Unknown");
+    }
+}
+
+} // namespace
+
 Event<AppEvent, std::exception_ptr, QString> VL::Reported;
+Event<> VL::LatestSoftVersionChanged;
+
+struct VL::Client {
+    HttpClient primary = MakeClient(Deployment::Current().addresses.Backend);
+    HttpClient fallback = MakeClient(Deployment::Current().addresses.BackendFallback);
+    int sentEvents = 0;
+};
 
 void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString content) {
     if (!IsMainThread()) {
@@ -12,6 +77,63 @@ void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString conte
         return;
     }
     Reported(type, failure, content);
+    // Not now: it may be a database in the making that reports.
+    PostToMainThread([=] {
+        try {
+            SendAppEvent(type, failure, content);
+        } catch (const std::exception& e) {
+            qWarning("Event %d is not sent: %s", int(type), e.what());
+        }
+    });
+}
+
+void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString content) {
+    auto& client = Singleton<Client>::Instance();
+    const bool isInformation = int(type) >= FirstInformation;
+    if (isInformation ? Dbs::Options().Is(Switch::Skip4000PlusLogEvents) : client.sentEvents > FailuresTold)
+        return;
+    if (failure)
+        content += (content.isEmpty() ? QString() : QStringLiteral("\n")) + ExceptionToLog(failure);
+
+    const auto& here = Env::Current();
+    const auto& account = Dbs::Admin().Data();
+    UiData event;
+    event.id = GuidTools::ToBase64(QUuid::createUuid());
+    event.type = int(type);
+    event.gSeq = Dbs::Options().Data().GlobalSequence;
+    event.uSeq = account.LoadCount;
+    event.eSeq = client.sentEvents++;
+    if (here.Initialized)
+        event.username = account.LoginData.UserName;
+    if (!here.SoftVersion.isNull())
+        event.softVersion = here.SoftVersion.toString();
+    if (!here.OsVersion.isEmpty())
+        event.osVersion = here.OsVersion;
+    event.domain = account.Domain;
+    Forget(Post(client.primary, std::move(event), std::move(content)));
+}
+
+QString VL::ExceptionToLog(std::exception_ptr failure) {
+    QStringList lines;
+    for (; failure; failure = InnerOf(failure))
+        lines += TypeOf(failure) + ": " + MessageOf(failure);
+    return lines.join(u'\n');
+}
+
+Task<HttpResponse> VL::ClientRequestWithFallbackAsync(HttpRequest request) {
+    const auto client = Singleton<Client>::Instance();
+    auto answer = co_await client.primary.Send(request);
+    if (answer.IsSuccess())
+        co_return answer;
+    answer = co_await client.fallback.Send(request);
+    if (answer.IsSuccess())
+        co_return answer;
+    co_await Delay(RetryWait);
+    co_return co_await client.primary.Send(request);
+}
+
+void VL::NotifyLatestSoftVersionChanged() {
+    Env::Platform().InvokeOnMainThread([] { LatestSoftVersionChanged(); });
 }
 
 } // namespace Velmora

@@ -89,6 +89,10 @@ int ManualClock::Waiting() const {
     return int(state_->waiting.size());
 }
 
+qint64 ManualClock::NextDue() const {
+    return state_->waiting.empty() ? -1 : state_->waiting.begin()->first - elapsed_;
+}
+
 std::unique_ptr<Clock::Alarm> ManualClock::Arm(qint64 milliseconds, std::function<void()> ring) {
     struct ManualAlarm final : Alarm {
         std::weak_ptr<State> state;

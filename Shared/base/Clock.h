@@ -73,6 +73,9 @@ public:
     /// The number of timers and delays that wait.
     int Waiting() const;
 
+    /// In how many milliseconds the next of them is due; none waits: -1.
+    qint64 NextDue() const;
+
 protected:
     std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override;
 

@@ -48,7 +48,7 @@ const Deployment& Deployment::Current() {
     return shipped;
 }
 
-void Deployment::Use(Deployment deployment) {
+void Deployment::Use(std::optional<Deployment> deployment) {
     replacement = std::move(deployment);
 }
 

@@ -4,6 +4,8 @@
 #include <QString>
 #include <QStringList>
 
+#include <optional>
+
 namespace Velmora {
 
 /// What belongs to an installation and not to the program: addresses, keys, passphrases. It comes from the resource
@@ -97,8 +99,8 @@ struct Deployment {
     /// The one in force: read from the resources on first use, where it throws if that fails.
     static const Deployment& Current();
 
-    /// Takes its place, for tests.
-    static void Use(Deployment deployment);
+    /// Takes its place, for tests. None: the resources count again.
+    static void Use(std::optional<Deployment> deployment);
 };
 
 } // namespace Velmora

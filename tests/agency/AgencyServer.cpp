@@ -2,6 +2,7 @@
 
 #include "agency/AgencyListener.h"
 #include "runtime/Deployment.h"
+#include "runtime/Singleton.h"
 
 #include <QFile>
 
@@ -38,6 +39,8 @@ void AgencyServer::Deploy() const {
     const auto text = file.readAll();
     const auto usual = QUrl(Deployment::Read(text).addresses.Backend).resolved(QUrl(QStringLiteral("/"))).toEncoded();
     Deployment::Use(Deployment::Read(QByteArray(text).replace(usual, Address().toLatin1())));
+    // Clients that exist already know the former addresses.
+    Singletons::DropAll();
 }
 
 void AgencyServer::Answer(const QString& path, Handler handler, int times) {

@@ -2,6 +2,7 @@
 
 #include "agency/AgencyServer.h"
 #include "base/Clock.h"
+#include "base/GZip.h"
 #include "support/Await.h"
 
 #include <QFile>
@@ -130,8 +131,7 @@ TEST_F(HttpClientTest, TellsAFailureFromARefusal) {
 }
 
 TEST_F(HttpClientTest, TakesNoMoreThanItsLimitUnpacked) {
-    auto packed = qCompress(QByteArray(300'000, 'a')).mid(4);
-    agency_.Answer("portal/", {.body = packed, .headers = {{"Content-Encoding", "deflate"}}});
+    agency_.Answer("portal/", {.body = GZip(QByteArray(300'000, 'a')), .headers = {{"Content-Encoding", "gzip"}}});
     EXPECT_EQ(FailureOf(Settings(), {}), "The answer is longer than 256000 bytes");
     auto settings = Settings();
     settings.largestAnswer = 300'000;

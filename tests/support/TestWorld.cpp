@@ -1,6 +1,8 @@
 #include "support/TestWorld.h"
 
 #include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Singleton.h"
 
 #include <QThreadPool>
 
@@ -41,12 +43,19 @@ TestWorld::TestWorld()
     here.OsVersion = "Test 1.0";
     here.SoftVersion = QVersionNumber(1, 0, 0);
     here.Platform = platform_;
+    // Only a test with a stand-in of its own reports to it.
+    Deployment::Use(std::nullopt);
+    auto alone = Deployment::Current();
+    alone.addresses.Backend.clear();
+    Deployment::Use(alone);
     Dbs::Close();
 }
 
 TestWorld::~TestWorld() {
     QThreadPool::globalInstance()->waitForDone();
     RunDue();
+    Singletons::DropAll();
+    Deployment::Use(std::nullopt);
     Dbs::Close();
     Env::Current() = {};
 }

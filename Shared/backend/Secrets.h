@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+namespace Velmora {
+
+/// The text of an event as it may leave this machine. Sign-ins, keys and cookies become "…" wherever they stand: in
+/// headers, in JSON, in forms, in pages and in the queries of web addresses.
+QString WithoutSecrets(QString text);
+
+} // namespace Velmora

@@ -1,0 +1,36 @@
+#include "backend/Secrets.h"
+
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+TEST(Secrets, StayOnThisMachine) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"PUT https://store.example/part/1?X-Signature=abc&n=2 failed", "PUT https://store.example/part/1?… failed"},
+        {"https://proxy.example/up/https%3A%2F%2Fstore.example%2Fpart%3FX-Signature%3Dabc",
+         "https://proxy.example/up/https%3A%2F%2Fstore.example%2Fpart?…"},
+        {R"({"page":"https:\/\/a.example\/in?state=1","n":2})", R"({"page":"https:\/\/a.example\/in?…","n":2})"},
+        {R"({"access_token": "a\"b\\","expires_in":60,"Handle":"h","Key":"k"})",
+         R"({"access_token":"…","expires_in":60,"Handle":"…","Key":"…"})"},
+        {R"({"C840013":"xyz","F12":"run","F2":1910})", R"({"C840013":"…","F12":"…","F2":1910})"},
+        {R"({"body":"{\"api_key\":\"k1\",\"id\":\"7\"}"})", R"({"body":"{\"api_key\":\"…\",\"id\":\"7\"}"})"},
+        {R"({"id":7,"password":"cut o)", R"({"id":7,"password":"…")"},
+        {R"({"keywords":["sea"],"keyword":"sky","tokens":3})", R"({"keywords":["sea"],"keyword":"sky","tokens":3})"},
+        {"Authorization: Bearer a.b\r\nAccept: */*\r\nSet-Cookie: s=1; Path=/\r\nCookie: s=1",
+         "Authorization: …\r\nAccept: */*\r\nSet-Cookie: …\r\nCookie: …"},
+        {"{Authorization=AWS4 k/1, Signature=2} 403", "{Authorization=…} 403"},
+        {"Api-Key: k1", "Api-Key: …"},
+        {"user=ada&password=p%20w&keyword=sea", "user=ada&password=…&keyword=sea"},
+        {R"(<input name="session" type="hidden" value="s1"><input name="user" value="ada">)",
+         R"(<input name="session" type="hidden" value="…"><input name="user" value="ada">)"},
+        {"Assets: the disk is full", "Assets: the disk is full"},
+    };
+    for (const auto& [text, told] : cases)
+        EXPECT_EQ(WithoutSecrets(QString::fromUtf8(text)).toStdString(), told);
+
+    // A whole page or answer may be in an event.
+    const auto body = QStringLiteral(R"({"id":1,"token":"%1"})").arg(QString(1'000'000, 'x') + "\\\"y");
+    EXPECT_EQ(WithoutSecrets(body), R"({"id":1,"token":"…"})");
+}
+
+} // namespace Velmora

@@ -1,0 +1,132 @@
+#include "backend/VL.h"
+
+#include "agency/AgencyServer.h"
+#include "agency/Backend.h"
+#include "base/Clock.h"
+#include "base/HttpClient.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class VLTest : public TestWorld {
+protected:
+    VLTest() { agency_.Deploy(); }
+
+    std::vector<Backend::Event> EventsReceived() {
+        return agency_.Ask<Backend>([](Backend& backend) { return backend.Events(); });
+    }
+
+    bool WaitForEvents(size_t count) {
+        return RunUntil([&] { return EventsReceived().size() >= count; });
+    }
+
+    AgencyServer agency_;
+};
+
+} // namespace
+
+TEST_F(VLTest, TellsWhoWhereAndWhat) {
+    VL::ReportAppEvent(AppEvent::TickFailed);
+    ASSERT_TRUE(WaitForEvents(1));
+
+    Env::Current().Initialized = true;
+    Dbs::Admin().Change([](AdminFields& f) {
+        f.LoginData.UserName = "ada";
+        f.Domain = "quarrin.example";
+        f.LoadCount = 7;
+    });
+    const auto inner = std::make_exception_ptr(Exception("The disk is full"));
+    VL::ReportAppEvent(AppEvent::SaveFailed, std::make_exception_ptr(Exception("Not saved", inner)), "Assets {0}");
+    ASSERT_TRUE(WaitForEvents(2));
+
+    const auto events = EventsReceived();
+    EXPECT_EQ(events[0].data.username, "");
+    EXPECT_EQ(events[0].content, "");
+    const auto& [data, content] = events[1];
+    EXPECT_EQ(content, "Assets {0}\nException: Not saved\nException: The disk is full");
+    EXPECT_EQ(data.type, 1016);
+    EXPECT_EQ(data.username, "ada");
+    EXPECT_EQ(data.domain, "quarrin.example");
+    EXPECT_EQ(data.uSeq, 7);
+    EXPECT_EQ(data.eSeq, 1);
+    EXPECT_EQ(data.osVersion, "Test 1.0");
+    EXPECT_EQ(data.softVersion, "1.0.0");
+    EXPECT_EQ(data.id.size(), 22);
+    EXPECT_NE(data.id, events[0].data.id);
+}
+
+TEST_F(VLTest, StopsTellingOfFailuresAfterMany) {
+    Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
+    VL::ReportAppEvent(AppEvent::PreviousSession);
+    for (int i = 0; i < 60; ++i)
+        VL::ReportAppEvent(AppEvent::TickFailed);
+    RunDue();
+    Dbs::Options().Set(Switch::Skip4000PlusLogEvents, false);
+    VL::ReportAppEvent(AppEvent::PreviousSession);
+    ASSERT_TRUE(WaitForEvents(52));
+
+    std::vector<int> types(52);
+    for (const auto& event : EventsReceived())
+        types[event.data.eSeq] = event.data.type;
+    EXPECT_EQ(std::ranges::count(types, 1004), 51);
+    EXPECT_EQ(types.back(), 4014);
+}
+
+TEST_F(VLTest, NobodyNoticesTheBackendsTroubles) {
+    for (const auto& trouble :
+         {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Fail()}) {
+        agency_.Answer("backend/", trouble);
+        VL::ReportAppEvent(AppEvent::TickFailed);
+    }
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("backend/") == 4; }));
+    RunDue();
+    EXPECT_EQ(Events().size(), 4);
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+TEST_F(VLTest, TurnsToTheFallbackWhenRefused) {
+    struct Case {
+        int refusals;
+        QStringList asked;
+        int status;
+    };
+
+    const HttpRequest request{.method = "POST", .address = "knock?x=1", .body = HttpBody::Json("{}")};
+    for (const auto& [refusals, asked, status] :
+         {Case{0, {"backend/knock"}, 200}, Case{1, {"backend/knock", "backend-fallback/knock"}, 200},
+          Case{2, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 200},
+          Case{3, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 503}}) {
+        ManualClock clock;
+        const int before = agency_.CountOf({});
+        agency_.Behave();
+        agency_.Answer("backend", AgencyAnswer::Json("{}"));
+        agency_.Answer("backend", AgencyAnswer::Fail(), refusals);
+        auto task = VL::ClientRequestWithFallbackAsync(request);
+        if (refusals > 1) {
+            ASSERT_TRUE(RunUntil([&] { return clock.NextDue() == 15'000; }));
+            EXPECT_EQ(agency_.CountOf({}), before + 2);
+            clock.Advance(15'000);
+        }
+        EXPECT_EQ(Await(std::move(task)).status, status);
+        QStringList paths;
+        for (const auto& sent : agency_.Requests()) {
+            EXPECT_EQ(sent.body, "{}");
+            EXPECT_EQ(sent.query.toString(), "x=1");
+            paths += sent.path;
+        }
+        EXPECT_EQ(paths.mid(before), asked);
+    }
+}
+
+TEST_F(VLTest, FailsAtOnceWithoutAnAnswer) {
+    agency_.Answer("backend/", AgencyAnswer::CutOff());
+    EXPECT_THROW(Await(VL::ClientRequestWithFallbackAsync({.address = "knock"})), HttpException);
+    EXPECT_EQ(agency_.CountOf("backend-fallback"), 0);
+}
+
+} // namespace Velmora
