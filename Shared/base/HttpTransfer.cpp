@@ -95,6 +95,11 @@ void HttpTransfer::PrepareConnection() {
     Set(easy_, CURLOPT_TCP_NODELAY, transport.nagle ? 0L : 1L);
     Set(easy_, CURLOPT_TCP_KEEPALIVE, 1L);
     Set(easy_, CURLOPT_NOSIGNAL, 1L);
+    if (!saveTo.isEmpty()) {
+        // A download may take long, but not stand still.
+        Set(easy_, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        Set(easy_, CURLOPT_LOW_SPEED_TIME, 60L);
+    }
     // Don't wait for a name look-up when a transfer is broken off.
     Set(easy_, CURLOPT_QUICK_EXIT, 1L);
     if (IsLoopback(QUrl::fromEncoded(url)))

@@ -63,8 +63,7 @@ std::optional<DateTime> API::DateAsUnspecifiedKind(const std::optional<DateTime>
 }
 
 QString API::GetHttpErrorString(const HttpResponse* response) {
-    return response ? QStringLiteral("%1 %2").arg(response->status).arg(response->reason)
-                    : QStringLiteral("no answer");
+    return response ? QStringLiteral("%1 %2").arg(response->status).arg(response->reason) : QStringLiteral("no answer");
 }
 
 void API::Rethrow(const std::exception_ptr& failure, const QString& text) {

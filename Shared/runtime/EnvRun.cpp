@@ -1,3 +1,4 @@
+#include "backend/RuntimeItems.h"
 #include "catalogue/Refs.h"
 #include "operations/Macros.h"
 #include "runtime/Admin.h"
@@ -5,6 +6,7 @@
 #include "runtime/Env.h"
 #include "runtime/GuidTools.h"
 #include "runtime/Options.h"
+#include "runtime/Singleton.h"
 
 namespace Velmora {
 
@@ -49,6 +51,7 @@ const QString& Env::RunId() {
 Task<> Env::Start() {
     Macros::Init();
     ThrowIfUnreadable(co_await Dbs::Options().UnpersistFromFile());
+    Singleton<RuntimeItems>::Instance().ScanFolder();
     const QString language = Dbs::Options().Data().UILanguage;
     Refs::Phrases().Load(language);
     Init(Dbs::Options().SafeActiveAccountDirName());

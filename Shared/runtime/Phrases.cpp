@@ -1,10 +1,13 @@
 #include "runtime/Phrases.h"
 
+#include "backend/RuntimeItems.h"
 #include "backend/VL.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Singleton.h"
 #include "runtime/Util.h"
 
+#include <QFile>
 #include <QRegularExpression>
 #include <QSet>
 
@@ -61,7 +64,10 @@ QString Phrases::operator[](int phrase) const {
 QStringList Phrases::LoadStrings(const QString& language) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
     try {
-        auto lines = Util::GetData("text" + language + ".txt").split(lineEnd);
+        // A downloaded file is newer than the one that came with the program.
+        const QString downloaded = Singleton<RuntimeItems>::Instance().GetRscItemPath(language);
+        const QString path = QFile::exists(downloaded) ? downloaded : Env::Resource("text" + language + ".txt");
+        auto lines = Util::FileReadAllText(path).split(lineEnd);
         if (lines.last().isEmpty())
             lines.removeLast();
         return lines;

@@ -162,6 +162,8 @@ public:
     /// "1.5 MB", as the locale writes it.
     static QString ReadableFileSize(qint64 bytes);
 
+    static QString FileReadAllText(const QString& path);
+
     /// A text file of the program's resources.
     static QString GetData(const QString& name);
 

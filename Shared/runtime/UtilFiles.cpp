@@ -20,17 +20,6 @@ namespace {
     throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
 }
 
-QString ReadText(const QString& path) {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly))
-        ThrowFailed(file);
-    const QByteArray bytes = file.readAll();
-    if (file.error() != QFile::NoError)
-        ThrowFailed(file);
-    QStringDecoder decode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8));
-    return decode(bytes);
-}
-
 void WriteText(const QString& path, const QString& text) {
     QSaveFile file(path);
     if (!file.open(QFile::WriteOnly) || file.write(text.toUtf8()) < 0 || !file.commit())
@@ -114,16 +103,27 @@ QString Util::ReadableFileSize(qint64 bytes) {
     return QLocale().formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat);
 }
 
+QString Util::FileReadAllText(const QString& path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        ThrowFailed(file);
+    const QByteArray bytes = file.readAll();
+    if (file.error() != QFile::NoError)
+        ThrowFailed(file);
+    QStringDecoder decode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8));
+    return decode(bytes);
+}
+
 QString Util::GetData(const QString& name) {
-    return ReadText(Env::Resource(name));
+    return FileReadAllText(Env::Resource(name));
 }
 
 Task<QString> Util::FileReadAllTextAsync(QString path) {
-    return OnPool([path] { return ReadText(path); });
+    return OnPool([path] { return FileReadAllText(path); });
 }
 
 Task<QStringList> Util::FileReadAllLinesAsync(QString path) {
-    return OnPool([path] { return ReadText(path).split(u'\n'); });
+    return OnPool([path] { return FileReadAllText(path).split(u'\n'); });
 }
 
 Task<> Util::FileWriteAllTextAsync(QString path, QString text) {

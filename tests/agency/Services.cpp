@@ -1,12 +1,17 @@
 #include "agency/AgencyServer.h"
+#include "agency/Backend.h"
+#include "agency/Blob.h"
 #include "agency/Sites.h"
 
 namespace Velmora {
 
 std::map<QString, std::shared_ptr<AgencyService>> AgencyServer::MakeServices(AgencyServer& server) {
     Q_UNUSED(server);
+    const auto backend = std::make_shared<Backend>();
+    const auto blob = std::make_shared<Blob>();
     return {
-        {"site", std::make_shared<Sites>()},
+        {"backend", backend},  {"backend-fallback", backend},       {"blob", blob},
+        {"blob-backup", blob}, {"site", std::make_shared<Sites>()},
     };
 }
 

@@ -1,6 +1,10 @@
 #include "runtime/Phrases.h"
 
+#include "backend/RuntimeItems.h"
+#include "runtime/Singleton.h"
 #include "support/TestWorld.h"
+
+#include <QDir>
 
 namespace Velmora {
 
@@ -42,6 +46,17 @@ TEST_F(PhrasesTest, SpeaksEnglishWhenALanguageHasNoFile) {
     EXPECT_EQ(phrases[0], "zero");
     EXPECT_EQ(Events(), std::vector{AppEvent::PhrasesNotLoaded});
     EXPECT_EQ(raised, 1);
+}
+
+TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOne) {
+    Write("en", "old\n");
+    QDir().mkpath(Env::DataPathRuntime());
+    QFile file(Env::DataPathRuntime() + "/texten-2.txt");
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("new\n");
+    file.close();
+    Singleton<RuntimeItems>::Instance().ScanFolder();
+    EXPECT_EQ(Phrases()[0], "new");
 }
 
 TEST_F(PhrasesTest, TheProgramsOwnTextsAreFilledIn) {

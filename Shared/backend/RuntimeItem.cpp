@@ -1,0 +1,57 @@
+#include "backend/RuntimeItem.h"
+
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+/// Tells the platform's tools from those of others.
+const QString PlatformSuffix = QStringLiteral("l");
+
+QString ExtensionOf(RuntimeItem::Kind kind) {
+    switch (kind) {
+    case RuntimeItem::Kind::TermData:
+        return QStringLiteral(".data");
+    case RuntimeItem::Kind::Phrases:
+        return QStringLiteral(".txt");
+    case RuntimeItem::Kind::Tool:
+        break;
+    }
+    return {};
+}
+
+} // namespace
+
+bool RuntimeItem::IsWanted() const {
+    switch (kind) {
+    case Kind::Tool:
+        return Dbs::Admin().Data().Roles.UserCanUpload(MediaType::Video);
+    case Kind::TermData:
+        return name == "tdata0" || name == QStringLiteral("tdata%1").arg(Dbs::Options().KeywordLanguage().Index);
+    case Kind::Phrases:
+        return name == "texten" || name == "text" + Dbs::Options().Data().UILanguage;
+    }
+    return false;
+}
+
+QString RuntimeItem::FullKey() const {
+    return kind == Kind::Tool ? key + PlatformSuffix : key;
+}
+
+QString RuntimeItem::Blobname(int version) const {
+    return QStringLiteral("%1-%2").arg(FullKey()).arg(version);
+}
+
+QString RuntimeItem::FullFilename(int version) const {
+    return QStringLiteral("%1-%2%3").arg(name).arg(version).arg(ExtensionOf(kind));
+}
+
+QString RuntimeItem::FullPath(int version) const {
+    return Env::DataPathRuntime() + '/' + FullFilename(version);
+}
+
+} // namespace Velmora

@@ -1,0 +1,135 @@
+#include "backend/RuntimeItems.h"
+
+#include "backend/VL.h"
+#include "base/Unzip.h"
+#include "operations/Img.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Options.h"
+#include "runtime/Singleton.h"
+#include "runtime/Util.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int KeywordLanguages = 16;
+/// In the order of their keys in the store.
+constexpr const char* InterfaceLanguages[] = {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"};
+
+/// Unpacks an archive, checks the file in it and puts that at its place in one step. On the pool.
+void Install(const QString& archive, const QString& folder, const QString& name, const QString& digest, bool isTool,
+             const QString& target) {
+    Unzip(archive, folder);
+    const QString unpacked = folder + '/' + name;
+    const QString found = QFile::exists(unpacked) ? Util::CalcMD5FileString(unpacked) : QString();
+    if (found != digest)
+        throw Exception(QStringLiteral("%1 has the digest \"%2\" in place of \"%3\"").arg(name, found, digest));
+    // The temporary folder may be on another disk, where a rename would be a copy that can break off.
+    const QString beside = target + ".part";
+    Util::CopyFileAndClearReadOnly(unpacked, beside);
+    if (isTool)
+        Util::MakeExecutable(beside);
+    if (std::rename(QFile::encodeName(beside).constData(), QFile::encodeName(target).constData()) != 0)
+        throw Exception(QStringLiteral("%1 cannot be put in place").arg(target));
+}
+
+} // namespace
+
+RuntimeItems::RuntimeItems() {
+    using Kind = RuntimeItem::Kind;
+    items_ = {{Kind::Tool, "ffm", "ffmpeg"}, {Kind::Tool, "ffp", "ffprobe"}};
+    for (int i = 0; i < KeywordLanguages; ++i)
+        items_.push_back({Kind::TermData, QStringLiteral("td%1").arg(i + 3), QStringLiteral("tdata%1").arg(i)});
+    int number = 0;
+    for (const auto* language : InterfaceLanguages)
+        items_.push_back({Kind::Phrases, QStringLiteral("txt%1").arg(++number, 2, 10, QChar(u'0')),
+                          QStringLiteral("text") + language});
+}
+
+void RuntimeItems::ScanFolder() {
+    const auto files = QDir(Env::DataPathRuntime()).entryList(QDir::Files);
+    for (auto& item : items_) {
+        std::vector<int> versions;
+        for (const auto& file : files) {
+            const int version = file.section('-', -1).section('.', 0, 0).toInt();
+            if (version > 0 && file == item.FullFilename(version))
+                versions.push_back(version);
+        }
+        if (versions.empty())
+            continue;
+        item.activeVersion = std::ranges::max(versions);
+        for (const int version : versions)
+            if (version != item.activeVersion)
+                Img::DeleteIfExists(item.FullPath(version));
+    }
+}
+
+QString RuntimeItems::GetTermDataPath(int language) const {
+    if (language < 0 || language >= KeywordLanguages)
+        throw Exception(QStringLiteral("There is no vocabulary %1").arg(language));
+    return items_[size_t(2 + language)].FullActivePath();
+}
+
+QString RuntimeItems::GetRscItemPath(const QString& language) const {
+    const auto item = std::ranges::find(items_, "text" + language, &RuntimeItem::name);
+    return item == items_.end() ? QString() : item->FullActivePath();
+}
+
+Task<bool> RuntimeItems::TestIfValidAsync(RuntimeExe which) const {
+    for (int waits = 30; waits > 0 && !GetExeItem(which).IsActive(); --waits)
+        co_await Delay(1'000);
+    co_return GetExeItem(which).IsActive();
+}
+
+Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
+    try {
+        if (!index_)
+            index_ = co_await Singleton<AZU>::Instance().RequestBlobAsync<AZU::RuntimeItems>("runtime.json", stop);
+        QMap<QString, AZU::RuntimeItem> downloaded;
+        for (auto& item : items_) {
+            if (!item.IsWanted())
+                continue;
+            const auto offer = index_->items.value(item.FullKey());
+            if (offer.version > item.activeVersion) {
+                co_await DownloadAsync(item, offer);
+                downloaded[item.key] = offer;
+            }
+            if (stop.stop_requested())
+                break;
+        }
+        if (!downloaded.isEmpty())
+            VL::ReportAppEvent(AppEvent::RuntimeItemsUpdated, nullptr, QString::fromUtf8(Json::Write(downloaded)));
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::RuntimeItemsNotChecked, std::current_exception());
+    }
+}
+
+Task<> RuntimeItems::DownloadAsync(RuntimeItem& item, AZU::RuntimeItem offer) {
+    const QTemporaryDir temporary;
+    const QString archive = temporary.filePath("archive.zip");
+    const QString name = item.Blobname(offer.version);
+    const QString target = item.FullPath(offer.version);
+    const QString address = Dbs::Options().BlobDomain() + "runtime/" + name;
+    try {
+        // However long it takes.
+        const HttpClient client({.headers = API::MixedHeaders(), .timeout = std::nullopt});
+        const auto answer = co_await client.Send({.address = address, .saveTo = archive});
+        answer.RequireSuccess();
+        const bool isTool = item.kind == RuntimeItem::Kind::Tool;
+        co_await OnPool([=, folder = temporary.filePath("unpacked")] {
+            Install(archive, folder, name, offer.sig, isTool, target);
+        });
+        item.activeVersion = offer.version;
+        VL::ReportAppEvent(AppEvent::RuntimeItemDownloaded, nullptr,
+                           QStringLiteral("%1 from %2, %3 bytes").arg(target, address).arg(QFileInfo(target).size()));
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::RuntimeItemFailed, std::current_exception(),
+                           QStringLiteral("%1 from %2").arg(target, address));
+    }
+}
+
+} // namespace Velmora

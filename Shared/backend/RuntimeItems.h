@@ -1,0 +1,47 @@
+#pragma once
+
+#include "backend/AZU.h"
+#include "backend/RuntimeItem.h"
+#include "runtime/VideoTools.h"
+
+namespace Velmora {
+
+/// Everything that the program downloads while it runs: the video tools, a vocabulary per keyword language and the
+/// phrases of each interface language. Reach it through Singleton<RuntimeItems>.
+class RuntimeItems {
+public:
+    RuntimeItems();
+
+    /// Finds the newest version of each item in the run-time folder and deletes the older ones. Once, at start-up.
+    void ScanFolder();
+
+    const RuntimeItem& GetExeItem(RuntimeExe which) const { return items_[size_t(which)]; }
+
+    FFMpeg CreateFFMpeg() const { return FFMpeg(GetExeItem(RuntimeExe::FFMpeg).FullActivePath()); }
+
+    FFProbe CreateFFProbe() const { return FFProbe(GetExeItem(RuntimeExe::FFProbe).FullActivePath()); }
+
+    /// The vocabulary of a keyword language, by its index. Throws Exception when there is no such language.
+    QString GetTermDataPath(int language) const;
+
+    /// The phrases of an interface language. Empty when there is no such language.
+    QString GetRscItemPath(const QString& language) const;
+
+    /// Waits up to 30 seconds for a tool. False when it doesn't come.
+    Task<bool> TestIfValidAsync(RuntimeExe which) const;
+
+    /// Downloads every item that is wanted and of which the store has a newer version. Reports its failures.
+    Task<> DownloadMissingItemsAsync(std::stop_token stop);
+
+    /// All items, in the order in which they are downloaded.
+    const std::vector<RuntimeItem>& Items() const { return items_; }
+
+private:
+    Task<> DownloadAsync(RuntimeItem& item, AZU::RuntimeItem offer);
+
+    std::vector<RuntimeItem> items_;
+    /// Read once a run.
+    std::optional<AZU::RuntimeItems> index_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,143 @@
+#include "backend/RuntimeItems.h"
+
+#include "agency/AgencyServer.h"
+#include "agency/Blob.h"
+#include "base/Clock.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "runtime/Singleton.h"
+#include "support/TestWorld.h"
+
+#include <QDir>
+#include <QProcess>
+
+namespace Velmora {
+
+namespace {
+
+class RuntimeItemsTest : public TestWorld {
+protected:
+    RuntimeItemsTest() {
+        agency_.Deploy();
+        QDir().mkpath(Env::DataPathRuntime());
+        Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
+    }
+
+    RuntimeItems& Items() { return Singleton<RuntimeItems>::Instance(); }
+
+    void Offer(const QString& key, int version, const QByteArray& file) {
+        agency_.Ask<Blob>([&](Blob& blob) { blob.Put(key, version, file); });
+    }
+
+    void AllowVideo() {
+        Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    }
+
+    void Update() { Await(Items().DownloadMissingItemsAsync({})); }
+
+    static QStringList Files() { return QDir(Env::DataPathRuntime()).entryList(QDir::Files); }
+
+    static void Touch(const QString& name) {
+        QFile file(Env::DataPathRuntime() + '/' + name);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+    }
+
+    AgencyServer agency_;
+};
+
+} // namespace
+
+TEST_F(RuntimeItemsTest, UseTheNewestFileOfTheirKind) {
+    for (const auto* name : {"texten-9.txt", "texten-10.txt", "texten-11.tmp", "texten-x.txt", "Texten-12.txt",
+                             "ffmpeg-3", "ffprobe-2", "ffprobe-02", "tdata1-4.data", "tdata11-5.data"})
+        Touch(name);
+    Items().ScanFolder();
+    EXPECT_EQ(Items().GetRscItemPath("en"), Env::DataPathRuntime() + "/texten-10.txt");
+    EXPECT_EQ(Items().GetRscItemPath("xx"), "");
+    EXPECT_EQ(Items().GetTermDataPath(1), Env::DataPathRuntime() + "/tdata1-4.data");
+    EXPECT_FALSE(QFile::exists(Items().GetTermDataPath(0)));
+    EXPECT_THROW(Items().GetTermDataPath(16), Exception);
+    EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
+    EXPECT_FALSE(Files().contains("texten-9.txt"));
+    EXPECT_EQ(Files().size(), 9);
+}
+
+TEST_F(RuntimeItemsTest, BringTheVideoToolsToWhoMayUploadVideos) {
+    Update();
+    EXPECT_EQ(Files(), QStringList());
+    AllowVideo();
+    Update();
+    EXPECT_EQ(Files(), QStringList({"ffmpeg-1", "ffprobe-1"}));
+    EXPECT_EQ(CountOf(AppEvent::RuntimeItemDownloaded), 2);
+    EXPECT_EQ(CountOf(AppEvent::RuntimeItemsUpdated), 1);
+
+    const QString video = Folder("v.mp4");
+    QProcess::execute(Items().GetExeItem(RuntimeExe::FFMpeg).FullActivePath(),
+                      {"-v", "error", "-f", "lavfi", "-i", "testsrc=duration=1:size=64x48", video});
+    EXPECT_EQ(Await(Items().CreateFFProbe().GetMediaInfo(video)).Streams.front().Width, 64);
+
+    Update();
+    EXPECT_EQ(agency_.CountOf("blob/runtime.json"), 1);
+    EXPECT_EQ(agency_.CountOf("blob/runtime/"), 2);
+}
+
+TEST_F(RuntimeItemsTest, RefuseWhatIsNotAsAnnounced) {
+    Offer("txt02", 3, "Hello");
+    Offer("td3", 1, "terms");
+    agency_.Ask<Blob>([](Blob& blob) { blob.Index().items["txt02"].sig = "0"; });
+    Update();
+    EXPECT_EQ(Files(), QStringList("tdata0-1.data"));
+    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 1);
+
+    for (const auto& trouble : {AgencyAnswer::Fail(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()}) {
+        agency_.Answer("blob/runtime/", trouble);
+        Update();
+    }
+    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 4);
+    EXPECT_EQ(Files(), QStringList("tdata0-1.data"));
+}
+
+TEST_F(RuntimeItemsTest, ReadTheIndexAgainAfterAFailure) {
+    agency_.Answer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
+    Update();
+    EXPECT_EQ(Events(),
+              (std::vector{AppEvent::AnswerUnreadable, AppEvent::BlobCallFailed, AppEvent::RuntimeItemsNotChecked}));
+    agency_.Answer("blob/runtime.json", {404}, 1);
+    Update();
+    EXPECT_EQ(agency_.CountOf("blob/"), 2);
+    Offer("txt02", 1, "Hello");
+    Update();
+    EXPECT_EQ(Files(), QStringList("texten-1.txt"));
+}
+
+TEST_F(RuntimeItemsTest, WaitLongerAndLongerForAStoreInTrouble) {
+    ManualClock clock;
+    agency_.Answer("blob/", AgencyAnswer::Fail());
+    auto update = Items().DownloadMissingItemsAsync({});
+    for (const qint64 wait : {2'000, 5'000, 15'000}) {
+        ASSERT_TRUE(RunUntil([&] { return clock.NextDue() == wait; }));
+        clock.Advance(wait);
+    }
+    Await(std::move(update));
+    EXPECT_EQ(agency_.CountOf("blob/"), 4);
+    EXPECT_EQ(CountOf(AppEvent::BlobCallFailed), 1);
+}
+
+TEST_F(RuntimeItemsTest, AreWaitedForAWhile) {
+    ManualClock clock;
+    auto missing = Items().TestIfValidAsync(RuntimeExe::FFMpeg);
+    clock.Advance(29'999);
+    EXPECT_FALSE(missing.isReady());
+    clock.Advance(1);
+    EXPECT_FALSE(Await(std::move(missing)));
+
+    auto coming = Items().TestIfValidAsync(RuntimeExe::FFProbe);
+    clock.Advance(2'500);
+    Touch("ffprobe-1");
+    Items().ScanFolder();
+    clock.Advance(500);
+    EXPECT_TRUE(Await(std::move(coming)));
+}
+
+} // namespace Velmora

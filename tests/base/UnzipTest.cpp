@@ -1,0 +1,70 @@
+#include "base/Unzip.h"
+
+#include "agency/Blob.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+namespace {
+
+class UnzipTest : public testing::Test {
+protected:
+    UnzipTest() { QDir(folder_.path()).mkdir("in"); }
+
+    /// What is wrong with an archive. Nothing may land beside the folder.
+    QString FailureOf(const QByteArray& archive) {
+        QFile file(folder_.filePath("a.zip"));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(archive);
+        file.close();
+        QString failure;
+        try {
+            Unzip(file.fileName(), folder_.filePath("in/out"));
+        } catch (const Exception& e) {
+            failure = e.Message();
+        }
+        EXPECT_EQ(QDir(folder_.filePath("in")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size(),
+                  QFile::exists(folder_.filePath("in/out")) ? 1 : 0);
+        return failure;
+    }
+
+    QTemporaryDir folder_;
+};
+
+} // namespace
+
+TEST_F(UnzipTest, BringsEveryFileToItsPlace) {
+    const QByteArray large(1'000'000, 'x');
+    EXPECT_EQ(FailureOf(MakeZip({{"tool", large, 0100755}, {"empty/"}, {"a/b/größe.txt", "12"}})), "");
+    QFile tool(folder_.filePath("in/out/tool"));
+    ASSERT_TRUE(tool.open(QIODevice::ReadOnly));
+    EXPECT_EQ(tool.readAll(), large);
+    EXPECT_TRUE(tool.permissions() & QFile::ExeOwner);
+    EXPECT_TRUE(QFileInfo(folder_.filePath("in/out/empty")).isDir());
+    const QFileInfo text(folder_.filePath(QString::fromUtf8("in/out/a/b/größe.txt")));
+    EXPECT_EQ(text.size(), 2);
+    EXPECT_FALSE(text.isExecutable());
+}
+
+TEST_F(UnzipTest, LetsNothingOutOfItsFolder) {
+    for (const auto& entry : {ZipEntry{"../evil", "x"}, ZipEntry{"a/../../evil", "x"}, ZipEntry{"..\\evil", "x"},
+                              ZipEntry{"/tmp/velmora-evil", "x"}, ZipEntry{"C:/evil", "x"},
+                              ZipEntry{"link", "/etc/passwd", 0120777}, ZipEntry{"pipe", "", 0010644}})
+        EXPECT_TRUE(
+            FailureOf(MakeZip({entry}))
+                .endsWith(" has an entry that is not allowed: " + QString::fromUtf8(entry.name).replace('\\', '/')))
+            << entry.name.constData();
+}
+
+TEST_F(UnzipTest, TellsOfDamage) {
+    auto archive = MakeZip({{"text", QByteArray("Sea and sky. ").repeated(1'000)}});
+    EXPECT_NE(FailureOf(archive.first(archive.size() / 2)), "");
+    archive[60] = char(archive[60] ^ 0x55);
+    EXPECT_NE(FailureOf(archive), "");
+    EXPECT_NE(FailureOf("<html>"), "");
+}
+
+} // namespace Velmora
