@@ -42,17 +42,19 @@ struct AssetSaleRun {
 
     struct Line {
         const SaleFields* sale = nullptr;
-        quint8 invoicePart = 0;
+        size_t invoiceHash = 0;
         quint8 assetPart = 0;
         quint8 flags = 0;
     };
 
+    /// Numbers hardly ever repeat: with their hashes at hand, the texts themselves need not be looked at.
     struct Invoice {
+        size_t hash;
         const QString* number;
 
-        bool operator==(const Invoice& other) const { return *number == *other.number; }
+        bool operator==(const Invoice& other) const { return hash == other.hash && *number == *other.number; }
 
-        friend size_t qHash(const Invoice& invoice, size_t seed) { return qHash(*invoice.number, seed); }
+        friend size_t qHash(const Invoice& invoice, size_t) { return invoice.hash; }
     };
 
     RecordTable<SaleFields> sales;
@@ -78,7 +80,7 @@ struct AssetSaleRun {
                 continue;
             Line& line = lines[i];
             line.sale = sale;
-            line.invoicePart = PartOf(qHash(sale->InvoiceNumber, 0));
+            line.invoiceHash = qHash(sale->InvoiceNumber, 0);
             line.assetPart = PartOf(qHash(MasterIDOf(*sale), 0));
             line.flags = connect.contains(sale->StatementID) ? Connect : 0;
         }
@@ -88,8 +90,8 @@ struct AssetSaleRun {
         QHash<Invoice, Line*> first;
         first.reserve(qsizetype(lines.size()) / PartCount());
         for (Line& line : lines)
-            if (line.sale && line.invoicePart == part && !(line.flags & Connect)) {
-                Line*& earliest = first[{&line.sale->InvoiceNumber}];
+            if (line.sale && !(line.flags & Connect) && PartOf(line.invoiceHash) == part) {
+                Line*& earliest = first[{line.invoiceHash, &line.sale->InvoiceNumber}];
                 if (!earliest || ComesBefore(*line.sale, *earliest->sale))
                     earliest = &line;
             }
