@@ -1,7 +1,5 @@
 #include "catalogue/Asset.h"
-#include "catalogue/Terms.h"
 #include "grids/FilterData.h"
-#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Util.h"
@@ -30,8 +28,7 @@ bool Asset::PassesFilter(const FilterData& filter) const {
         const auto has = [&](const QString& text) { return filter.StringContains(text, word); };
         return has(Title()) || has(Description()) || has(MasterID()) || has(LumbreIDStr()) || has(batch->Name())
                || has(FileOrigName()) || has(RasterOrigName()) || has(ArtistName()) || has(LumbreCollectionStr())
-               || has(QuarrinCollectionName())
-               || std::ranges::any_of(TermRefs().IDs, [&](qint32 id) { return has(Dbs::Terms()[id]->Text()); });
+               || has(QuarrinCollectionName()) || filter.AnyTermContains(TermRefs().IDs, word);
     });
 }
 

@@ -5,6 +5,9 @@
 
 namespace Velmora {
 
+class FilterData;
+struct AssetsSaleAggregate;
+
 /// What a term is about.
 enum class TermCategory { None = 0, Subject = 1, People = 2, Place = 3, Concept = 4, Composition = 5 };
 
@@ -55,6 +58,12 @@ public:
 
     /// The order of lists: candidates come last.
     int CompareTo(const Term& other) const;
+
+    /// What the assets with this term sold. All zero as long as it wasn't added up.
+    const AssetsSaleAggregate& Sales() const;
+
+    /// Whether it is in the list that this filter leaves. Terms that no asset has never are.
+    bool PassesFilter(const FilterData& filter) const;
 
     /// None, and a report, for what is no number.
     static std::optional<qint32> IDFromString(const QString& text);

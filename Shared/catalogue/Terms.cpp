@@ -14,7 +14,13 @@ QString Terms::TermData::PopStr() const {
     return QString(PopIdx(), u'▮');
 }
 
+void Terms::SetDefaultTermData(Vocabulary vocabulary) {
+    ++revision_;
+    defaultTermData_ = std::move(vocabulary);
+}
+
 void Terms::SetLocalTermData(const Language& language, Vocabulary vocabulary) {
+    ++revision_;
     localTermLanguage_ = &language;
     localTermData_ = std::move(vocabulary);
 }
@@ -41,9 +47,17 @@ auto Terms::operator[](qint32 id) -> Item {
 
 auto Terms::AddOrUpdate(const Item& term) -> Item {
     Item stored = term;
-    if (Merge(stored) != Merged::Same)
+    const Merged merged = Merge(stored);
+    if (merged == Merged::Changed)
+        ++revision_;
+    if (merged != Merged::Same)
         NotifyChanged();
     return stored;
+}
+
+void Terms::Clear() {
+    ++revision_;
+    PersistableRootCollection::Clear();
 }
 
 auto Terms::FindOrAddTerm(const QString& text, bool addIfMissing) -> Item {
@@ -65,6 +79,7 @@ std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {
 }
 
 Task<> Terms::Loaded() {
+    ++revision_;
     index_ = co_await OnPool([terms = Values(), language = &KeywordText::Language()] {
         TermIndex index;
         index.Update(terms, *language);

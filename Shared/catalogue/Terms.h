@@ -29,7 +29,7 @@ public:
     PersistID FileFormat() const override { return PersistID::Of(4); }
 
     /// Takes over the vocabulary as loaded: that of the default language, and that of one more.
-    void SetDefaultTermData(Vocabulary vocabulary) { defaultTermData_ = std::move(vocabulary); }
+    void SetDefaultTermData(Vocabulary vocabulary);
 
     void SetLocalTermData(const Language& language, Vocabulary vocabulary);
 
@@ -50,6 +50,11 @@ public:
     /// Stores a new term, or gives the stored one the values of this one. Returns the stored one.
     Item AddOrUpdate(const Item& term);
 
+    /// Grows whenever a term's text may have become another one.
+    quint64 Revision() const { return revision_; }
+
+    void Clear() override;
+
 protected:
     std::function<TakeOver(BinaryReader&)> Parser() override;
     Task<> Loaded() override;
@@ -62,6 +67,7 @@ private:
     Vocabulary localTermData_;
     const Language* localTermLanguage_ = nullptr;
     TermIndex index_;
+    quint64 revision_ = 0;
 };
 
 } // namespace Velmora

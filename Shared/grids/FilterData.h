@@ -1,10 +1,12 @@
 #pragma once
 
+#include <QHash>
 #include <QStringList>
 
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <vector>
 
 namespace Velmora {
 
@@ -33,6 +35,9 @@ public:
     /// Whether a record's text has the word.
     bool StringContains(const QString& text, const QString& word) const;
 
+    /// Whether any of these terms has the word. It remembers which ones have, since the same few stand in many records.
+    bool AnyTermContains(const std::vector<qint32>& termIDs, const QString& word) const;
+
     /// Whether each word is found in the record: `filter.FindsAllWords([&](const QString& word) { … });`
     template <typename IsFound>
     bool FindsAllWords(IsFound isFound) const {
@@ -53,8 +58,15 @@ public:
     std::function<bool(const HistoryItem&)> HistoryPredicate;
 
 private:
+    struct TermAnswers {
+        quint64 revision = 0;
+        bool wholeWords = false;
+        QHash<QString, QHash<qint32, bool>> byWord;
+    };
+
     QString rawText_;
     QStringList words_;
+    mutable TermAnswers termAnswers_;
 };
 
 } // namespace Velmora

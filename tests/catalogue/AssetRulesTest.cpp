@@ -189,6 +189,11 @@ TEST_F(AssetRules, TheSearchTextFindsTermsAndNames) {
     FilterData filter;
     filter.ActiveBatch = news;
     EXPECT_FALSE(asset->PassesFilter(filter));
+
+    const FilterData gull("gull");
+    EXPECT_TRUE(asset->PassesFilter(gull));
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7, "Tern"));
+    EXPECT_FALSE(asset->PassesFilter(gull)) << "the agency renamed the term";
 }
 
 TEST_F(AssetRules, PosterFramesAreTimes) {

@@ -1,0 +1,18 @@
+#include "agency/Sales.h"
+#include "catalogue/Term.h"
+#include "grids/FilterData.h"
+#include "runtime/Dbs.h"
+
+namespace Velmora {
+
+const AssetsSaleAggregate& Term::Sales() const {
+    return Dbs::Sales().TermSaleAggregate(ID());
+}
+
+bool Term::PassesFilter(const FilterData& filter) const {
+    return AllowShowTypeInList() && Sales().UseCount() > 0 && filter.FindsAllWords([&](const QString& word) {
+        return filter.StringContains(Text(), word);
+    });
+}
+
+} // namespace Velmora
