@@ -10,9 +10,8 @@ const AssetsSaleAggregate& Term::Sales() const {
 }
 
 bool Term::PassesFilter(const FilterData& filter) const {
-    return AllowShowTypeInList() && Sales().UseCount() > 0 && filter.FindsAllWords([&](const QString& word) {
-        return filter.StringContains(Text(), word);
-    });
+    return AllowShowTypeInList() && Sales().UseCount() > 0
+           && filter.FindsAllWords([&](const QString& word) { return filter.StringContains(Text(), word); });
 }
 
 } // namespace Velmora

@@ -3,9 +3,21 @@
 #include "runtime/PersistableRootObject.h"
 #include "runtime/RecordTable.h"
 
+#include <QThreadPool>
 #include <QtConcurrent>
 
 namespace Velmora {
+
+namespace Detail {
+
+/// Where a file's parts are worked on. Whoever waits for them holds a thread of the common pool; if they needed one as
+/// well, reading more files at once than there are processors would never end.
+inline QThreadPool* PoolForParts() {
+    static QThreadPool pool;
+    return &pool;
+}
+
+} // namespace Detail
 
 /// Writes a collection's file in pieces, on all processors, and keeps them: the next save compresses only the pieces in
 /// which a record has changed. It belongs to the pool, one save at a time.
@@ -19,7 +31,8 @@ public:
         for (size_t i = 0; i < chunks.size(); ++i)
             if (pieces_[i].chunk != chunks[i])
                 changed.push_back(i);
-        QtConcurrent::blockingMap(changed, [&](size_t i) { pieces_[i] = {chunks[i], Compress(*chunks[i])}; });
+        QtConcurrent::blockingMap(Detail::PoolForParts(), changed,
+                                  [&](size_t i) { pieces_[i] = {chunks[i], Compress(*chunks[i])}; });
 
         BinaryWriter head;
         head.WriteInt32(id.value);
@@ -80,7 +93,7 @@ auto UnpersistSideBySide(BinaryReader& from, Make make) {
             from.Take(from.ReadCount(1));
         parts.push_back(std::move(part));
     }
-    QtConcurrent::blockingMap(parts, [&](Part& part) {
+    QtConcurrent::blockingMap(Detail::PoolForParts(), parts, [&](Part& part) {
         ReadContext context;
         part.from.SetContext(&context);
         part.items.reserve(part.count);
