@@ -1,6 +1,5 @@
 #include "appkit/EmptyState.h"
 
-#include "appkit/NSImage.h"
 #include "appkit/NSImageView.h"
 #include "appkit/NSLabel.h"
 
@@ -40,8 +39,8 @@ EmptyState::EmptyState(QWidget* parent)
     column->addStretch(5);
 }
 
-void EmptyState::SetImage(const QString& name) {
-    image_->SetImage(NSImage::Named(name, NSImage::Ink::Faint));
+void EmptyState::SetImage(const QString& name, NSImage::Ink ink) {
+    image_->SetImage(NSImage::Named(name, ink));
 }
 
 void EmptyState::SetTexts(const QString& heading, const QString& advice) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "appkit/NSImage.h"
+
 #include <QWidget>
 
 namespace Velmora {
@@ -12,7 +14,7 @@ class EmptyState : public QWidget {
 public:
     explicit EmptyState(QWidget* parent = nullptr);
 
-    void SetImage(const QString& name);
+    void SetImage(const QString& name, NSImage::Ink ink = NSImage::Ink::Faint);
     void SetTexts(const QString& heading, const QString& advice);
 
 private:

@@ -28,7 +28,7 @@ MainWindowController* MainWindowController::Instance() {
 }
 
 MainWindowController::MainWindowController()
-    : window_(std::make_unique<QMainWindow>()), ui_(std::make_unique<Ui::MainWindow>()) {
+    : window_(std::make_unique<MainWindow>()), ui_(std::make_unique<Ui::MainWindow>()) {
     instance = this;
     ui_->setupUi(window_.get());
     window_->setWindowTitle(Env::SoftName());

@@ -3,9 +3,9 @@
 #include "base/Event.h"
 #include "grids/FilterData.h"
 #include "shell/MainMenu.h"
+#include "shell/MainWindow.h"
 #include "viewmodels/UISection.h"
 
-#include <QMainWindow>
 #include <QUuid>
 
 #include <memory>
@@ -28,7 +28,7 @@ public:
     /// The one there is, or none before the start-up has made it.
     static MainWindowController* Instance();
 
-    QMainWindow& Window() { return *window_; }
+    MainWindow& Window() { return *window_; }
 
     MainMenu& Menu() { return *menu_; }
 
@@ -63,7 +63,7 @@ private:
     void Search();
     void ShowSaveTrouble();
 
-    std::unique_ptr<QMainWindow> window_;
+    std::unique_ptr<MainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;
     std::unique_ptr<MainMenu> menu_;
     std::optional<UISection> section_;

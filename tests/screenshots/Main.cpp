@@ -7,6 +7,8 @@
 #include <QDir>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMimeData>
+#include <QWindow>
 
 using namespace Velmora;
 
@@ -43,6 +45,14 @@ void ShootAll() {
     alert.AddButton(Env::rsc(145));
     alert.show();
     Shoot(alert, "alert");
+    alert.close();
+
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile(folder.path())});
+    QDragEnterEvent drag({400, 300}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    main.Window().resize(1000, 640);
+    QCoreApplication::sendEvent(main.Window().windowHandle(), &drag);
+    Shoot(main.Window(), "drop");
 }
 
 } // namespace

@@ -1,0 +1,49 @@
+#include "shell/FileDropController.h"
+
+#include "appkit/EmptyState.h"
+#include "appkit/ThemePainting.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/Batch.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+/// The zone itself, drawn as something to let go over.
+class FileDrop final : public EmptyState {
+protected:
+    void paintEvent(QPaintEvent*) override {
+        constexpr int Radius = 12;
+        const auto& colors = Theme::Current();
+        QPainter painter(this);
+        painter.fillRect(rect(), colors.Content);
+        painter.setRenderHint(QPainter::Antialiasing);
+        QColor ground = colors.AccentInk;
+        ground.setAlphaF(0.06F);
+        painter.setBrush(ground);
+        QPen pen(colors.AccentInk, 2);
+        pen.setDashPattern({4, 4});
+        painter.setPen(pen);
+        painter.drawRoundedRect(QRectF(rect()).marginsRemoved(QMarginsF(24, 24, 24, 24)), Radius, Radius);
+    }
+};
+
+} // namespace
+
+QWidget* FileDropController::MakeView() {
+    state_ = new FileDrop;
+    state_->SetImage(QStringLiteral("AddFiles"), NSImage::Ink::Accent);
+    return state_;
+}
+
+void FileDropController::Localize() {
+    const auto batch = Dbs::Loaded() ? Dbs::Admin().ActiveBatch() : nullptr;
+    state_->SetTexts(Env::rsc(192), batch ? Env::rsc(255) % Literals::LabelSeparator % batch->Name() : Env::rsc(1118));
+}
+
+} // namespace Velmora

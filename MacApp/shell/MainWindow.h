@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QMainWindow>
+
+#include <memory>
+
+namespace Velmora {
+
+class FileDropController;
+
+/// The main window as a place to drop files on. It takes them wherever they are over it, text fields included.
+class MainWindow final : public QMainWindow {
+public:
+    MainWindow();
+    ~MainWindow() override;
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void ShowDropZone();
+    void HideDropZone();
+
+    std::unique_ptr<FileDropController> dropZone_;
+};
+
+} // namespace Velmora

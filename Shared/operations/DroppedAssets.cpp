@@ -1,0 +1,65 @@
+#include "operations/DroppedAssets.h"
+
+#include "backend/VL.h"
+#include "operations/FileKind.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+
+namespace Velmora {
+
+namespace {
+
+struct Rule {
+    std::vector<FileKind> kinds;
+    /// What tells the user that there are others.
+    int refusal;
+};
+
+const Rule& RuleFor(MediaType type) {
+    static const Rule photos{{FileKind::Photo, FileKind::MetadataCsv}, 549};
+    static const Rule illustrations{{FileKind::Photo, FileKind::Vector, FileKind::MetadataCsv}, 548};
+    static const Rule videos{{FileKind::Video, FileKind::MetadataCsv}, 547};
+    switch (type) {
+    case MediaType::Illustration:
+        return illustrations;
+    case MediaType::Video:
+        return videos;
+    case MediaType::Photo:
+    case MediaType::None:
+        break;
+    }
+    return photos;
+}
+
+Task<> Import(std::shared_ptr<Batch> batch, QStringList paths) {
+    std::exception_ptr failure;
+    try {
+        co_await Macros::AddAssets().ImportAsync(batch, paths);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::DroppedAssetsFailed, failure);
+}
+
+} // namespace
+
+void HandleDroppedAssets(const QStringList& paths) {
+    const auto refuse = [](int phrase) { Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning); };
+    if (!Dbs::Loaded())
+        return refuse(987);
+    Dbs::Admin().CountUse(UIEvent::DropFiles);
+    const auto batch = Dbs::Admin().ActiveBatch();
+    if (!batch)
+        return refuse(546);
+    const Rule& rule = RuleFor(batch->BatchMediaType());
+    const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, FileKindOf(path)) > 0; };
+    if (!std::ranges::all_of(paths, isTaken))
+        return refuse(rule.refusal);
+    Forget(Import(batch, paths));
+}
+
+} // namespace Velmora
