@@ -2,11 +2,18 @@
 
 #include "catalogue/AssetEnums.h"
 
+#include <QString>
+
+#include <vector>
+
 namespace Velmora {
 
 /// What the portal lets the contributor do, a bit a role.
 struct Roles {
     qint64 RoleFlags = 0;
+
+    /// Takes the roles by the names that the portal gives them. Unknown ones are reported.
+    void ReadFromKRT(const std::vector<QString>& roles);
 
     bool IsRoleFlagSet(qint64 mask) const { return (RoleFlags & mask) > 0; }
 

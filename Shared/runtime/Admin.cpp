@@ -1,6 +1,7 @@
 #include "runtime/Admin.h"
 
 #include "backend/VL.h"
+#include "portal/KRT_UserAccount.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
@@ -21,6 +22,28 @@ Task<> Admin::Loaded() {
     if (this == &Dbs::Admin() && DomainIsQUARRIN())
         Dbs::Options().Change([](OptionsFields& f) { f.ViewSections.AdaptToQRN(); });
     co_return;
+}
+
+void Admin::ReadFromKRT(const KRT_UserAccount& user, const KRT_UserAccount& account) {
+    Change([&](AdminFields& f) {
+        f.UserID = user.id;
+        f.IntegrationID = user.integration_id;
+        f.VendorID = user.vendor_id ? QString::number(*user.vendor_id) : QString();
+        f.SignatoryID = user.signatory_id;
+        f.UserName = f.LoginData.UserName = user.username;
+        f.LumbreUserName = user.lumbre_username;
+        f.Email = user.email;
+        f.Flags.Set(AdminFlag::NeedsEnrollment, user.needs_enrollment);
+        if (user.roles)
+            f.Roles.ReadFromKRT(*user.roles);
+        f.Domain = account.domain;
+        f.Tier = account.tier;
+        f.LumbreUserID = account.lumbre_user_id;
+        f.FirstName = account.first_name;
+        f.LastName = account.last_name;
+        f.Flags.Set(AdminFlag::Terminated, account.terminated);
+        f.UserDataReadOn = DateTime::Now();
+    });
 }
 
 // The sites

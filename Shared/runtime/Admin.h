@@ -14,6 +14,7 @@
 namespace Velmora {
 
 class Batch;
+struct KRT_UserAccount;
 enum class BatchType;
 
 /// What new assets get as their shoot country.
@@ -120,6 +121,10 @@ public:
     bool MemberConfigNeeded() const { return !Data().LoginData.ArePresent(); }
 
     bool UserDataIsValid() const { return Data().UserDataReadOn.has_value(); }
+
+    /// Takes over what the portal says: the user as it answers about whoever is signed in, and the account as it
+    /// answers about that user's ID.
+    void ReadFromKRT(const KRT_UserAccount& user, const KRT_UserAccount& account);
 
     // Which of the two sites the account is on
 

@@ -1,5 +1,7 @@
 #include "runtime/Admin.h"
 
+#include "base/Json.h"
+#include "portal/KRT_UserAccount.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Options.h"
@@ -214,6 +216,31 @@ TEST_F(AdminTest, TheSiteFollowsTheDomain) {
     EXPECT_FALSE(view.ColumnExists(ColumnID::AssetQuarrinCollectionName));
     Load();
     EXPECT_TRUE(view.ColumnExists(ColumnID::AssetQuarrinCollectionName)) << "the columns follow the site";
+}
+
+TEST_F(AdminTest, TakesOverWhatThePortalSaysOfTheUser) {
+    auto user = Json::Read<KRT_UserAccount>(R"({"id": "7", "username": "ann", "vendor_id": 12345, "email": null,
+        "roles": ["lumbre_photo", "quarrin_video", "juggler"], "needs_enrollment": true, "tier": "of the user"})");
+    const auto account = Json::Read<KRT_UserAccount>(R"({"domain": "lumbre.example", "first_name": "Ann",
+        "terminated": true, "tier": "gold"})");
+    admin.ReadFromKRT(user, account);
+    const AdminFields& data = admin.Data();
+    EXPECT_EQ(data.VendorID, "12345");
+    EXPECT_EQ(data.Tier, "gold");
+    EXPECT_TRUE(admin.DomainIsLUMBRE());
+    EXPECT_TRUE(data.Flags.Is(AdminFlag::NeedsEnrollment));
+    EXPECT_TRUE(data.Flags.Is(AdminFlag::Terminated));
+    EXPECT_FALSE(admin.MemberConfigNeeded());
+    EXPECT_TRUE(admin.UserDataIsValid());
+    EXPECT_TRUE(data.Roles.UserIsNonExclusiveToLumbre(MediaType::Photo));
+    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video));
+    EXPECT_EQ(CountOf(AppEvent::UnknownAccountRole), 1) << "juggler";
+
+    user.roles.reset();
+    user.vendor_id.reset();
+    admin.ReadFromKRT(user, account);
+    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video)) << "an answer without roles changes none";
+    EXPECT_EQ(data.VendorID, "");
 }
 
 TEST_F(AdminTest, TheShootCountryFollowsItsMode) {
