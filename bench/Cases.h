@@ -19,6 +19,8 @@ QString CatalogueLoad();
 QString CatalogueMemory();
 QString Digest();
 QString Totals();
+QString KeywordEntry();
+QString AssetSearch();
 
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
@@ -28,6 +30,8 @@ inline constexpr Case Cases[] = {
     {"catalogue-memory", CatalogueMemory},
     {"digest", Digest},
     {"totals", Totals},
+    {"keyword-entry", KeywordEntry},
+    {"asset-search", AssetSearch},
 };
 
 /// Opens the account and loads what it has.
