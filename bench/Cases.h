@@ -21,6 +21,8 @@ QString Digest();
 QString Totals();
 QString KeywordEntry();
 QString AssetSearch();
+QString Intake();
+QString IntakeHold();
 
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
@@ -32,6 +34,8 @@ inline constexpr Case Cases[] = {
     {"totals", Totals},
     {"keyword-entry", KeywordEntry},
     {"asset-search", AssetSearch},
+    {"intake", Intake},
+    {"intake-hold", IntakeHold},
 };
 
 /// Opens the account and loads what it has.
