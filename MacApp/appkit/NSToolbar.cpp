@@ -27,12 +27,12 @@ void NSToolbarItem::SetImage(const QString& name) {
 }
 
 void NSToolbarItem::SetShowsLabel(bool shows) {
-    setToolButtonStyle(shows ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
+    setToolButtonStyle(shows && !text().isEmpty() ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
 }
 
 int NSToolbarItem::FullWidth() const {
     const int shown = sizeHint().width();
-    if (toolButtonStyle() == Qt::ToolButtonTextBesideIcon)
+    if (text().isEmpty() || toolButtonStyle() == Qt::ToolButtonTextBesideIcon)
         return shown;
     return shown + fontMetrics().size(Qt::TextShowMnemonic, text()).width() + 18;
 }

@@ -63,6 +63,10 @@ void DrawRadioButton(const QStyleOption* option, QPainter* painter) {
         Box(painter, QRectF(option->rect).adjusted(5, 5, -5, -5), enabled ? colors.OnAccent : colors.Chrome, {}, 3);
 }
 
+bool IsTextArea(const QWidget* widget) {
+    return qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget);
+}
+
 bool IsAccent(const QStyleOption* option, const QWidget* widget) {
     const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
     return (button && button->features.testFlag(QStyleOptionButton::DefaultButton))
@@ -118,7 +122,8 @@ void ThemeStyle::polish(QWidget* widget) {
 int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
     switch (metric) {
     case PM_DefaultFrameWidth:
-        return qobject_cast<const QAbstractScrollArea*>(widget) ? 1 : 2;
+        // The round corners of a text area need room.
+        return IsTextArea(widget) ? 3 : qobject_cast<const QAbstractScrollArea*>(widget) ? 1 : 2;
     case PM_ButtonIconSize:
     case PM_SmallIconSize:
     case PM_ListViewIconSize:
@@ -359,8 +364,8 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         return;
     case PE_Frame:
         // Lists and other scroll areas stand flush in their pane; only text areas are fields.
-        if (qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget))
-            FieldFrame(option, painter, {});
+        if (IsTextArea(widget))
+            FieldFrame(option, painter, option->palette.color(QPalette::Base));
         else if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
             Box(painter, option->rect, {}, colors.Hairline, 0);
         return;

@@ -129,6 +129,8 @@ void AppDelegate::AttachMenuCommands() {
             action();
         });
     };
+    attach(MenuCommand::CreateBatch, UIEvent::MenuCreateBatch, [] { Env::Platform().DoBatch(); });
+    attach(MenuCommand::AddFiles, UIEvent::MenuAddFiles, [] { Env::Platform().DoAddAssets(); });
     attach(MenuCommand::Backup, UIEvent::MenuBackupInfo,
            [] { Env::Platform().ShowAlertDialog(Env::BackupInfo(), AlertStyle::Information); });
     attach(MenuCommand::GoToKRT, UIEvent::MenuPortalSite,

@@ -3,9 +3,11 @@
 #include "appkit/NSAlert.h"
 #include "backend/VL.h"
 #include "base/Task.h"
+#include "dialogs/BatchFormController.h"
 #include "lists/Thumbnails.h"
 #include "runtime/Env.h"
 #include "shell/AppDelegate.h"
+#include "shell/FileChoosers.h"
 
 #include <QApplication>
 #include <QDesktopServices>
@@ -60,6 +62,22 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, int confirmPhrase, 
     alert.AddButton(Env::rsc(confirmPhrase));
     alert.AddButton(Env::rsc(cancelPhrase));
     return alert.RunModal() == 0;
+}
+
+void MacPlatform::DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) {
+    BatchFormController(Batch::PrepareBatch(batch, brief, type), QApplication::activeWindow()).RunModal();
+}
+
+void MacPlatform::DoAddAssets(const std::shared_ptr<Batch>& batch) {
+    FileChoosers::AddAssets(batch);
+}
+
+void MacPlatform::DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) {
+    FileChoosers::AddReleases(type, assetID);
+}
+
+void MacPlatform::DoReImport(const std::shared_ptr<Asset>& asset) {
+    FileChoosers::ReImport(asset);
 }
 
 void MacPlatform::ShowInBrowser(const QString& address) {

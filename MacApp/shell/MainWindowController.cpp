@@ -1,6 +1,13 @@
 #include "shell/MainWindowController.h"
 
 #include "catalogue/Refs.h"
+#include "controls/ContainerVMs.h"
+#include "controls/DropDownVM.h"
+#include "controls/LabelVM.h"
+#include "controls/ToolbarItemVM.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "operations/Macros.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -9,6 +16,8 @@
 #include "shell/NSVLViewController.h"
 #include "shell/Sections.h"
 #include "ui_MainWindow.h"
+#include "viewmodels/ImportStatusStripVM.h"
+#include "viewmodels/MainToolbarVM.h"
 
 #include <QScreen>
 
@@ -22,6 +31,27 @@ constexpr int Maximized = 2;
 MainWindowController* instance = nullptr;
 
 } // namespace
+
+/// What drives the window's controls, with the adapters between them.
+struct MainWindowController::ViewModels {
+    explicit ViewModels(Ui::MainWindow& ui)
+        : createBatch(*ui.toolCreateBatch),
+          showAllBatches(*ui.toolShowAllBatches),
+          batches(*ui.batches),
+          importStatus(*ui.importStatus),
+          importProgress(ui.importStatus->Progress()),
+          importAction(ui.importStatus->Action()) {}
+
+    ToolbarItemVM createBatch, showAllBatches;
+    DropDownVM batches;
+    MainToolbarVM toolbar{createBatch, batches, showAllBatches};
+
+    ControlAdapter<StatusStrip> importStatus;
+    ProgressBarVM importProgress;
+    LabelVM importAction;
+    ImportStatusStripVM import{
+        importStatus, importProgress, importAction, {&Macros::AddAssets(), &Macros::AddReleases()}};
+};
 
 MainWindowController* MainWindowController::Instance() {
     return instance;
@@ -38,6 +68,7 @@ MainWindowController::MainWindowController()
     ui_->toolAddModelReleases->SetImage(QStringLiteral("AddModelRelease"));
     ui_->toolAddPropertyReleases->SetImage(QStringLiteral("AddPropertyRelease"));
     ui_->toolCreateBatch->SetImage(QStringLiteral("CreateBatch"));
+    ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->searchField->Activated.connect([this] { Search(); });
     ui_->mainArea->setBackgroundRole(QPalette::Base);
     ui_->mainArea->setAutoFillBackground(true);
@@ -90,7 +121,29 @@ void MainWindowController::RememberPlace() {
 }
 
 void MainWindowController::Activate() {
+    AttachToolbar();
     GoToUISection(UISection::Batches);
+}
+
+void MainWindowController::AttachToolbar() {
+    const auto attach = [](NSToolbarItem& item, UIEvent event, std::function<void()> action) {
+        item.setEnabled(true);
+        item.Activated.connect([event, action = std::move(action)] {
+            Dbs::Admin().CountUse(event);
+            action();
+        });
+    };
+    attach(*ui_->toolAddAssets, UIEvent::AddAssets, [] { Env::Platform().DoAddAssets(); });
+    attach(*ui_->toolAddModelReleases, UIEvent::AddModelReleases,
+           [] { Env::Platform().DoAddReleases(ReleaseType::Model); });
+    attach(*ui_->toolAddPropertyReleases, UIEvent::AddPropertyReleases,
+           [] { Env::Platform().DoAddReleases(ReleaseType::Property); });
+    ui_->toolCreateBatch->setEnabled(true);
+    ui_->batches->setEnabled(true);
+
+    viewModels_ = std::make_unique<ViewModels>(*ui_);
+    viewModels_->toolbar.Load();
+    viewModels_->import.Load();
 }
 
 void MainWindowController::EvaluateStartupResult() {
@@ -114,6 +167,8 @@ void MainWindowController::Localize() {
     ui_->batches->setToolTip(title(418).toHtmlEscaped());
     ui_->batches->setAccessibleName(title(418));
     ui_->searchField->setAccessibleName(title(419));
+    if (viewModels_)
+        viewModels_->toolbar.Localize();
     ui_->toolbar->FitItems();
     ui_->sourceList->ReloadData();
     if (pane_)

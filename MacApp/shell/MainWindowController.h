@@ -57,7 +57,10 @@ public:
     void FocusSearchField();
 
 private:
+    struct ViewModels;
+
     void InitSourceList();
+    void AttachToolbar();
     void SelectTab(UISection section);
     void LocalizeSearchField();
     void Search();
@@ -66,6 +69,8 @@ private:
     std::unique_ptr<MainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;
     std::unique_ptr<MainMenu> menu_;
+    /// None before the account's records are loaded.
+    std::unique_ptr<ViewModels> viewModels_;
     std::optional<UISection> section_;
     std::unique_ptr<NSVLViewController> pane_;
     Connection onLanguage_;

@@ -4,8 +4,16 @@
 #include <QUuid>
 
 #include <functional>
+#include <memory>
+#include <optional>
 
 namespace Velmora {
+
+class Asset;
+class Batch;
+class Brief;
+enum class MediaType;
+enum class ReleaseType;
 
 enum class AlertStyle { Information = 0, Warning = 1, Critical = 2 };
 
@@ -27,6 +35,18 @@ public:
     /// Asks a question with two buttons; the texts are phrases. The event loop runs meanwhile, so look records up again
     /// afterwards.
     virtual bool UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) = 0;
+
+    /// Opens the form of a batch, or of a new one: for that brief and kind of media, if there is one.
+    virtual void DoBatch(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {},
+                         MediaType type = {}) = 0;
+
+    // Each lets the user choose files, and starts to take them in.
+
+    /// For the active batch when none is given.
+    virtual void DoAddAssets(const std::shared_ptr<Batch>& batch = {}) = 0;
+    virtual void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID = {}) = 0;
+    /// A file in place of the asset's own.
+    virtual void DoReImport(const std::shared_ptr<Asset>& asset) = 0;
 
     /// Opens a web address in the browser. Anything but http and https is refused and reported.
     virtual void ShowInBrowser(const QString& address) = 0;

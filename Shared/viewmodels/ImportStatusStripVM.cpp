@@ -11,7 +11,12 @@ ImportStatusStripVM::ImportStatusStripVM(IControlVM& strip, IProgressBarVM& prog
 void ImportStatusStripVM::OnLoad() {
     ShowWhileRunning();
     for (Macro* import : imports_) {
-        listeners_.push_back(import->StatusChanged.connect([this](bool) { ShowWhileRunning(); }));
+        listeners_.push_back(import->StatusChanged.connect([this](bool running) {
+            // Or the bar would begin where the last import ended.
+            if (running)
+                progress_.SetValue(0);
+            ShowWhileRunning();
+        }));
         listeners_.push_back(import->ActionChanged.connect([this](const QString& text) { action_.SetText(text); }));
         listeners_.push_back(import->Progressed.connect([this](int percentage) { progress_.SetValue(percentage); }));
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "operations/Macros.h"
 #include "support/TestWorld.h"
 
 #include <QTest>
@@ -13,7 +14,12 @@ void OpenNewAccount();
 /// A test of windows, over an open account that has nothing in it yet.
 class DesktopTest : public TestWorld {
 protected:
-    DesktopTest() { OpenNewAccount(); }
+    DesktopTest() {
+        Macros::Init();
+        OpenNewAccount();
+    }
+
+    ~DesktopTest() override { Macros::Close(); }
 
     /// A widget of a window by its name in the form.
     template <typename Widget>

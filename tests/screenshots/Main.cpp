@@ -2,13 +2,14 @@
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
 #include "desktop/DesktopTest.h"
+#include "desktop/FileDrag.h"
+#include "dialogs/BatchFormController.h"
+#include "operations/Macro_AddAssets.h"
 #include "shell/MainWindowController.h"
 
 #include <QDir>
 #include <QMenu>
 #include <QMenuBar>
-#include <QMimeData>
-#include <QWindow>
 
 using namespace Velmora;
 
@@ -47,11 +48,20 @@ void ShootAll() {
     Shoot(alert, "alert");
     alert.close();
 
-    QMimeData files;
-    files.setUrls({QUrl::fromLocalFile(folder.path())});
-    QDragEnterEvent drag({400, 300}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    BatchFormController batch(Batch::PrepareBatch(nullptr));
+    batch.Window().show();
+    Shoot(batch.Window(), "batch");
+    batch.Window().close();
+
     main.Window().resize(1000, 640);
-    QCoreApplication::sendEvent(main.Window().windowHandle(), &drag);
+    Macros::AddAssets().SetRunning(true);
+    Macros::AddAssets().ReportAction(Env::rsc(448, "_DSC0815.JPG"));
+    Macros::AddAssets().SetProgress(40);
+    main.GoToUISection(UISection::Batches);
+    Shoot(main.Window(), "import");
+    Macros::AddAssets().SetRunning(false);
+
+    FileDrag(main.Window(), {folder.path()}).Enter();
     Shoot(main.Window(), "drop");
 }
 
@@ -72,6 +82,7 @@ int main(int argc, char** argv) {
     Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
     Env::Current().Platform = std::make_shared<TestPlatform>();
     Theme::Install();
+    Macros::Init();
     OpenNewAccount();
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);

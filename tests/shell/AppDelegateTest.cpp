@@ -2,11 +2,17 @@
 
 #include "appkit/NSAlert.h"
 #include "appkit/NSLabel.h"
+#include "appkit/NSToolbar.h"
 #include "base/Clock.h"
+#include "catalogue/Assets.h"
+#include "desktop/FileDrag.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Options.h"
 #include "shell/MainWindowController.h"
+#include "support/Await.h"
 
 #include <QApplication>
 #include <QDir>
@@ -84,6 +90,33 @@ TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
     EXPECT_EQ(first, QStringList(Env::LicenseText())) << "once for each version";
     EXPECT_TRUE(QFile::exists(DbFile("Admin.db")));
     EXPECT_THAT(Run(Quit), IsEmpty());
+}
+
+TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
+    const QTemporaryDir camera;
+    const QString photo = PaintPhoto(camera.filePath("harbour.jpg"));
+    Run([&] {
+        PostToMainThread([&] {
+            auto& window = MainWindowController::Instance()->Window();
+            FileDrag first(window, {photo});
+            EXPECT_TRUE(first.Enter() && first.Drop());
+            EXPECT_TRUE(RunUntil([&] { return alerts_.contains(Env::rsc(546)); })) << "it tells what to do first";
+
+            auto* createBatch = window.findChild<NSToolbarItem*>("toolCreateBatch");
+            QTest::mouseClick(createBatch, Qt::LeftButton);
+            FileDrag second(window, {photo});
+            EXPECT_TRUE(second.Enter() && second.Drop());
+            EXPECT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 1 && !Macros::AddAssets().Running(); }));
+            Quit();
+        });
+    });
+    QStringList names;
+    Run([&] {
+        for (const auto& asset : Dbs::Assets())
+            names << asset->FileOrRasterOrigName();
+        Quit();
+    });
+    EXPECT_EQ(names, QStringList("harbour.jpg"));
 }
 
 TEST_F(AppDelegateTest, ASecondStartSaysSoAndEnds) {

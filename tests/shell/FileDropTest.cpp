@@ -1,17 +1,14 @@
 #include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
+#include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
-#include "operations/Macros.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
 
 #include <QDir>
-#include <QImage>
-#include <QMimeData>
-#include <QWindow>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -25,13 +22,10 @@ using testing::UnorderedElementsAre;
 class FileDropTest : public DesktopTest {
 protected:
     FileDropTest() {
-        Macros::Init();
         window().resize(1200, 800);
         window().show();
         controller_.Activate();
     }
-
-    ~FileDropTest() override { Macros::Close(); }
 
     MainWindow& window() { return controller_.Window(); }
 
@@ -44,13 +38,6 @@ protected:
         Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(batch));
     }
 
-    QString MakePhoto(const QString& name, QSize size = {2048, 1536}) const {
-        QImage photo(size, QImage::Format_RGB32);
-        photo.fill(QColor("steelblue"));
-        EXPECT_TRUE(photo.save(Folder(name), "JPG", 40));
-        return Folder(name);
-    }
-
     QString MakeText(const QString& name) const {
         QFile file(Folder(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
@@ -58,37 +45,10 @@ protected:
         return Folder(name);
     }
 
-    static QMimeData* FilesAsDragged(const QStringList& paths) {
-        auto* files = new QMimeData;
-        QList<QUrl> urls;
-        for (const QString& path : paths)
-            urls << QUrl::fromLocalFile(path);
-        files->setUrls(urls);
-        // File managers add it, and text fields would take it.
-        files->setText(paths.join('\n'));
-        return files;
-    }
-
-    bool Enter(const QMimeData& dragged, QPoint at = {600, 400}) {
-        QDragEnterEvent event(at, Qt::CopyAction | Qt::MoveAction, &dragged, Qt::LeftButton, {});
-        event.ignore();
-        QCoreApplication::sendEvent(window().windowHandle(), &event);
-        return event.isAccepted();
-    }
-
-    void Leave() {
-        QDragLeaveEvent event;
-        QCoreApplication::sendEvent(window().windowHandle(), &event);
-    }
-
-    void Drop(const QStringList& paths, QPoint at = {600, 400}) {
-        const std::unique_ptr<QMimeData> dragged(FilesAsDragged(paths));
-        EXPECT_TRUE(Enter(*dragged, at));
-        QDropEvent event(at, Qt::CopyAction | Qt::MoveAction, dragged.get(), Qt::LeftButton, {});
-        event.ignore();
-        QCoreApplication::sendEvent(window().windowHandle(), &event);
-        EXPECT_TRUE(event.isAccepted());
-        EXPECT_EQ(event.dropAction(), Qt::CopyAction) << "or the file manager would delete them";
+    void Drop(const QStringList& paths) {
+        FileDrag files(window(), paths);
+        EXPECT_TRUE(files.Enter());
+        EXPECT_TRUE(files.Drop());
         RunDue();
         EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
     }
@@ -114,26 +74,23 @@ protected:
 
 TEST_F(FileDropTest, TheWindowSaysWhereFilesGoWhileTheyAreOverIt) {
     const QString before = TextShown();
-    const std::unique_ptr<QMimeData> files(FilesAsDragged({Folder("a.jpg")}));
-    EXPECT_TRUE(Enter(*files));
+    FileDrag files(window(), {Folder("a.jpg")});
+    EXPECT_TRUE(files.Enter());
     EXPECT_EQ(TextShown(), Env::rsc(192) + '\n' + Env::rsc(1118));
-    Leave();
+    files.Leave();
     EXPECT_EQ(TextShown(), before);
 
     MakeActiveBatch();
-    EXPECT_TRUE(Enter(*files, {1100, 45})) << "over the search field";
+    EXPECT_TRUE(files.Enter({1100, 45})) << "over the search field";
     EXPECT_EQ(TextShown(), Env::rsc(192) + "\nBatch: Harbour");
-    Leave();
-
-    QMimeData text;
-    text.setText("harbour");
-    EXPECT_FALSE(Enter(text));
+    files.Leave();
+    EXPECT_FALSE(FileDrag(window(), {}).Enter()) << "something else";
     EXPECT_EQ(TextShown(), before);
 }
 
 TEST_F(FileDropTest, DroppedPhotosAreThereAgainTomorrow) {
     MakeActiveBatch();
-    Drop({MakePhoto("a.JPG"), MakePhoto("b.jpeg")});
+    Drop({PaintPhoto(Folder("a.JPG")), PaintPhoto(Folder("b.jpeg"))});
     EXPECT_THAT(Platform().alerts, IsEmpty());
     EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 
@@ -144,7 +101,7 @@ TEST_F(FileDropTest, DroppedPhotosAreThereAgainTomorrow) {
 }
 
 TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
-    const QString photo = MakePhoto("a.jpg");
+    const QString photo = PaintPhoto(Folder("a.jpg"));
     Drop({photo});
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(546)));
 
@@ -170,7 +127,8 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
 
 TEST_F(FileDropTest, OneAlertTellsWhatCouldNotComeIn) {
     MakeActiveBatch();
-    Drop({MakePhoto("good.jpg"), MakePhoto("small.jpg", {640, 480}), MakeText("broken.jpg"), Folder("gone.jpg")});
+    Drop({PaintPhoto(Folder("good.jpg")), PaintPhoto(Folder("small.jpg"), {640, 480}), MakeText("broken.jpg"),
+          Folder("gone.jpg")});
     EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("good.jpg"));
     ASSERT_EQ(Platform().alerts.size(), 1);
     for (const char* name : {"small.jpg", "broken.jpg", "gone.jpg"})

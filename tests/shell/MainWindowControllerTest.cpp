@@ -145,7 +145,12 @@ TEST_F(MainWindowTest, StandsWhereItStood) {
     EXPECT_EQ(next.Window().size(), QSize(900, 600));
 }
 
-class EarlyWindowTest : public TestWorld {};
+class EarlyWindowTest : public TestWorld {
+protected:
+    EarlyWindowTest() { Macros::Init(); }
+
+    ~EarlyWindowTest() override { Macros::Close(); }
+};
 
 TEST_F(EarlyWindowTest, ASectionChosenTooEarlyIsShownOnceTheCatalogIsLoaded) {
     Env::Init("Account3");

@@ -20,6 +20,16 @@ public:
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
     bool UserConfirmsDialog(const QString& message, int confirm, int cancel, int heading) override;
 
+    void DoBatch(const std::shared_ptr<Batch>&, const std::shared_ptr<Brief>&, MediaType) override {
+        dialogs << QStringLiteral("Batch");
+    }
+
+    void DoAddAssets(const std::shared_ptr<Batch>&) override { dialogs << QStringLiteral("AddAssets"); }
+
+    void DoAddReleases(ReleaseType, std::optional<QUuid>) override { dialogs << QStringLiteral("AddReleases"); }
+
+    void DoReImport(const std::shared_ptr<Asset>&) override { dialogs << QStringLiteral("ReImport"); }
+
     void ShowInBrowser(const QString& address) override { browsed << address; }
 
     void ShowInOS(const QString& path) override { opened << path; }
@@ -33,6 +43,8 @@ public:
     QStringList logged;
     QStringList alerts;
     QStringList questions;
+    /// The dialogs that it was to open.
+    QStringList dialogs;
     QStringList browsed;
     QStringList opened;
     std::vector<QUuid> invalidated;

@@ -1,0 +1,111 @@
+#include "shell/FileChoosers.h"
+
+#include "backend/VL.h"
+#include "operations/FileKind.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "operations/Macro_ReImportAsset.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+
+#include <QApplication>
+#include <QFileDialog>
+
+namespace Velmora {
+
+namespace {
+
+struct Panel {
+    int title;
+    /// Of the button that takes the choice.
+    int prompt;
+    QString folder;
+    std::vector<FileKind> kinds;
+    QFileDialog::FileMode mode = QFileDialog::ExistingFiles;
+};
+
+QStringList Choose(const Panel& panel) {
+    QStringList patterns;
+    for (const FileKind kind : panel.kinds)
+        for (const QString& extension : ExtensionsOf(kind))
+            // Cameras write them in capitals, and not every desktop's chooser sees through that.
+            patterns << '*' + extension << '*' + extension.toUpper();
+    QFileDialog dialog(QApplication::activeWindow(), Env::rsc(panel.title), panel.folder, patterns.join(' '));
+    dialog.setFileMode(panel.mode);
+    dialog.setLabelText(QFileDialog::Accept, Env::rsc(panel.prompt));
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
+
+QString FolderOf(const QStringList& paths) {
+    return QFileInfo(paths.first()).absolutePath();
+}
+
+std::vector<FileKind> KindsFor(MediaType type) {
+    switch (type) {
+    case MediaType::Illustration:
+        return {FileKind::Vector, FileKind::Photo};
+    case MediaType::Video:
+        return {FileKind::Video};
+    default:
+        return {FileKind::Photo};
+    }
+}
+
+Task<> Report(Task<> import, AppEvent event) {
+    std::exception_ptr failure;
+    try {
+        co_await std::move(import);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(event, failure);
+}
+
+void Warn(int phrase) {
+    Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning);
+}
+
+} // namespace
+
+void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
+    if (!batch)
+        batch = Dbs::Admin().ActiveBatch();
+    if (!batch)
+        return Warn(804);
+    const AssetType type = Asset::TypeForBatchType(batch->Type());
+    auto kinds = KindsFor(batch->BatchMediaType());
+    kinds.push_back(FileKind::MetadataCsv);
+    const QStringList paths = Choose({191, 192, Dbs::Admin().GetLastPathAsset(type), kinds});
+    if (paths.isEmpty())
+        return;
+    Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
+    Forget(Report(Macros::AddAssets().ImportAsync(batch, paths), AppEvent::AddAssetsFailed));
+}
+
+void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
+    if (Macros::AddReleases().Running())
+        return Warn(585);
+    const QStringList paths =
+        Choose({205, 206, Dbs::Admin().Data().LastPathReleases, {FileKind::Photo, FileKind::Tiff, FileKind::Pdf}});
+    if (paths.isEmpty())
+        return;
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathReleases = FolderOf(paths); });
+    Forget(Report(Macros::AddReleases().ImportAsync(paths, type, assetID), AppEvent::AddReleasesFailed));
+}
+
+void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
+    const AssetType type = asset->Type();
+    const MediaType media = asset->AssetMediaType();
+    const int title = media == MediaType::Illustration ? 521 : media == MediaType::Video ? 520 : 138;
+    const QStringList paths =
+        Choose({title, 123, Dbs::Admin().GetLastPathAsset(type), KindsFor(media), QFileDialog::ExistingFile});
+    if (paths.isEmpty())
+        return;
+    Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
+    Macros::ReImportAsset().Request(asset->ID(), paths.first());
+}
+
+} // namespace Velmora

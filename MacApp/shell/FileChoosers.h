@@ -1,0 +1,18 @@
+#pragma once
+
+#include "catalogue/Asset.h"
+#include "submission/Batch.h"
+#include "submission/Release.h"
+
+namespace Velmora {
+
+/// Has the user choose files, and starts to take them in. Each kind of files opens in the folder it came from last.
+class FileChoosers {
+public:
+    /// For the active batch when none is given.
+    static void AddAssets(std::shared_ptr<Batch> batch);
+    static void AddReleases(ReleaseType type, std::optional<QUuid> assetID);
+    static void ReImport(const std::shared_ptr<Asset>& asset);
+};
+
+} // namespace Velmora

@@ -1,0 +1,116 @@
+#include "viewmodels/BatchFormVM.h"
+
+#include "agency/Brief.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/Batches.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+constexpr BatchEventType EventTypes[] = {BatchEventType::News, BatchEventType::Entertainment, BatchEventType::Sports};
+
+} // namespace
+
+void BatchFormVM::OnLoad() {
+    controls_.type.Load();
+    onType_ = controls_.type.SelectionChanged.connect([this] {
+        Dbs::Admin().CountUse(UIEvent::BatchFormType);
+        UpdateUI();
+    });
+    onID_ = controls_.briefOrEventID.Changed.connect([this] { UpdateUI(); });
+}
+
+void BatchFormVM::OnUnload() {
+    onType_.disconnect();
+    onID_.disconnect();
+    controls_.type.Unload();
+}
+
+void BatchFormVM::ModelToView(const Batch& batch) {
+    isNew_ = !Dbs::Batches().ContainsKey(batch.ID());
+    name_ = batch.Name();
+    Localize();
+    controls_.type.ModelToView(batch.Type());
+    controls_.name.SetSilentText(name_);
+    controls_.fixedName.SetText(name_);
+    controls_.note.SetSilentText(batch.Note());
+    controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
+    controls_.eventType.SetSilentSelectedIndex(std::max(0, int(batch.EventType())));
+
+    const bool isLocked = batch.LockedToBrief();
+    const auto brief = isLocked ? batch.Brief() : nullptr;
+    const bool nameIsFixed = brief && !brief->AllowBatchNameChange();
+    controls_.briefLabel.SetText(brief ? brief->TypeLongStr() : QString());
+    controls_.name.SetVisible(!nameIsFixed);
+    controls_.fixedName.SetVisible(nameIsFixed);
+    controls_.briefLabel.SetVisible(nameIsFixed);
+    controls_.type.SetEnabled(!isLocked);
+    controls_.briefOrEventID.SetEnabled(!isLocked);
+    controls_.briefOrEventIDOptional.SetVisible(!isLocked);
+    UpdateUI();
+}
+
+void BatchFormVM::ViewToModel(Batch& batch) const {
+    const BatchType type = SelectedBatchType();
+    const int eventType = controls_.eventType.SelectedIndex();
+    batch.Change([&](BatchFields& f) {
+        f.Type = type;
+        f.Name = controls_.name.Text().trimmed();
+        f.Note = controls_.note.Text().trimmed();
+        f.EventType = type == BatchType::EditorialVideo
+                          ? Enum<BatchEventType>::CastOrDefault(eventType, BatchEventType::None)
+                          : BatchEventType::None;
+    });
+    batch.SetBriefOrEventID(EventIDIsValid() ? EnteredID() : QString());
+    if (batch.Name().isEmpty())
+        batch.Change([name = batch.DefaultName()](BatchFields& f) { f.Name = name; });
+}
+
+QString BatchFormVM::EnteredID() const {
+    return controls_.briefOrEventID.Text().trimmed();
+}
+
+bool BatchFormVM::EventIDIsValid() const {
+    return Batch::BriefOrEventIDIsValid(EnteredID(), SelectedBatchType());
+}
+
+QString BatchFormVM::SuggestedPanelTitle() const {
+    return isNew_ ? Env::rsc(417) : Env::rsc(255) % Literals::LabelSeparator % name_;
+}
+
+void BatchFormVM::Localize() {
+    const QString optional = '(' % Env::rsc(515) % ')';
+    controls_.typeLabel.SetText(Env::rsc(286) % ':');
+    controls_.nameLabel.SetText(Env::rsc(250) % ':');
+    controls_.noteLabel.SetText(Env::rsc(478) % ':');
+    controls_.eventTypeLabel.SetText(Env::rsc(1270) % ':');
+    controls_.noteOptional.SetText(optional);
+    controls_.briefOrEventIDOptional.SetText(optional);
+    controls_.eventType.Clear();
+    for (const BatchEventType type : EventTypes)
+        controls_.eventType.AddItem(Batch::EventTypeAsStr(type));
+    controls_.type.Localize();
+}
+
+void BatchFormVM::UpdateUI() {
+    const BatchType type = SelectedBatchType();
+    const bool isEditorial = Batch::IsEditorialFromType(type);
+    const bool isValid = EventIDIsValid();
+    Batch unnamed;
+    unnamed.Change([type](BatchFields& f) { f.Type = type; });
+    controls_.name.SetPlaceholder(unnamed.DefaultName());
+    controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? 310 : 311) % ':');
+    controls_.briefOrEventIDError.SetText(isValid ? QString() : Env::rsc(isEditorial ? 464 : 909));
+    controls_.briefOrEventIDError.SetVisible(!isValid);
+    controls_.eventTypeLabel.SetVisible(type == BatchType::EditorialVideo);
+    controls_.eventType.SetVisible(type == BatchType::EditorialVideo);
+    Changed();
+}
+
+} // namespace Velmora

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "viewmodels/BatchTypeVM.h"
+
+namespace Velmora {
+
+/// The fields of a batch that its user sets.
+class BatchFormVM final : public VM {
+public:
+    struct Controls {
+        BatchTypeVM& type;
+        ILabelVM& typeLabel;
+
+        ILabelVM& nameLabel;
+        ITextBoxVM& name;
+        /// In its place where the name follows from a brief, whose kind is told beside it.
+        ILabelVM& fixedName;
+        ILabelVM& briefLabel;
+
+        ILabelVM& briefOrEventIDLabel;
+        ITextBoxVM& briefOrEventID;
+        ILabelVM& briefOrEventIDOptional;
+        ILabelVM& briefOrEventIDError;
+
+        ILabelVM& eventTypeLabel;
+        IChoiceVM& eventType;
+
+        ILabelVM& noteLabel;
+        ITextBoxVM& note;
+        ILabelVM& noteOptional;
+    };
+
+    explicit BatchFormVM(const Controls& controls) : controls_(controls) {}
+
+    /// Whether the entries are valid, or the type, may have changed.
+    Event<> Changed;
+
+    void ModelToView(const Batch& batch);
+    void ViewToModel(Batch& batch) const;
+
+    BatchType SelectedBatchType() const { return controls_.type.SelectedBatchType(); }
+
+    bool EventIDIsValid() const;
+
+    /// What a dialog around the form is called.
+    QString SuggestedPanelTitle() const;
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    void Localize();
+    void UpdateUI();
+    QString EnteredID() const;
+
+    Controls controls_;
+    bool isNew_ = true;
+    QString name_;
+    Connection onType_;
+    Connection onID_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,78 @@
+#include "viewmodels/MainToolbarVM.h"
+
+#include "catalogue/Assets.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "submission/Batches.h"
+
+#include <QCollator>
+
+namespace Velmora {
+
+MainToolbarVM::MainToolbarVM(IButtonVM& createBatch, IChoiceVM& batches, IButtonVM& showAllBatches)
+    : createBatch_(createBatch),
+      batches_(batches),
+      showAllBatches_(showAllBatches),
+      refreshSoon_([this](auto&&...) { RefreshBatches(); }, 1000) {}
+
+void MainToolbarVM::OnLoad() {
+    const auto listen = [this](auto& event, auto action) { listeners_.push_back(event.connect(action)); };
+    listen(createBatch_.Clicked, [] {
+        Dbs::Admin().CountUse(UIEvent::ToolbarCreateBatch);
+        Env::Platform().DoBatch();
+    });
+    listen(showAllBatches_.Clicked, [] {
+        Dbs::Admin().CountUse(UIEvent::ToolbarShowAllBatches);
+        Dbs::Admin().SetActiveBatch(nullptr);
+    });
+    listen(batches_.Control().SelectionChanged, [this] { BatchChosen(); });
+    listen(Dbs::Admin().ActiveBatchChanged, [this] { ShowActiveBatch(); });
+    listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
+        if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
+            RefreshBatches();
+    });
+    listen(Dbs::Assets().CollectionChanged, [this](const Assets::Change& change) {
+        if (change.action != Assets::Change::Changed)
+            refreshSoon_.EventOccurred(ThrottleReason::DataChanged);
+    });
+    RefreshBatches();
+}
+
+void MainToolbarVM::OnUnload() {
+    listeners_.clear();
+}
+
+void MainToolbarVM::RefreshBatches() {
+    if (!IsLoaded())
+        return;
+    auto all = Dbs::Batches().AsList();
+    std::erase_if(all, [](const auto& batch) { return !batch->AllowShowInList(); });
+    QCollator collator;
+    collator.setCaseSensitivity(Qt::CaseInsensitive);
+    std::ranges::stable_sort(all, [&](const auto& a, const auto& b) { return collator(a->Name(), b->Name()); });
+    batches_.Clear();
+    batches_.AddItem({}, {});
+    for (const auto& batch : all)
+        batches_.AddItem(batch->IsPortfolio() ? batch->Name() : batch->NameWithCount(), batch->ID());
+    Localize();
+    ShowActiveBatch();
+}
+
+void MainToolbarVM::Localize() {
+    batches_.Control().SetText(0, Env::rsc(446));
+    showAllBatches_.SetToolTip(Env::rsc(446));
+}
+
+void MainToolbarVM::ShowActiveBatch() {
+    const auto active = Dbs::Admin().ActiveBatch();
+    batches_.SetSelectedValue(active ? active->ID() : QUuid());
+    showAllBatches_.SetEnabled(active != nullptr);
+}
+
+void MainToolbarVM::BatchChosen() {
+    Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
+    Dbs::Admin().SetActiveBatchID(batches_.SelectedValue());
+}
+
+} // namespace Velmora

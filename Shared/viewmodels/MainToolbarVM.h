@@ -1,0 +1,34 @@
+#pragma once
+
+#include "runtime/Throttles.h"
+#include "viewmodels/ChoiceVM.h"
+#include "viewmodels/VM.h"
+
+namespace Velmora {
+
+/// The toolbar's commands for batches: the chooser of the active one, the way back to all of them, and a new one.
+class MainToolbarVM final : public VM {
+public:
+    MainToolbarVM(IButtonVM& createBatch, IChoiceVM& batches, IButtonVM& showAllBatches);
+
+    void Localize();
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    void RefreshBatches();
+    void ShowActiveBatch();
+    void BatchChosen();
+
+    IButtonVM& createBatch_;
+    /// The first item stands for all batches.
+    ChoiceVM<QUuid> batches_;
+    IButtonVM& showAllBatches_;
+    /// Each shows how many assets it has, and an import adds many.
+    EventThrottler refreshSoon_;
+    std::vector<Connection> listeners_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,50 @@
+#include "desktop/FileDrag.h"
+
+#include "base/Exception.h"
+
+#include <QCoreApplication>
+#include <QDropEvent>
+#include <QImage>
+#include <QUrl>
+#include <QWindow>
+
+namespace Velmora {
+
+FileDrag::FileDrag(QWidget& window, const QStringList& paths) : window_(window) {
+    QList<QUrl> urls;
+    for (const QString& path : paths)
+        urls << QUrl::fromLocalFile(path);
+    files_.setUrls(urls);
+    // File managers add it, and text fields would take it.
+    files_.setText(paths.join('\n'));
+}
+
+bool FileDrag::Enter(QPoint at) {
+    QDragEnterEvent event(at, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
+    event.ignore();
+    QCoreApplication::sendEvent(window_.windowHandle(), &event);
+    return event.isAccepted();
+}
+
+void FileDrag::Leave() {
+    QDragLeaveEvent event;
+    QCoreApplication::sendEvent(window_.windowHandle(), &event);
+}
+
+bool FileDrag::Drop() {
+    QDropEvent event({400, 300}, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
+    event.ignore();
+    QCoreApplication::sendEvent(window_.windowHandle(), &event);
+    // The file manager would delete what is moved.
+    return event.isAccepted() && event.dropAction() == Qt::CopyAction;
+}
+
+QString PaintPhoto(const QString& path, QSize size) {
+    QImage photo(size, QImage::Format_RGB32);
+    photo.fill(QColor("steelblue"));
+    if (!photo.save(path, "JPG", 40))
+        throw Exception("Not written: " + path);
+    return path;
+}
+
+} // namespace Velmora

@@ -1,0 +1,86 @@
+#include "shell/FileChoosers.h"
+
+#include "catalogue/Assets.h"
+#include "desktop/DesktopTest.h"
+#include "desktop/FileDrag.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+#include "submission/Releases.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+using testing::IsEmpty;
+
+class FileChoosersTest : public DesktopTest {
+protected:
+    FileChoosersTest() {
+        QDir().mkpath(Folder("camera"));
+        PaintPhoto(Folder("camera/HARBOUR.JPG"));
+    }
+
+    /// Types a file's name into the chooser that comes up next, and presses Return. Without a name, Escape.
+    void AnswerWith(const QString& name) {
+        PostToMainThread([this, name] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            folder_ = dialog->directory().path();
+            filters_ = dialog->nameFilters().join(' ');
+            if (name.isEmpty()) {
+                QTest::keyClick(dialog, Qt::Key_Escape);
+                return;
+            }
+            auto& edit = Find<QLineEdit>(*dialog, "fileNameEdit");
+            edit.setText(name);
+            QTest::keyClick(&edit, Qt::Key_Return);
+        });
+    }
+
+    /// Where the last chooser began, and what it offered.
+    QString folder_;
+    QString filters_;
+};
+
+TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
+    FileChoosers::AddAssets(nullptr);
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(804)));
+
+    Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+    AnswerWith({});
+    FileChoosers::AddAssets(nullptr);
+    EXPECT_TRUE(filters_.contains("*.JPG") && filters_.contains("*.csv") && !filters_.contains("*.mov"));
+
+    AnswerWith(Folder("camera/HARBOUR.JPG"));
+    FileChoosers::AddAssets(nullptr);
+    EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+
+    AnswerWith({});
+    FileChoosers::AddAssets(nullptr);
+    EXPECT_EQ(folder_, Folder("camera")) << "where the last ones came from";
+}
+
+TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
+    AnswerWith(Folder("camera/HARBOUR.JPG"));
+    FileChoosers::AddReleases(ReleaseType::Property, {});
+    EXPECT_TRUE(Macros::AddReleases().Running());
+    FileChoosers::AddReleases(ReleaseType::Model, {});
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(585)));
+    EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
+    ASSERT_EQ(Dbs::Releases().Count(), 1);
+    EXPECT_EQ(Dbs::Releases().AsList().front()->Data().Type, ReleaseType::Property);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,104 @@
+#include "appkit/NSPopUpButton.h"
+#include "appkit/NSToolbar.h"
+#include "appkit/StatusStrip.h"
+#include "base/Clock.h"
+#include "desktop/DesktopTest.h"
+#include "desktop/FileDrag.h"
+#include "operations/Macro_AddAssets.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "shell/MainWindowController.h"
+#include "submission/Batches.h"
+
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+class MainToolbarTest : public DesktopTest {
+protected:
+    MainToolbarTest() {
+        controller_.Window().resize(1200, 800);
+        controller_.Window().show();
+    }
+
+    static std::shared_ptr<Batch> MakeBatch(const QString& name) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) { f.Name = name; });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    QStringList Entries() const {
+        QStringList texts;
+        for (int i = 0; i < batches_.count(); ++i)
+            texts << batches_.itemText(i);
+        return texts;
+    }
+
+    void Click(const char* item) {
+        QTest::mouseClick(&Find<NSToolbarItem>(controller_.Window(), item), Qt::LeftButton);
+    }
+
+    MainWindowController controller_;
+    NSPopUpButton& batches_ = Find<NSPopUpButton>(controller_.Window(), "batches");
+};
+
+TEST_F(MainToolbarTest, CommandsWaitForTheCatalogue) {
+    for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
+        Click(item);
+    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    controller_.Activate();
+    for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
+        Click(item);
+    EXPECT_EQ(Platform().dialogs, QStringList({"AddAssets", "AddReleases", "AddReleases", "Batch"}));
+}
+
+TEST_F(MainToolbarTest, TheChooserFollowsTheBatches) {
+    controller_.Activate();
+    EXPECT_EQ(Entries(), QStringList("All Batches"));
+    const auto storm = MakeBatch("Storm");
+    const auto harbour = MakeBatch("harbour");
+    EXPECT_EQ(Entries(), QStringList({"All Batches", "harbour (0)", "Storm (0)"}));
+
+    batches_.setFocus();
+    QTest::keyClick(&batches_, Qt::Key_Down);
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), harbour);
+    const auto renamed = std::make_shared<Batch>(*harbour);
+    renamed->Change([](BatchFields& f) { f.Name = "Tower"; });
+    Dbs::Batches().AddOrUpdate(renamed);
+    EXPECT_EQ(batches_.currentText(), "Tower (0)");
+
+    Dbs::Admin().SetActiveBatch(storm);
+    EXPECT_EQ(batches_.currentText(), "Storm (0)");
+    Click("toolShowAllBatches");
+    EXPECT_FALSE(Dbs::Admin().ActiveBatch());
+    EXPECT_EQ(batches_.currentText(), "All Batches");
+    EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled());
+}
+
+TEST_F(MainToolbarTest, AStripShowsHowAnImportComesAlong) {
+    controller_.Activate();
+    Dbs::Admin().SetActiveBatch(MakeBatch("Harbour"));
+    auto& strip = Find<StatusStrip>(controller_.Window(), "importStatus");
+    EXPECT_FALSE(strip.isVisible());
+
+    QStringList texts;
+    std::vector<int> progress;
+    const Connection onAction = Macros::AddAssets().ActionChanged.connect([&](const QString&) {
+        EXPECT_TRUE(strip.isVisible());
+        texts << strip.Action().text();
+    });
+    const Connection onProgress =
+        Macros::AddAssets().Progressed.connect([&](int) { progress.push_back(strip.Progress().value()); });
+    FileDrag files(controller_.Window(), {PaintPhoto(Folder("a.jpg")), PaintPhoto(Folder("b.jpg"))});
+    EXPECT_TRUE(files.Drop());
+    EXPECT_TRUE(RunUntil([&] { return progress.size() == 2 && !Macros::AddAssets().Running(); }));
+    EXPECT_EQ(texts, QStringList({"Importing files (2)…", "Importing a.jpg", "Importing b.jpg"}));
+    EXPECT_EQ(progress, std::vector({50, 100}));
+    EXPECT_FALSE(strip.isVisible());
+}
+
+} // namespace
+
+} // namespace Velmora
