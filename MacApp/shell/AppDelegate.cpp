@@ -166,6 +166,11 @@ void AppDelegate::Terminate() {
     Forget(instance->WillTerminate());
 }
 
+void AppDelegate::GoToUISection(UISection section, const QUuid& item) {
+    if (instance->window_)
+        instance->window_->GoToUISection(section, item);
+}
+
 Task<> AppDelegate::WillTerminate() {
     if (std::exchange(terminating_, true))
         co_return;

@@ -3,6 +3,7 @@
 #include "backend/AppEvent.h"
 #include "base/Event.h"
 #include "base/Task.h"
+#include "viewmodels/UISection.h"
 
 #include <QLockFile>
 #include <QObject>
@@ -28,6 +29,9 @@ public:
 
     /// Saves everything and ends the program, whatever it is doing. With Env's restart flag set, a new one starts then.
     static void Terminate();
+
+    /// In the main window, if it is there yet.
+    static void GoToUISection(UISection section, const QUuid& item);
 
 private:
     Task<> DidFinishLaunchingAsync();

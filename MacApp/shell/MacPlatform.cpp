@@ -10,6 +10,7 @@
 #include "shell/FileChoosers.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDesktopServices>
 #include <QTextStream>
 #include <QUrl>
@@ -91,6 +92,14 @@ void MacPlatform::ShowInOS(const QString& path) {
 
 void MacPlatform::InvalidateForAssetID(const QUuid& id) {
     PostToMainThread([id] { Thumbnails::Invalidate(id); });
+}
+
+void MacPlatform::GoToUISection(UISection section, const QUuid& item) {
+    AppDelegate::GoToUISection(section, item);
+}
+
+void MacPlatform::StoreToClipboard(const QString& text) {
+    QGuiApplication::clipboard()->setText(text);
 }
 
 void MacPlatform::ExitApplication() {

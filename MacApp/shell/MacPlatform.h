@@ -24,6 +24,9 @@ public:
 
     void InvalidateForAssetID(const QUuid& id) override;
 
+    void GoToUISection(UISection section, const QUuid& item) override;
+    void StoreToClipboard(const QString& text) override;
+
     void ExitApplication() override;
     void RestartApplication() override;
 };

@@ -2,6 +2,8 @@
 
 #include "backend/VL.h"
 #include "base/Json.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
 
 namespace Velmora {
 
@@ -14,6 +16,10 @@ void Session::IncUIEvent(UIEvent event) {
     auto& count = UIEvents[number];
     if (count < std::numeric_limits<quint32>::max())
         ++count;
+}
+
+void Session::Count(UIEvent event) {
+    Dbs::Admin().Change([event](AdminFields& f) { f.Session.IncUIEvent(event); });
 }
 
 QString Session::AsJson() const {

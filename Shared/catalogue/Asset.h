@@ -385,6 +385,9 @@ public:
     /// An illustration with a vector file beside its picture.
     bool IsEPSIllustration() const;
 
+    /// Whether it is fit to be uploaded.
+    bool AllowMoveToQueue() const;
+
     bool AllowMoveToNew() const { return AllowShowInQueue() && !IsUploading(); }
 
     bool AllowSoftDelete() const;

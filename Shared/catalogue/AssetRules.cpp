@@ -29,6 +29,10 @@ bool Asset::IsEPSIllustration() const {
     return AssetMediaType() == MediaType::Illustration && !FilePath().isEmpty();
 }
 
+bool Asset::AllowMoveToQueue() const {
+    return IsOneOf(Status(), {New, Ready, ReadyReleases, ReadySubmit, ReadyResubmit}) && !HasErrors();
+}
+
 bool Asset::AllowSoftDelete() const {
     return !IsLocal() && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
 }

@@ -41,6 +41,12 @@ struct GridCommand {
     QString Text() const { return Env::rsc(TextID) + (Ellipsis ? Literals::Ellipsis.toString() : QString()); }
 };
 
+/// Whether a command can run on the selected records, and a title that suits them better than the entry's own.
+struct CommandState {
+    bool IsAllowed = false;
+    QString Title = {};
+};
+
 /// A context menu from the top; an empty entry is a separator.
 using GridMenu = std::vector<std::optional<GridCommand>>;
 

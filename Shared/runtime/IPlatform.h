@@ -1,5 +1,7 @@
 #pragma once
 
+#include "viewmodels/UISection.h"
+
 #include <QString>
 #include <QUuid>
 
@@ -56,6 +58,11 @@ public:
 
     /// The record's pictures changed: forget what is cached of them. Any thread may say so.
     virtual void InvalidateForAssetID(const QUuid& id) = 0;
+
+    /// Shows a section of the main window, with this record selected if there is one.
+    virtual void GoToUISection(UISection section, const QUuid& item = {}) = 0;
+
+    virtual void StoreToClipboard(const QString& text) = 0;
 
     virtual void ExitApplication() = 0;
     virtual void RestartApplication() = 0;

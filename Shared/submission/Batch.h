@@ -205,6 +205,9 @@ public:
     /// Not while one of its assets is being uploaded.
     bool AllowDelete() const;
 
+    /// Deletes it with its assets.
+    void Delete();
+
     /// Whether the batch list's choice of states and kinds includes it.
     bool AllowShowInList() const;
 

@@ -1,5 +1,6 @@
 #include "submission/Batches.h"
 
+#include "catalogue/Assets.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -45,6 +46,14 @@ Batches::Item Batches::AddOrUpdate(const Item& batch) {
         NotifyItemChanged(stored, true);
     }
     return stored;
+}
+
+void Batch::Delete() {
+    for (const auto& asset : Dbs::Assets().AsList())
+        if (asset->BatchID() == ID())
+            asset->Delete();
+    if (const auto stored = Dbs::Batches()[ID()])
+        Dbs::Batches().Remove(stored);
 }
 
 void Batches::Remove(const Item& batch) {

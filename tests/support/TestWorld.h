@@ -36,6 +36,10 @@ public:
 
     void InvalidateForAssetID(const QUuid& id) override { invalidated.push_back(id); }
 
+    void GoToUISection(UISection section, const QUuid& item) override { shown.emplace_back(section, item); }
+
+    void StoreToClipboard(const QString& text) override { clipboard = text; }
+
     void ExitApplication() override { ++exits; }
 
     void RestartApplication() override { ++restarts; }
@@ -48,6 +52,8 @@ public:
     QStringList browsed;
     QStringList opened;
     std::vector<QUuid> invalidated;
+    std::vector<std::pair<UISection, QUuid>> shown;
+    QString clipboard;
     /// Answers to the coming questions, then `false`.
     std::deque<bool> answers;
     int exits = 0;

@@ -1,0 +1,50 @@
+#include "agency/SitePages.h"
+
+#include "agency/Brief.h"
+#include "catalogue/Asset.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "submission/Batch.h"
+
+#include <QUrl>
+
+namespace Velmora {
+
+namespace {
+
+QString Page(const QString& site, const char* folder, const QString& id) {
+    return site + folder + QString::fromLatin1(QUrl::toPercentEncoding(id));
+}
+
+/// The sites' own numbers.
+int CodeOf(MediaType type) {
+    switch (type) {
+    case MediaType::Photo:
+        return 1;
+    case MediaType::Video:
+        return 2;
+    case MediaType::Illustration:
+        return 3;
+    case MediaType::None:
+        break;
+    }
+    return 0;
+}
+
+} // namespace
+
+QString SitePages::Of(const Batch& batch) {
+    return Page(Dbs::Options().Map(Service::KRTSITE), "batches/", batch.KRTID());
+}
+
+QString SitePages::Of(const Brief& brief) {
+    return Page(Dbs::Options().Map(Service::KRTSITE), "briefs/", brief.Data().KRTID);
+}
+
+QString SitePages::Of(const Asset& asset) {
+    const QString id = asset.MasterID().isEmpty() ? asset.LumbreIDStr() : asset.MasterID();
+    return Page(Dbs::Admin().DomainUrl(), "assets/", id) + "?media=" + QString::number(CodeOf(asset.AssetMediaType()));
+}
+
+} // namespace Velmora

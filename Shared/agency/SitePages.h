@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+namespace Velmora {
+
+class Asset;
+class Batch;
+class Brief;
+
+/// The web addresses of records on the agency's sites.
+class SitePages {
+public:
+    /// On the portal, whose batch pages show the assets too.
+    static QString Of(const Batch& batch);
+    static QString Of(const Brief& brief);
+
+    /// Where customers find it, on the site of the account.
+    static QString Of(const Asset& asset);
+};
+
+} // namespace Velmora

@@ -1,0 +1,126 @@
+#include "catalogue/Asset.h"
+#include "grids/Icons.h"
+#include "grids/SaleFigures.h"
+#include "runtime/Util.h"
+#include "vocabulary/ControlledValues.h"
+
+namespace Velmora {
+
+using ID = ColumnID;
+
+namespace {
+
+const SaleAggregate& SalesOf(const Asset& asset) {
+    return asset.Sales();
+}
+
+template <auto Member>
+ShownValue ShowCount(const Asset& asset) {
+    return ShownValue::Count(std::invoke(Member, asset));
+}
+
+template <auto Member>
+ShownValue ShowChange(const Asset& asset) {
+    return ShownValue::Change(std::invoke(Member, asset));
+}
+
+/// No change comes before the largest fall.
+template <auto Member>
+SortKey SortByChange(const Asset& asset) {
+    const qint32 change = std::invoke(Member, asset);
+    return change == 0 ? SortKey() : SortKey(change);
+}
+
+template <auto Member>
+ShownValue ShowFlag(const Asset& asset) {
+    return ShownValue::Icon(Icons::If(std::invoke(Member, asset)));
+}
+
+template <auto IconFor, auto Member>
+ShownValue ShowIcon(const Asset& asset) {
+    return ShownValue::Icon(IconFor(std::invoke(Member, asset)));
+}
+
+ShownValue Published(const Asset& asset) {
+    return ShownValue::Icon(Icons::ForPublished(asset.Status() == AssetStatus::Active, asset.PublishedValid(),
+                                                asset.PublishedLUMBRE(), asset.PublishedQUARRIN()));
+}
+
+SortKey MasterIDAndAddedAt(const Asset& asset) {
+    return SortKey::AsNumber(asset.MasterID()).ThenBy(asset.AddedAt());
+}
+
+} // namespace
+
+template <>
+const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
+    static constexpr bool highestFirst = true;
+    static const auto all = Join(
+        {
+            {ID::AssetKRTID, Show<&Asset::KRTID>,
+             [](const Asset& a) { return SortKey::AsNumber(a.KRTID()).ThenBy(a.ID()); }},
+            {ID::AssetThumb, [](const Asset& a) { return ShownValue::Thumbnail(a.ID()); }, MasterIDAndAddedAt},
+            {ID::AssetBatchName, Show<&Asset::BatchName>},
+            {ID::AssetTypeImg, [](const Asset& a) { return ShownValue::Icon(Icons::ForType(a.Type())); },
+             SortBy<&Asset::TypeStr>},
+            {ID::AssetStatusStr, Show<&Asset::StatusStr>, SortBy<&Asset::StatusSortOrder>},
+            {ID::AssetTitle, Show<&Asset::Title>},
+            {ID::AssetStockDirtyImg, ShowFlag<&Asset::StockDirty>, SortBy<&Asset::StockDirty>},
+            {ID::AssetSmartTermCount, Show<&Asset::SmartTermCount>},
+            {ID::AssetAddedAt, Show<&Asset::AddedAt>},
+            {ID::AssetUpdatedAt, Show<&Asset::UpdatedAt>},
+            {ID::AssetUploadedAt, Show<&Asset::UploadedAt>},
+            {ID::AssetReleaseCount, Show<&Asset::ReleaseCount>},
+            {ID::AssetErrorCountImg, ShowIcon<Icons::ForErrorCount, &Asset::ErrorCount>, SortBy<&Asset::ErrorCount>},
+            {ID::AssetFileOrRasterOrigPath, Show<&Asset::FileOrRasterOrigPath>},
+            {ID::AssetNominationImg, ShowIcon<Icons::ForNomination, &Asset::Nomination>, SortBy<&Asset::Nomination>},
+            {ID::AssetShootCountryCode, Show<&Asset::ShootCountryCode>},
+            {ID::AssetShootDateStr,
+             [](const Asset& a) -> ShownValue { return Util::GetSmartDateString(a.ShootDate()); },
+             SortBy<&Asset::ShootDate>},
+            {ID::AssetFileOrRasterOrigName, Show<&Asset::FileOrRasterOrigName>},
+            {ID::AssetEventID, Show<&Asset::EventID>},
+            {ID::AssetLumbreCollectionImg, ShowIcon<Icons::ForCollection, &Asset::LumbreCollection>,
+             SortBy<&Asset::LumbreCollection>},
+            {ID::AssetMasterID, Show<&Asset::MasterID>, MasterIDAndAddedAt},
+            {ID::AssetLumbreIDStr, Show<&Asset::LumbreIDStr>,
+             [](const Asset& a) { return SortKey(a.LumbreID()).ThenBy(a.MasterID()); }},
+            {ID::AssetV2LastDownloadAt, Show<&Asset::V2LastDownloadAt>},
+            {ID::AssetV2RoyaltyStr, Show<&Asset::V2Royalty>},
+            {ID::AssetV2Views, Show<&Asset::V2Views>},
+            {ID::AssetV2Downloads, Show<&Asset::V2Downloads>},
+            {ID::AssetRecentViewsStr, ShowCount<&Asset::RecentViews>},
+            {ID::AssetViewChangesStr, ShowChange<&Asset::ViewChanges>, SortByChange<&Asset::ViewChanges>},
+            {ID::AssetLastViewDate, Show<&Asset::LastViewDate>},
+            {ID::AssetRecentInteractionsStr, ShowCount<&Asset::RecentInteractions>},
+            {ID::AssetInteractionChangesStr, ShowChange<&Asset::InteractionChanges>,
+             SortByChange<&Asset::InteractionChanges>},
+            {ID::AssetLastInteractionDate, Show<&Asset::LastInteractionDate>},
+            {ID::AssetHasReleaseImg, ShowFlag<&Asset::HasRelease>, SortBy<&Asset::HasRelease>},
+            {ID::AssetPublishedImg, Published, SortBy<&Asset::PublishedSortOrder>, highestFirst},
+            {ID::AssetQuarrinCollectionName, Show<&Asset::QuarrinCollectionName>},
+            {ID::AssetArtistName, Show<&Asset::ArtistName>},
+            {ID::AssetCollectionCode, Show<&Asset::CollectionCode>, nullptr, highestFirst},
+            {ID::AssetCity, Show<&Asset::City>, nullptr, highestFirst},
+            {ID::AssetProvinceState, Show<&Asset::ProvinceState>, nullptr, highestFirst},
+            {ID::AssetCopyright, Show<&Asset::Copyright>, nullptr, highestFirst},
+            {ID::AssetCreditLine, Show<&Asset::CreditLine>, nullptr, highestFirst},
+            {ID::AssetAlternateId, Show<&Asset::AlternateId>, nullptr, highestFirst},
+            {ID::AssetVisualColorStr,
+             [](const Asset& a) -> ShownValue {
+                 return ControlledValues::GetValue(FieldDef::VisualColor, a.VisualColor());
+             },
+             SortBy<&Asset::VisualColor>, highestFirst},
+            {ID::AssetEditorialUseOnlyImg, ShowFlag<&Asset::EditorialUseOnly>, SortBy<&Asset::EditorialUseOnly>,
+             highestFirst},
+            {ID::AssetDownloadsPerMonthStr, Show<&Asset::DownloadsPerMonth>},
+            {ID::AssetRoyaltyPerMonthStr, Show<&Asset::RoyaltyPerMonth>},
+            {ID::AssetViewsIndicationImg, ShowIcon<Icons::ForViewsIndication, &Asset::ViewsIndication>,
+             SortBy<&Asset::ViewsIndication>},
+            {ID::AssetBriefNotes, Show<&Asset::BriefNotes>},
+        },
+        SaleFigures::Columns<Asset, SalesOf>(ID::AssetRoyaltyStr));
+    return all;
+}
+
+} // namespace Velmora

@@ -1,0 +1,158 @@
+#include "grids/AssetGrid.h"
+
+#include "agency/Briefs.h"
+#include "agency/SitePages.h"
+#include "backend/Session.h"
+#include "catalogue/Assets.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "submission/Batch.h"
+
+namespace Velmora {
+
+using Selection = AssetGrid::Selection;
+
+namespace {
+
+/// For several assets the title says how many of them it will be: "Delete 2 of 3".
+CommandState ForAll(const Selection& assets, auto allows, int countPhrase) {
+    const auto count = std::ranges::count_if(assets, allows);
+    return {count > 0, assets.size() == 1 ? QString() : Env::rsc(countPhrase, count, assets.size())};
+}
+
+CommandState ForOne(const Selection& assets, auto allows) {
+    return {assets.size() == 1 && allows(*assets.front())};
+}
+
+std::shared_ptr<Brief> BriefOf(const Asset& asset) {
+    return Dbs::Briefs().GetForMEID(asset.EventID());
+}
+
+bool IsDeletable(const std::shared_ptr<Asset>& asset) {
+    return asset->AllowDelete() || asset->AllowSoftDelete();
+}
+
+CommandState AllowDelete(const Selection& assets) {
+    auto state = ForAll(assets, IsDeletable, 23);
+    if (!state.Title.isEmpty())
+        state.Title.append(Literals::Ellipsis);
+    return state;
+}
+
+void DeleteAssets(const Selection& assets) {
+    const QString what = assets.size() == 1 ? Env::rsc(127) : Env::rsc(128, assets.size());
+    if (!Env::Platform().UserConfirmsDialog(Env::rsc(129, what) + "\n\n" + Env::rsc(130), 122, 145, 158))
+        return;
+    for (const auto& asset : assets) {
+        if (!Dbs::Assets().ContainsKey(asset->ID()))
+            continue;
+        if (asset->AllowSoftDelete())
+            asset->SetCoreIsDeleted(true);
+        else if (asset->AllowDelete())
+            asset->Delete();
+    }
+}
+
+void RestoreAssets(const Selection& assets) {
+    for (const auto& asset : assets) {
+        if (!asset->AllowUndelete())
+            continue;
+        const auto copy = std::make_shared<Asset>(*asset);
+        copy->SetIsDeleted(false);
+        Dbs::Assets().AddOrUpdate(copy, false);
+    }
+}
+
+/// The first asset that has a batch, if all behind it are in the same one.
+std::shared_ptr<Asset> AssetOfOnlyBatch(const Selection& assets) {
+    std::shared_ptr<Asset> first;
+    for (const auto& asset : assets) {
+        const auto batch = asset->Batch();
+        if (!first && batch)
+            first = asset;
+        else if (first && batch != first->Batch())
+            return {};
+    }
+    return first;
+}
+
+CommandState AllowGoToBatch(const Selection& assets) {
+    const auto asset = AssetOfOnlyBatch(assets);
+    return {asset != nullptr, asset ? Env::rsc(990) + " “" + asset->BatchName() + "”" : QString()};
+}
+
+void ShowInBatch(const Selection& assets, const QString& id) {
+    auto asset = Dbs::Assets().GetForID(id);
+    if (!asset)
+        asset = AssetOfOnlyBatch(assets);
+    const auto batch = asset ? asset->Batch() : nullptr;
+    if (!batch)
+        return;
+    Dbs::Admin().SetActiveBatch(batch);
+    Env::Platform().GoToUISection(UISection::Assets, asset->ID());
+}
+
+} // namespace
+
+CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
+    using enum AssetGridCommand;
+    switch (command) {
+    case Delete:
+        return AllowDelete(assets);
+    case Undelete:
+        return ForAll(assets, std::mem_fn(&Asset::AllowUndelete), 775);
+    case QueueUpload:
+        return ForAll(assets, std::mem_fn(&Asset::AllowMoveToQueue), 24);
+    case CopyKeywords:
+        return {assets.size() == 1};
+    case GoToBatch:
+        return AllowGoToBatch(assets);
+    case ViewOnKRTSite:
+        return ForOne(assets, std::mem_fn(&Asset::AllowViewOnKRTSite));
+    case ViewOnWebsite:
+        return ForOne(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
+    case ViewBrief:
+        return ForOne(assets, BriefOf);
+    default:
+        return {};
+    }
+}
+
+void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument) {
+    using enum AssetGridCommand;
+    const auto show = [&](UIEvent event, auto address) {
+        Session::Count(event);
+        if (CommandAllow(command, assets).IsAllowed)
+            Env::Platform().ShowInBrowser(address(*assets.front()));
+    };
+    switch (command) {
+    case Delete:
+        Session::Count(UIEvent::DeleteAssets);
+        return DeleteAssets(assets);
+    case Undelete:
+        Session::Count(UIEvent::UndeleteAssets);
+        return RestoreAssets(assets);
+    case QueueUpload:
+        ExecQueueUpload(assets);
+        return;
+    case CopyKeywords:
+        Session::Count(UIEvent::CopyKeywords);
+        if (!assets.empty())
+            Env::Platform().StoreToClipboard(assets.front()->TermRefs().AsCSV());
+        return;
+    case GoToBatch:
+        Session::Count(UIEvent::AssetGoToBatch);
+        return ShowInBatch(assets, argument);
+    case ViewOnKRTSite:
+        return show(UIEvent::ViewAssetOnPortal, [](const Asset& asset) { return SitePages::Of(*asset.Batch()); });
+    case ViewOnWebsite:
+        return show(UIEvent::ViewAssetOnSite, [](const Asset& asset) { return SitePages::Of(asset); });
+    case ViewBrief:
+        return show(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::Of(*BriefOf(asset)); });
+    default:
+        return;
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,80 @@
+#include "backend/Session.h"
+#include "catalogue/Assets.h"
+#include "grids/AssetGrid.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "submission/Batch.h"
+
+namespace Velmora {
+
+using Selection = AssetGrid::Selection;
+
+namespace {
+
+void Warn(const QStringList& lines) {
+    Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
+}
+
+/// Only an asset that was never uploaded needs its files here.
+bool LacksFiles(const Asset& asset) {
+    return IsOneOf(asset.Status(), {AssetStatus::New, AssetStatus::Ready}) && !asset.PhysicalUploadFilesFound();
+}
+
+/// What the batches have no room for, a line a batch.
+QStringList FindFullBatches(const Selection& assets) {
+    std::vector<std::pair<std::shared_ptr<Batch>, int>> counts;
+    for (const auto& asset : assets) {
+        const auto batch = asset->IsLocal() ? asset->Batch() : nullptr;
+        if (!batch)
+            continue;
+        const auto found = std::ranges::find(counts, batch, [](const auto& entry) { return entry.first; });
+        if (found == counts.end())
+            counts.emplace_back(batch, 1);
+        else
+            ++found->second;
+    }
+    QStringList warnings;
+    for (const auto& [batch, count] : counts)
+        if (batch->VirtualAssetCount() + count > Batch::Slots)
+            warnings << batch->WarningInsufficientSlots();
+    return warnings;
+}
+
+} // namespace
+
+int AssetGrid::ExecQueueUpload(const Selection& assets) {
+    Session::Count(UIEvent::QueueAssets);
+    Selection fit;
+    bool filesMissing = false;
+    for (const auto& asset : assets)
+        if (LacksFiles(*asset))
+            filesMissing = true;
+        else if (asset->AllowMoveToQueue() && std::ranges::find(fit, asset) == fit.end())
+            fit.push_back(asset);
+    if (filesMissing)
+        Warn({Env::rsc(468), Env::rsc(469)});
+    if (fit.empty())
+        Warn({Env::rsc(131), Env::rsc(132), Env::rsc(133)});
+    if (const QStringList full = FindFullBatches(fit); !full.isEmpty()) {
+        Warn(QStringList(Env::rsc(131)) + full + QStringList(Env::rsc(1139)));
+        return 0;
+    }
+    for (const auto& asset : fit)
+        asset->MoveToUploadQueue(true);
+    return int(fit.size());
+}
+
+int AssetGrid::ExecUnqueueUpload(const Selection& assets) {
+    Session::Count(UIEvent::UnqueueAssets);
+    int count = 0;
+    for (const auto& asset : assets)
+        if (asset->AllowMoveToNew()) {
+            asset->RemoveFromUploadQueue();
+            ++count;
+        }
+    if (count == 0 && assets.size() == 1 && assets.front()->IsUploading())
+        Warn({Env::rsc(136), Env::rsc(137)});
+    return count;
+}
+
+} // namespace Velmora

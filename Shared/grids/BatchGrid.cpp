@@ -1,0 +1,148 @@
+#include "grids/BatchGrid.h"
+
+#include "agency/Briefs.h"
+#include "agency/SitePages.h"
+#include "backend/Session.h"
+#include "catalogue/Assets.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+using Selection = BatchGrid::Selection;
+
+namespace {
+
+std::shared_ptr<Brief> BriefOf(const Batch& batch) {
+    return Dbs::Briefs().GetForMEID(batch.BriefOrEventID());
+}
+
+CommandState ForOne(const Selection& batches, auto allows) {
+    return {batches.size() == 1 && allows(*batches.front())};
+}
+
+CommandState AllowDelete(const Selection& batches) {
+    const auto count = std::ranges::count_if(batches, std::mem_fn(&Batch::AllowDelete));
+    if (batches.size() == 1)
+        return {count > 0};
+    return {count > 0, Env::rsc(23, count, batches.size()) + Literals::Ellipsis.toString()};
+}
+
+QString DeleteQuestion(const Selection& batches) {
+    int assets = 0;
+    int withAssets = 0;
+    for (const auto& batch : batches) {
+        assets += batch->LocalAssetCount();
+        withAssets += batch->LocalAssetCount() > 0;
+    }
+    if (batches.size() == 1)
+        return Env::rsc(266) + "\n\n" + (assets > 0 ? Env::rsc(265, assets) : Env::rsc(264));
+    return Env::rsc(269, batches.size()) + "\n\n" + (assets > 0 ? Env::rsc(268, withAssets, assets) : Env::rsc(267));
+}
+
+void DeleteBatches(const Selection& batches) {
+    if (!Env::Platform().UserConfirmsDialog(DeleteQuestion(batches), 122, 145, 158))
+        return;
+    for (const auto& batch : batches)
+        if (batch->AllowDelete())
+            batch->Delete();
+}
+
+void ShowFiles(const std::shared_ptr<Batch>& batch, const QUuid& asset) {
+    Dbs::Admin().SetActiveBatch(batch);
+    Env::Platform().GoToUISection(UISection::Assets, asset);
+}
+
+} // namespace
+
+ColumnChoice BatchGrid::PossibleColumns() {
+    using enum ColumnID;
+    static constexpr auto separator = std::nullopt;
+    // clang-format off
+    return {
+        BatchThumb, BatchKRTID, BatchName, BatchNote, separator,
+        BatchTypeImg, BatchStatusStr, BatchBriefOrEventID, separator,
+        BatchCreatedAt, BatchAddedAt, BatchUpdatedAt, BatchClosesAt, BatchBriefExpiresAt, separator,
+        BatchLocalAssetCount, BatchAssetCount, BatchActiveCount, BatchPendingCount, BatchReviewedCount,
+        BatchRevisableCount, separator,
+        BatchRecentViewsStr, BatchViewChangesStr, BatchLastViewDate, BatchRecentInteractionsStr,
+        BatchInteractionChangesStr, BatchLastInteractionDate, separator,
+        BatchDownloads, BatchDownloadsPerMonthStr, BatchRoyaltyStr, BatchRoyaltyPerMonthStr,
+        BatchLastDownloadedAt, BatchRPDStr, BatchRPIStr, BatchSTRStr, separator,
+        BatchDownloadsUS, BatchDownloadsNonUS, BatchDownloadsPremium, BatchDownloadsSubscription,
+        BatchDownloadsCredits, BatchDownloadsLumbre, BatchDownloadsQuarrin, BatchDownloadsVornhall,
+        BatchDownloadsOstrova, BatchDownloadsPartnerPortal, BatchConnectTransactions, separator,
+        BatchRoyaltyUSStr, BatchRoyaltyNonUSStr, BatchRoyaltyPremiumStr, BatchRoyaltySubscriptionStr,
+        BatchRoyaltyCreditsStr, BatchRoyaltyLumbreStr, BatchRoyaltyQuarrinStr, BatchRoyaltyVornhallStr,
+        BatchRoyaltyOstrovaStr, BatchRoyaltyPartnerPortalStr, BatchRoyaltyConnectStr,
+    };
+    // clang-format on
+}
+
+GridMenu BatchGrid::ContextMenu() {
+    using enum BatchGridCommand;
+    using enum GridHotkeyModifier;
+    return {
+        GridCommand(ViewFiles, 778, true, "\r"),
+        GridCommand(Edit, 121, true, "\r", Command),
+        std::nullopt,
+        GridCommand(Delete, 122, true, "\b"),
+        std::nullopt,
+        GridCommand(Copy, 125, true, "c", Command),
+        GridCommand(Export, 1180, true),
+        GridCommand(ViewOnKRTSite, 466, true, "b", Command),
+        GridCommand(ViewBrief, 1241, true),
+    };
+}
+
+CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& batches) {
+    using enum BatchGridCommand;
+    switch (command) {
+    case Delete:
+        return AllowDelete(batches);
+    case ViewFiles:
+        return {batches.size() == 1};
+    case ViewOnKRTSite:
+        return ForOne(batches, std::mem_fn(&Batch::AllowViewOnKRTSite));
+    case ViewBrief:
+        return ForOne(batches, BriefOf);
+    default:
+        return {};
+    }
+}
+
+void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, const QString& argument) {
+    using enum BatchGridCommand;
+    const bool isAllowed = CommandAllow(command, batches).IsAllowed;
+    switch (command) {
+    case Delete:
+        Session::Count(UIEvent::DeleteBatches);
+        return DeleteBatches(batches);
+    case ViewFiles:
+        Session::Count(UIEvent::ViewBatchFiles);
+        if (isAllowed)
+            ShowFiles(batches.front(), {});
+        return;
+    case GoToBatch:
+        Session::Count(UIEvent::BatchGoToBatch);
+        if (const auto asset = Dbs::Assets().GetForID(argument); asset && asset->Batch())
+            ShowFiles(asset->Batch(), asset->ID());
+        return;
+    case ViewOnKRTSite:
+        Session::Count(UIEvent::ViewBatchOnPortal);
+        if (isAllowed)
+            Env::Platform().ShowInBrowser(SitePages::Of(*batches.front()));
+        return;
+    case ViewBrief:
+        Session::Count(UIEvent::BatchViewBrief);
+        if (isAllowed)
+            Env::Platform().ShowInBrowser(SitePages::Of(*BriefOf(*batches.front())));
+        return;
+    default:
+        return;
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "grids/ColumnDefs.h"
+#include "grids/FastSort.h"
+#include "grids/ShownValue.h"
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+namespace Velmora {
+
+/// How a list reads one column of its records.
+template <typename T>
+struct ColumnReader {
+    ColumnID ID;
+    ShownValue (*Value)(const T& record);
+    /// What the column sorts by, where that isn't the value that it shows.
+    SortKey (*Key)(const T& record) = nullptr;
+    /// Ascending order starts with the highest value.
+    bool HighestFirst = false;
+
+    SortKey KeyOf(const T& record) const { return Key ? Key(record) : Value(record).Key(); }
+};
+
+// Readers for tables of columns, by a member of the record or of its stored fields.
+
+template <auto Member, typename T>
+decltype(auto) ReadMember(const T& record) {
+    if constexpr (std::invocable<decltype(Member), const T&>)
+        return std::invoke(Member, record);
+    else
+        return std::invoke(Member, record.Data());
+}
+
+/// `{ColumnID::SaleAgent, Show<&SaleFields::Agent>}`
+template <auto Member, typename T>
+ShownValue Show(const T& record) {
+    return ReadMember<Member>(record);
+}
+
+template <auto Member, typename T>
+SortKey SortBy(const T& record) {
+    return ReadMember<Member>(record);
+}
+
+/// For IDs, which are texts and mostly numbers.
+template <auto Member, typename T>
+SortKey SortAsNumber(const T& record) {
+    return SortKey::AsNumber(ReadMember<Member>(record));
+}
+
+/// All columns that lists of one kind of record can show: `Columns<Asset>::Value(asset, ColumnID::AssetTitle)`.
+template <typename T>
+class Columns {
+public:
+    /// In the order of their IDs. Each kind of record has its own table.
+    static const std::vector<ColumnReader<T>>& All();
+
+    static const ColumnReader<T>* Find(ColumnID id) {
+        const auto found = std::ranges::lower_bound(All(), id, {}, &ColumnReader<T>::ID);
+        return found != All().end() && found->ID == id ? &*found : nullptr;
+    }
+
+    static const ColumnReader<T>* Find(QStringView property) {
+        const auto found = std::ranges::find_if(
+            All(), [&](const auto& column) { return ColumnDefs::Find(column.ID)->Property == property; });
+        return found != All().end() ? &*found : nullptr;
+    }
+
+    /// Nothing for a column of another list.
+    static ShownValue Value(const T& record, ColumnID id) {
+        const auto* column = Find(id);
+        return column ? column->Value(record) : ShownValue();
+    }
+
+private:
+    /// A table in any order, and columns that several kinds of records share.
+    static std::vector<ColumnReader<T>> Join(std::vector<ColumnReader<T>> table,
+                                             const std::vector<ColumnReader<T>>& shared = {}) {
+        table.insert(table.end(), shared.begin(), shared.end());
+        std::ranges::sort(table, {}, &ColumnReader<T>::ID);
+        return table;
+    }
+};
+
+#define VELMORA_COLUMNS(T)                                                                                             \
+    template <>                                                                                                        \
+    const std::vector<ColumnReader<T>>& Columns<T>::All()
+VELMORA_COLUMNS(Asset);
+VELMORA_COLUMNS(Batch);
+VELMORA_COLUMNS(Board);
+VELMORA_COLUMNS(Brief);
+VELMORA_COLUMNS(HistoryItem);
+VELMORA_COLUMNS(Release);
+VELMORA_COLUMNS(Review);
+VELMORA_COLUMNS(Sale);
+VELMORA_COLUMNS(Statement);
+VELMORA_COLUMNS(Term);
+#undef VELMORA_COLUMNS
+
+/// Sorts records by one of their columns. A property that none of them has leaves the records as they are.
+template <typename T>
+class ColumnSort : public FastSort<T> {
+public:
+    ColumnSort(int direction, QStringView property) : ColumnSort(direction, Columns<T>::Find(property)) {}
+
+private:
+    ColumnSort(int direction, const ColumnReader<T>* column)
+        : FastSort<T>(column && column->HighestFirst ? -direction : direction, ReaderOf(column)) {}
+
+    static typename FastSort<T>::KeyReader ReaderOf(const ColumnReader<T>* column) {
+        if (!column)
+            return {};
+        return [column](const T& record) { return column->KeyOf(record); };
+    }
+};
+
+} // namespace Velmora

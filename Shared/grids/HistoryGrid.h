@@ -1,0 +1,22 @@
+#pragma once
+
+#include "grids/GridCommand.h"
+
+#include <memory>
+
+namespace Velmora {
+
+class HistoryItem;
+
+enum class HistoryGridCommand { Copy = 0 };
+
+/// The columns and commands of the lists of finished jobs.
+class HistoryGrid {
+public:
+    using Selection = std::vector<std::shared_ptr<const HistoryItem>>;
+
+    static ColumnChoice PossibleColumns();
+    static GridMenu ContextMenu();
+};
+
+} // namespace Velmora

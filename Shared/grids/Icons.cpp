@@ -1,0 +1,91 @@
+#include "grids/Icons.h"
+
+namespace Velmora {
+
+QStringView Icons::ForType(AssetType type) {
+    switch (type) {
+    case AssetType::Photo:
+        return u"TypeCreativeStill";
+    case AssetType::EditorialPhoto:
+        return u"TypeEditorialStill";
+    case AssetType::Illustration:
+        return u"TypeCreativeIllustration";
+    case AssetType::Video:
+        return u"TypeCreativeVideo";
+    case AssetType::EditorialVideo:
+        return u"TypeEditorialVideo";
+    case AssetType::None:
+        break;
+    }
+    return {};
+}
+
+QStringView Icons::ForType(ReleaseType type) {
+    return type == ReleaseType::Model ? u"TypeModelRelease" : u"TypePropertyRelease";
+}
+
+QStringView Icons::ForErrorCount(int count) {
+    static constexpr QStringView names[] = {u"Errors1", u"Errors2", u"Errors3", u"Errors4", u"Errors5",
+                                            u"Errors6", u"Errors7", u"Errors8", u"Errors9", u"Errors10"};
+    return count >= 1 && count <= int(std::size(names)) ? names[count - 1] : QStringView();
+}
+
+QStringView Icons::ForNomination(AssetTPlusNomination nomination) {
+    switch (nomination) {
+    case AssetTPlusNomination::Nominated:
+        return u"StarBlackOutline";
+    case AssetTPlusNomination::Submitted:
+        return u"StarBlackHalf";
+    case AssetTPlusNomination::Accepted:
+    case AssetTPlusNomination::AcceptedUnasked:
+        return u"StarBlackFilled";
+    case AssetTPlusNomination::None:
+        break;
+    }
+    return {};
+}
+
+QStringView Icons::ForCollection(AssetLumbreCollection collection) {
+    switch (collection) {
+    case AssetLumbreCollection::Tallisk:
+        return u"CollectionTallisk";
+    case AssetLumbreCollection::TalliskPlus:
+        return u"CollectionTalliskPlus";
+    case AssetLumbreCollection::None:
+    case AssetLumbreCollection::Brisel:
+        break;
+    }
+    return {};
+}
+
+QStringView Icons::ForViewsIndication(AssetViewsIndication indication) {
+    switch (indication) {
+    case AssetViewsIndication::Low:
+        return u"ImgTrafficRed";
+    case AssetViewsIndication::Medium:
+        return u"ImgTrafficOrange";
+    case AssetViewsIndication::High:
+        return u"ImgTrafficGreen";
+    case AssetViewsIndication::None:
+        break;
+    }
+    return {};
+}
+
+QStringView Icons::ForPublished(bool published, bool known, bool onLumbre, bool onQuarrin) {
+    if (!published)
+        return {};
+    if (!known)
+        return u"Unknown";
+    if (onLumbre)
+        return onQuarrin ? u"LBR_QRN" : u"LBR";
+    return If(onQuarrin, u"QRN");
+}
+
+QStringView Icons::ForSelected(std::optional<bool> selected) {
+    if (!selected)
+        return u"SwitchThreestate";
+    return *selected ? u"SwitchOn" : u"SwitchOff";
+}
+
+} // namespace Velmora

@@ -1,0 +1,47 @@
+#include "grids/ShownValue.h"
+
+#include "runtime/Util.h"
+
+namespace Velmora {
+
+namespace {
+
+template <typename... Cases>
+struct Either : Cases... {
+    using Cases::operator()...;
+};
+
+} // namespace
+
+CellValue ShownValue::Cell() const {
+    const auto showAmount = [&](const Decimal& amount) -> CellValue {
+        return places_ == PercentPlaces ? Util::AsPercentString(amount) : amount.ToString(places_);
+    };
+    return std::visit(
+        Either{
+            [](const auto& value) -> CellValue { return value; },
+            [](const DateTime& date) -> CellValue { return date.IsEmpty() ? CellValue() : CellValue(date); },
+            [&](const Decimal& amount) { return showAmount(amount); },
+            [&](Money amount) { return showAmount(amount.ToDecimal()); },
+            [](const NonZero& value) -> CellValue {
+                const QString text = value.count == 0 ? QString() : QString::number(value.count);
+                return value.isSigned && value.count > 0 ? '+' + text : text;
+            },
+        },
+        value_);
+}
+
+SortKey ShownValue::Key() const {
+    return std::visit(Either{
+                          [](const QString& text) { return SortKey(text); },
+                          [](qint32 number) { return SortKey(number); },
+                          [](const DateTime& date) { return SortKey(date); },
+                          [](const Decimal& amount) { return SortKey(amount); },
+                          [](Money amount) { return SortKey(amount.Units()); },
+                          [](const NonZero& value) { return SortKey(value.count); },
+                          [](const auto&) { return SortKey(); },
+                      },
+                      value_);
+}
+
+} // namespace Velmora

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "agency/Money.h"
+#include "grids/ColumnValues.h"
+#include "grids/SortKey.h"
+
+namespace Velmora {
+
+/// What a column reads of a record: what its cell shows, with the value behind a text, so that the list can sort by it.
+class ShownValue {
+public:
+    ShownValue() = default;
+
+    ShownValue(QString text) : value_(std::move(text)) {}
+
+    ShownValue(qint32 number) : value_(number) {}
+
+    ShownValue(const std::optional<DateTime>& date) : value_(date.value_or(DateTime())) {}
+
+    ShownValue(const DateTime& date) : value_(date) {}
+
+    /// An amount with so many decimals.
+    ShownValue(const Decimal& amount, int places = 2) : value_(amount), places_(places) {}
+
+    ShownValue(Money amount, int places = 2) : value_(amount), places_(places) {}
+
+    static ShownValue Percent(const Decimal& fraction) { return {fraction, PercentPlaces}; }
+
+    /// A count that shows nothing for 0.
+    static ShownValue Count(qint32 count) { return Value(NonZero{count, false}); }
+
+    /// The same with its sign: "+5", "-3".
+    static ShownValue Change(qint32 change) { return Value(NonZero{change, true}); }
+
+    /// A file of resources/icons, without its extension. An empty name shows nothing.
+    static ShownValue Icon(QStringView name) {
+        return name.isEmpty() ? ShownValue() : Value(CellIcon{name.toString()});
+    }
+
+    /// The small picture of a record, by the ID under which the cache keeps it.
+    static ShownValue Thumbnail(const QUuid& owner) { return Value(CellThumbnail{owner}); }
+
+    CellValue Cell() const;
+    SortKey Key() const;
+
+private:
+    static constexpr int PercentPlaces = -1;
+
+    struct NonZero {
+        qint32 count;
+        bool isSigned;
+    };
+
+    using Value =
+        std::variant<std::monostate, QString, qint32, DateTime, Decimal, Money, NonZero, CellIcon, CellThumbnail>;
+
+    ShownValue(Value value) : value_(std::move(value)) {}
+
+    Value value_;
+    int places_ = 0;
+};
+
+} // namespace Velmora

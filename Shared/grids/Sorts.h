@@ -1,0 +1,34 @@
+#pragma once
+
+#include "agency/Activities.h"
+#include "catalogue/Asset.h"
+#include "grids/Columns.h"
+
+namespace Velmora {
+
+using BatchSort = ColumnSort<Batch>;
+using BoardSort = ColumnSort<Board>;
+using BriefSort = ColumnSort<Brief>;
+using HistorySort = ColumnSort<HistoryItem>;
+using ReleaseSort = ColumnSort<Release>;
+using ReviewSort = ColumnSort<Review>;
+using SaleSort = ColumnSort<Sale>;
+using StatementSort = ColumnSort<Statement>;
+using TermSort = ColumnSort<Term>;
+
+/// Knows one property besides the columns: "RawUploadedAt", when the portal got the asset.
+class AssetSort : public FastSort<Asset> {
+public:
+    AssetSort(int direction, QStringView property)
+        : FastSort(property == u"RawUploadedAt" ? FastSort(direction, SortBy<&Asset::RawUploadedAt, Asset>)
+                                                : ColumnSort<Asset>(direction, property)) {}
+};
+
+/// No list shows activities; exports sort them by "Date".
+class ActivitySort : public FastSort<Activity> {
+public:
+    ActivitySort(int direction, QStringView property)
+        : FastSort(direction, property == u"Date" ? KeyReader(SortBy<&ActivityFields::Date, Activity>) : nullptr) {}
+};
+
+} // namespace Velmora

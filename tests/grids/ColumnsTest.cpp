@@ -1,0 +1,214 @@
+#include "grids/Columns.h"
+
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Term.h"
+#include "grids/Sorts.h"
+#include "runtime/Dbs.h"
+#include "submission/BatchStatistics.h"
+#include "submission/Batches.h"
+#include "submission/HistoryItem.h"
+#include "submission/Release.h"
+#include "submission/Review.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class ColumnsTest : public TestWorld {
+protected:
+    template <typename Edit>
+    static std::shared_ptr<Asset> AddAsset(Edit edit) {
+        auto asset = std::make_shared<Asset>();
+        asset->Change(edit);
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    static void AddSale(const QString& masterID, const char* royalty, SaleRegion region = SaleRegion::US) {
+        static int invoice = 0;
+        auto statement = std::make_shared<Statement>();
+        Dbs::Statements().AddOrUpdate(statement);
+        auto sale = std::make_shared<Sale>();
+        sale->Change([&](SaleFields& f) {
+            f.StatementID = statement->ID();
+            f.AssetMasterID = masterID;
+            f.GrossRoyalty = Money(Decimal::Of(royalty));
+            f.SalesDate = DateTime(2021, 7, 3);
+            f.InvoiceNumber = QString::number(++invoice);
+            f.Region = region;
+        });
+        Dbs::Sales().AddOrUpdate(sale);
+    }
+
+    static QString TextOf(const CellValue& value) {
+        const auto* text = std::get_if<QString>(&value);
+        return text ? *text : QString();
+    }
+};
+
+/// Whether a list can draw the value in a column of that type.
+bool Fits(const CellValue& value, ColumnType type) {
+    if (std::holds_alternative<std::monostate>(value))
+        return type != ColumnType::Number;
+    switch (type) {
+    case ColumnType::Thumbnail:
+        return std::holds_alternative<CellThumbnail>(value);
+    case ColumnType::Number:
+        return std::holds_alternative<qint32>(value);
+    case ColumnType::Text:
+        return std::holds_alternative<QString>(value);
+    case ColumnType::Date:
+        return std::holds_alternative<DateTime>(value);
+    case ColumnType::Icon:
+        return std::holds_alternative<CellIcon>(value);
+    default:
+        return false;
+    }
+}
+
+template <typename T>
+void CheckAll(const T& record, std::set<ColumnID>& seen) {
+    for (const auto& column : Columns<T>::All()) {
+        const auto* definition = ColumnDefs::Find(column.ID);
+        ASSERT_TRUE(definition) << int(column.ID);
+        EXPECT_TRUE(Fits(column.Value(record).Cell(), definition->Type)) << int(column.ID);
+        EXPECT_EQ(Columns<T>::Find(definition->Property)->ID, column.ID) << "Two columns of one name";
+        EXPECT_TRUE(seen.insert(column.ID).second) << int(column.ID);
+        column.KeyOf(record);
+    }
+}
+
+TEST_F(ColumnsTest, EveryColumnReadsAValueOfItsTypeEvenFromAnEmptyRecord) {
+    std::set<ColumnID> seen;
+    CheckAll(Asset(), seen);
+    CheckAll(Batch(), seen);
+    CheckAll(Board(), seen);
+    CheckAll(Brief(), seen);
+    CheckAll(HistoryItem(HistoryItemType::Upload), seen);
+    CheckAll(Release(), seen);
+    CheckAll(Review(), seen);
+    CheckAll(Sale(), seen);
+    CheckAll(Statement(), seen);
+    CheckAll(Term(), seen);
+    for (const ColumnBase& column : ColumnDefs::All())
+        EXPECT_TRUE(seen.contains(column.ID)) << int(column.ID);
+    EXPECT_TRUE(Events().empty());
+    EXPECT_EQ(ValueOf(ColumnID::AssetTitle, Batch()), CellValue());
+}
+
+TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto asset = AddAsset([&](AssetFields& f) {
+        f.BatchID = batch->ID();
+        f.MasterID = "12";
+        f.Status = AssetStatus::Active;
+        f.Statistics.Edit().ViewChanges = 3;
+    });
+    const auto other = AddAsset([&](AssetFields& f) {
+        f.BatchID = batch->ID();
+        f.Statistics.Edit().ViewChanges = -8;
+    });
+    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
+    AddSale("12", "1.005");
+    AddSale("12", "2.5", SaleRegion::NonUS);
+    Await(Dbs::Sales().AggregateAssetSales());
+
+    EXPECT_EQ(ValueOf(ColumnID::AssetDownloads, *asset), CellValue(2));
+    EXPECT_EQ(ValueOf(ColumnID::AssetDownloadsUS, *asset), CellValue(1));
+    EXPECT_EQ(ValueOf(ColumnID::AssetRoyaltyStr, *asset), CellValue("3.50"));
+    EXPECT_EQ(ValueOf(ColumnID::AssetRoyaltyNonUSStr, *asset), CellValue("2.50"));
+    EXPECT_EQ(ValueOf(ColumnID::AssetRPDStr, *asset), CellValue("1.75"));
+    EXPECT_EQ(ValueOf(ColumnID::AssetLastDownloadedAt, *asset), CellValue(DateTime(2021, 7, 3)));
+    EXPECT_EQ(ValueOf(ColumnID::AssetLastDownloadedAt, *other), CellValue());
+    EXPECT_EQ(ValueOf(ColumnID::AssetViewChangesStr, *asset), CellValue("+3"));
+
+    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyStr, *batch), CellValue("3.50"));
+    EXPECT_EQ(ValueOf(ColumnID::BatchActiveCount, *batch), CellValue(1));
+    EXPECT_EQ(ValueOf(ColumnID::BatchSTRStr, *batch), CellValue("100%"));
+    EXPECT_EQ(ValueOf(ColumnID::BatchViewChangesStr, *batch), CellValue("-5"));
+
+    // The sums follow whatever happens to the assets.
+    other->SetCoreStatus(AssetStatus::Active);
+    EXPECT_EQ(ValueOf(ColumnID::BatchSTRStr, *batch), CellValue("50%"));
+    asset->Delete();
+    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
+}
+
+TEST_F(ColumnsTest, IconsStandForStates) {
+    Asset asset;
+    asset.Change([](AssetFields& f) {
+        f.Status = AssetStatus::Active;
+        f.Type = AssetType::EditorialVideo;
+    });
+    EXPECT_EQ(ValueOf(ColumnID::AssetTypeImg, asset), CellValue(CellIcon{"TypeEditorialVideo"}));
+    EXPECT_EQ(ValueOf(ColumnID::AssetStockDirtyImg, asset), CellValue());
+    asset.SetStockDirty(true);
+    EXPECT_EQ(ValueOf(ColumnID::AssetStockDirtyImg, asset), CellValue(CellIcon{"Bullet"}));
+    EXPECT_EQ(ValueOf(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"Unknown"}));
+    asset.SetPublishedValid(true);
+    EXPECT_EQ(ValueOf(ColumnID::AssetPublishedImg, asset), CellValue());
+    asset.SetPublishedLUMBRE(true);
+    asset.SetPublishedQUARRIN(true);
+    EXPECT_EQ(ValueOf(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"LBR_QRN"}));
+}
+
+TEST_F(ColumnsTest, ListsSortByTheValueBehindTheText) {
+    std::vector<std::shared_ptr<Asset>> assets;
+    const auto add = [&](const char* title, const char* masterID, const char* krtID, qint32 changes, const char* city) {
+        assets.push_back(std::make_shared<Asset>());
+        assets.back()->Change([&](AssetFields& f) {
+            f.Title = title;
+            f.MasterID = masterID;
+            f.KRTID = krtID;
+            f.Statistics.Edit().ViewChanges = changes;
+            f.Details.Edit().City = city;
+        });
+    };
+    add("b", "10", "5000000000", 0, "Oslo");
+    add("A", "9", "", -4, "Bergen");
+    add("ä", "", "x", 2, "Århus");
+
+    struct Case {
+        const char* property;
+        int direction;
+        const char* order;
+    };
+
+    const Case cases[] = {
+        {"Title", 1, "Aäb"}, {"Title", -1, "bäA"}, {"MasterID", 1, "äAb"},
+        {"Thumb", 1, "äAb"}, {"KRTID", 1, "Abä"},  {"ViewChangesStr", 1, "bAä"},
+        {"City", 1, "bAä"},  {"title", 1, "bAä"},  {"", -1, "bAä"},
+    };
+    QLocale::setDefault(QLocale("en_US"));
+    for (const auto& [property, direction, order] : cases) {
+        auto sorted = assets;
+        AssetSort(direction, QString(property)).Sort(sorted);
+        QString titles;
+        for (const auto& asset : sorted)
+            titles += asset->Title();
+        EXPECT_EQ(titles.toStdString(), order) << property << direction;
+    }
+    QLocale::setDefault(QLocale::c());
+}
+
+TEST_F(ColumnsTest, BatchesSortByWhatIsToBeDone) {
+    std::vector<std::shared_ptr<Batch>> batches;
+    for (const auto& [status, name] : EnumMembers<BatchStatus>) {
+        batches.push_back(std::make_shared<Batch>());
+        batches.back()->Change([&](BatchFields& f) { f.Status = status; });
+    }
+    BatchSort(+1, u"StatusStr").Sort(batches);
+    std::vector<BatchStatus> order;
+    for (const auto& batch : batches)
+        order.push_back(batch->Status());
+    using enum BatchStatus;
+    EXPECT_EQ(order, (std::vector{New, ToRevise, Ready, Active, Closed}));
+}
+
+} // namespace
+
+} // namespace Velmora

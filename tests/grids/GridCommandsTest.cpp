@@ -1,0 +1,188 @@
+#include "agency/Briefs.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "grids/AssetGrid.h"
+#include "grids/BatchGrid.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class GridCommandsTest : public TestWorld {
+protected:
+    static std::shared_ptr<Batch> AddBatch(const QString& name, const QString& krtID = {}) {
+        auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.Name = name;
+            f.KRTID = krtID;
+        });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    static std::shared_ptr<Asset> AddAsset(const std::shared_ptr<Batch>& batch = {}, const QString& krtID = {},
+                                           AssetStatus status = AssetStatus::New) {
+        auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.BatchID = batch ? batch->ID() : QUuid();
+            f.KRTID = krtID;
+            f.Status = status;
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
+};
+
+using enum AssetGridCommand;
+
+TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasAndSparesWhatIsBeingUploaded) {
+    const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
+    const auto uploading = AddAsset();
+    const auto local = AddAsset();
+    uploading->SetCoreUploadPercentage(30);
+    const AssetGrid::Selection all = {onPortal, uploading, local};
+
+    const auto state = AssetGrid::CommandAllow(Delete, all);
+    EXPECT_TRUE(state.IsAllowed);
+    EXPECT_EQ(state.Title, "Delete 2 of 3…");
+    EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {uploading}).IsAllowed);
+
+    AssetGrid::CommandExec(Delete, all);
+    EXPECT_EQ(Platform().questions.size(), 1);
+    EXPECT_EQ(Dbs::Assets().Count(), 3) << "The user said no";
+    Platform().answers = {true};
+    AssetGrid::CommandExec(Delete, all);
+    EXPECT_EQ(Count(UIEvent::DeleteAssets), 2U);
+    EXPECT_TRUE(onPortal->IsDeleted());
+    EXPECT_TRUE(Dbs::Assets().ContainsKey(uploading->ID()));
+    EXPECT_FALSE(Dbs::Assets().ContainsKey(local->ID()));
+
+    EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {onPortal, uploading}).Title, "Restore 1 of 2");
+    AssetGrid::CommandExec(Undelete, {onPortal, uploading});
+    EXPECT_FALSE(onPortal->IsDeleted());
+}
+
+TEST_F(GridCommandsTest, GoesToTheBatchThatTheMenuNames) {
+    const auto sea = AddBatch("Sea");
+    const auto loose = AddAsset();
+    const auto inSea = AddAsset(sea);
+    EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {loose, inSea}).Title, "Go to Batch “Sea”");
+    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {loose}).IsAllowed);
+    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, AddAsset(AddBatch("Hills"))}).IsAllowed);
+    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, loose}).IsAllowed);
+
+    AssetGrid::CommandExec(GoToBatch, {loose, inSea});
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
+    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, inSea->ID())}));
+
+    AssetGrid::CommandExec(GoToBatch, {loose}, "no asset");
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
+}
+
+TEST_F(GridCommandsTest, OpensTheRecordsOwnPages) {
+    auto brief = std::make_shared<Brief>();
+    brief->Change([](BriefFields& f) {
+        f.MEID = "ME1";
+        f.KRTID = "b/1";
+    });
+    Dbs::Briefs().AddOrUpdate(brief);
+    const auto batch = AddBatch("Sea", "a&b 1");
+    const auto asset = AddAsset(batch, "5", AssetStatus::Active);
+    EXPECT_FALSE(AssetGrid::CommandAllow(ViewBrief, {asset}).IsAllowed);
+    EXPECT_FALSE(AssetGrid::CommandAllow(ViewOnWebsite, {asset}).IsAllowed);
+    asset->Change([](AssetFields& f) {
+        f.Type = AssetType::Illustration;
+        f.LumbreID = 99;
+        f.Details.Edit().EventID = "ME1";
+    });
+    for (const auto command : {ViewOnKRTSite, ViewOnWebsite, ViewBrief}) {
+        EXPECT_TRUE(AssetGrid::CommandAllow(command, {asset}).IsAllowed);
+        EXPECT_FALSE(AssetGrid::CommandAllow(command, {asset, asset}).IsAllowed);
+        AssetGrid::CommandExec(command, {asset});
+        AssetGrid::CommandExec(command, {asset, asset});
+    }
+    ASSERT_EQ(Platform().browsed.size(), 3);
+    EXPECT_TRUE(Platform().browsed[0].endsWith("/batches/a%26b%201")) << Platform().browsed[0].toStdString();
+    EXPECT_TRUE(Platform().browsed[1].endsWith("/assets/99?media=3")) << Platform().browsed[1].toStdString();
+    EXPECT_TRUE(Platform().browsed[2].endsWith("/briefs/b%2F1")) << Platform().browsed[2].toStdString();
+}
+
+TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
+    const auto batch = AddBatch("Sea");
+    const auto addFit = [&](const QString& path, const QString& krtID, AssetStatus status) {
+        const auto asset = AddAsset(batch, krtID, status);
+        asset->Change([&](AssetFields& f) {
+            f.FileOrigPath = path;
+            f.Title = "A calm sea";
+            f.ShootCountry = Refs::UnitedStates();
+            f.ShootDate = DateTime(2021, 7, 3);
+            for (const qint32 term : {1, 2, 3, 4, 5})
+                f.TermRefs.Add(term);
+        });
+        EXPECT_FALSE(asset->HasErrors()) << asset->ErrorStringHtml().toStdString();
+        return asset;
+    };
+    ASSERT_TRUE(QFile(Folder("a.jpg")).open(QFile::WriteOnly));
+    const auto uploaded = addFit({}, "7", AssetStatus::ReadySubmit);
+    const auto fileGone = addFit("/gone.jpg", {}, AssetStatus::Ready);
+    const auto local = addFit(Folder("a.jpg"), {}, AssetStatus::Ready);
+    const auto empty = AddAsset(batch);
+
+    EXPECT_EQ(AssetGrid::CommandAllow(QueueUpload, {uploaded, empty}).Title, "Queue 1 of 2 for Upload");
+    EXPECT_EQ(AssetGrid::ExecQueueUpload({uploaded, fileGone, uploaded}), 1);
+    EXPECT_EQ(uploaded->Status(), AssetStatus::QueuedSubmit);
+    EXPECT_EQ(fileGone->Status(), AssetStatus::Ready);
+    EXPECT_EQ(Platform().alerts.size(), 1);
+
+    // What the portal has already needs no place.
+    uploaded->RemoveFromUploadQueue();
+    batch->Change([](BatchFields& f) { f.AssetCount = 100; });
+    EXPECT_EQ(AssetGrid::ExecQueueUpload({uploaded, local}), 0);
+    EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
+    EXPECT_TRUE(Platform().alerts.value(1).contains("Sea"));
+    batch->Change([](BatchFields& f) { f.AssetCount = 99; });
+    EXPECT_EQ(AssetGrid::ExecQueueUpload({uploaded, local}), 2);
+    EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder());
+    EXPECT_EQ(Platform().alerts.size(), 2);
+}
+
+TEST_F(GridCommandsTest, TakesAssetsOutOfTheQueueUnlessTheyAreOnTheirWay) {
+    const auto waiting = AddAsset({}, {}, AssetStatus::Queued);
+    const auto uploading = AddAsset({}, {}, AssetStatus::Queued);
+    uploading->SetCoreUploadPercentage(1);
+    EXPECT_EQ(AssetGrid::ExecUnqueueUpload({waiting, uploading}), 1);
+    EXPECT_EQ(waiting->Status(), AssetStatus::Ready);
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+    EXPECT_EQ(AssetGrid::ExecUnqueueUpload({uploading}), 0);
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
+TEST_F(GridCommandsTest, DeletingBatchesTellsWhatGoesWithThem) {
+    const auto sea = AddBatch("Sea");
+    const auto hills = AddBatch("Hills");
+    const auto empty = AddBatch("Empty");
+    AddAsset(sea);
+    AddAsset(hills);
+    const auto uploading = AddAsset(hills);
+    uploading->SetCoreUploadPercentage(50);
+
+    EXPECT_EQ(BatchGrid::CommandAllow(BatchGridCommand::Delete, {sea, hills, empty}).Title, "Delete 2 of 3…");
+    Platform().answers = {true};
+    BatchGrid::CommandExec(BatchGridCommand::Delete, {sea, hills, empty});
+    EXPECT_EQ(Platform().questions.join(""),
+              "Do you want to delete these 3 batches?\n\nBatches with assets: 2, assets that "
+              "will be deleted with them: 3");
+    EXPECT_EQ(Dbs::Batches().AsList(), std::vector{hills});
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+
+    BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {hills});
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID());
+}
+
+} // namespace
+
+} // namespace Velmora
