@@ -10,7 +10,6 @@ namespace Velmora {
 
 NSVLTableHeaderView::NSVLTableHeaderView(QWidget* parent) : QHeaderView(Qt::Horizontal, parent) {
     setSectionsClickable(true);
-    setSortIndicatorShown(true);
     setHighlightSections(false);
     setStretchLastSection(false);
     setMinimumSectionSize(24);
@@ -26,6 +25,7 @@ void NSVLTableHeaderView::contextMenuEvent(QContextMenuEvent* event) {
 
 NSVLTableView::NSVLTableView(QWidget* parent) : QTableView(parent), header_(new NSVLTableHeaderView(this)) {
     setHorizontalHeader(header_);
+    header_->setSortIndicatorShown(true);
     verticalHeader()->hide();
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     setFrameShape(NoFrame);
@@ -119,6 +119,11 @@ void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
         return;
     SelectRow(cell.row());
     Guarded([&] { DoubleClicked(cell.row()); });
+}
+
+void NSVLTableView::resizeEvent(QResizeEvent* event) {
+    QTableView::resizeEvent(event);
+    Guarded([&] { Resized(); });
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {

@@ -60,6 +60,7 @@ public:
     Event<QPoint> MenuRequested;
     Event<int> DoubleClicked;
     Event<> SelectionDidChange;
+    Event<> Resized;
 
     /// Gets each key first. What it returns true for goes no further.
     std::function<bool(const QKeyEvent&)> KeyDown;
@@ -68,6 +69,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
 
     /// Letters are commands here, no search.

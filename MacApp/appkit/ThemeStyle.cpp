@@ -265,6 +265,8 @@ QSize ThemeStyle::sizeFromContents(ContentsType type, const QStyleOption* option
 
 QRect ThemeStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     switch (element) {
+    case SE_HeaderArrow:
+        return {option->rect.right() - 16, option->rect.center().y() - 3, 8, 8};
     case SE_LineEditContents:
         return QProxyStyle::subElementRect(element, option, widget).adjusted(4, 0, -4, 0);
     case SE_CheckBoxFocusRect:

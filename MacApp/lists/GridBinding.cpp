@@ -61,6 +61,7 @@ GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allow
                      [this](int column) { Guarded([&] { SectionClicked(column); }); });
     QObject::connect(&header, &QHeaderView::sectionResized, &context_, [this] { Guarded([&] { SectionResized(); }); });
     connections_.emplace_back(header.MenuRequested.connect([this](QPoint place) { ShowHeaderMenu(place); }));
+    connections_.emplace_back(table_.Resized.connect([this] { FillWidth(); }));
     connections_.emplace_back(table_.MenuRequested.connect([this](QPoint place) { ShowRowMenu(place); }));
 }
 
@@ -99,6 +100,25 @@ void GridBinding::AddTableViewColumns() {
     }
     table_.SetRowHeight(ActiveView().RowHeight);
     buildingColumns_ = false;
+
+    roomyColumn_ = -1;
+    spareRoom_ = 0;
+    for (size_t i = 0; i < columns.size(); ++i)
+        if (columns[i]->Type == ColumnType::Text && columns[i]->TextAlign == ColumnGridAlign::Left
+            && (roomyColumn_ < 0 || widths[i] > widths[roomyColumn_]))
+            roomyColumn_ = int(i);
+    FillWidth();
+}
+
+void GridBinding::FillWidth() {
+    if (roomyColumn_ < 0 || buildingColumns_)
+        return;
+    buildingColumns_ = true;
+    auto& header = table_.Header();
+    const int own = header.sectionSize(roomyColumn_) - spareRoom_;
+    spareRoom_ = std::max(0, table_.viewport()->width() - (header.length() - spareRoom_));
+    header.resizeSection(roomyColumn_, own + spareRoom_);
+    buildingColumns_ = false;
 }
 
 void GridBinding::InitSorting() {
@@ -136,9 +156,12 @@ void GridBinding::SectionResized() {
         // A column that the catalogue lacks has no place in the table.
         int section = 0;
         for (ViewColumn& column : view.Columns.Columns)
-            if (column.ColumnDef())
-                column.Width = table_.Header().sectionSize(section++);
+            if (column.ColumnDef()) {
+                column.Width = table_.Header().sectionSize(section) - (section == roomyColumn_ ? spareRoom_ : 0);
+                ++section;
+            }
     });
+    FillWidth();
 }
 
 void GridBinding::ShowRowMenu(QPoint place) {
@@ -150,10 +173,9 @@ void GridBinding::ShowRowMenu(QPoint place) {
             menu.addSeparator();
             continue;
         }
-        QString title;
-        const bool allowed = AllowCommand(entry->Command, title);
-        auto* action = menu.addAction(MenuText(title.isEmpty() ? entry->Text() : title));
-        action->setEnabled(allowed);
+        const CommandState state = AllowCommand(entry->Command);
+        auto* action = menu.addAction(MenuText(state.Title.isEmpty() ? entry->Text() : state.Title));
+        action->setEnabled(state.IsAllowed);
         action->setShortcut(KeysOf(*entry));
         action->setData(entry->Command);
     }
@@ -220,13 +242,17 @@ void GridBinding::AddRowHeights(QMenu& menu) {
 
 void GridBinding::FitColumns() {
     auto& header = table_.Header();
-    const int wanted = header.length();
+    const int wanted = header.length() - spareRoom_;
     const int room = table_.viewport()->width();
     if (wanted <= 0)
         return;
-    for (int column = 0; column < header.count(); ++column)
-        if (model_.Column(column).Type != ColumnType::Icon)
-            header.resizeSection(column, header.sectionSize(column) * room / wanted);
+    ChangeView([&](ViewSetting& view) {
+        for (ViewColumn& column : view.Columns.Columns)
+            if (const auto* definition = column.ColumnDef(); definition && definition->Type != ColumnType::Icon)
+                column.Width = column.Width * room / wanted;
+    });
+    AddTableViewColumns();
+    InitSorting();
 }
 
 } // namespace Velmora

@@ -40,8 +40,8 @@ protected:
 
     virtual GridMenu ContextMenu() const { return {}; }
 
-    /// Whether a command of the row menu may run on the selection. It may give the entry a better title.
-    virtual bool AllowCommand(int, QString&) { return false; }
+    /// Whether a command of the row menu may run on the selection.
+    virtual CommandState AllowCommand(int) { return {}; }
 
     virtual void ExecCommand(int) {}
 
@@ -63,6 +63,7 @@ private:
     void AddColumnChooser(QMenu& menu);
     void AddRowHeights(QMenu& menu);
     void FitColumns();
+    void FillWidth();
 
     NSVLTableView& table_;
     const ViewSectionID section_;
@@ -71,6 +72,9 @@ private:
     QString sortProperty_;
     bool sortAscending_ = false;
     bool buildingColumns_ = false;
+    /// The column that takes what room the others leave, and how much that is. It is no part of its stored width.
+    int roomyColumn_ = -1;
+    int spareRoom_ = 0;
     std::vector<Connection> connections_;
     QObject context_;
 };

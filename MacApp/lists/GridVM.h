@@ -26,6 +26,8 @@ class GridVM : public GridBinding, public IDataGridVM<T>, public ITableVM<T> {
 public:
     using Item = std::shared_ptr<T>;
     using FilterCallback = std::function<Velmora::FilterData()>;
+    /// A list may hold records that nobody changes.
+    using Sort = FastSort<std::remove_const_t<T>>;
 
     GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
         : GridBinding(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
@@ -101,7 +103,7 @@ protected:
     virtual bool PassesFilter(const T& record, const Velmora::FilterData& filter) const = 0;
 
     /// The order by a column's `Property`, up (+1) or down (-1).
-    virtual FastSort<T> Sorter(int direction, const QString& property) const = 0;
+    virtual Sort Sorter(int direction, const QString& property) const = 0;
 
     virtual void DoubleAction(const Item&) {}
 
@@ -109,6 +111,23 @@ protected:
     void Start(PersistableRootCollection<T>& collection) {
         onCollection_ = collection.CollectionChanged.connect([this](const auto& change) { Follow(change); });
         Attach();
+    }
+
+    using Change = CollectionChange<T>;
+
+    /// Brings the list up to date with a change of its records.
+    void Follow(const Change& change) {
+        if (reloading_) {
+            missed_.push_back(change);
+            return;
+        }
+        coming_.push_back(change);
+        if (coming_.size() > 1)
+            return;
+        PostToMainThread([this, stop = alive_.get_token()] {
+            if (!stop.stop_requested())
+                ApplyAll();
+        });
     }
 
     Velmora::FilterData FilterData() const { return filter_ ? filter_() : Velmora::FilterData(); }
@@ -125,8 +144,6 @@ protected:
     }
 
 private:
-    using Change = CollectionChange<T>;
-
     /// The longest that reading records holds the main thread in one go.
     static constexpr qint64 TurnMilliseconds = 8;
     /// Fewer are sorted at once.
@@ -196,7 +213,7 @@ private:
         co_return sorted;
     }
 
-    FastSort<T> CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
+    Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
 
     void SetRows(std::vector<Item> rows) {
         const auto selected = SelectedItems();
@@ -211,20 +228,6 @@ private:
                 places.push_back(row);
         Table().SelectRows(places);
         Table().verticalScrollBar()->setValue(scrolled);
-    }
-
-    void Follow(const Change& change) {
-        if (reloading_) {
-            missed_.push_back(change);
-            return;
-        }
-        coming_.push_back(change);
-        if (coming_.size() > 1)
-            return;
-        PostToMainThread([this, stop = alive_.get_token()] {
-            if (!stop.stop_requested())
-                ApplyAll();
-        });
     }
 
     void ApplyAll() {

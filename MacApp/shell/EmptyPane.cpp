@@ -37,15 +37,19 @@ QString AdviceFor(UISection section) {
 
 } // namespace
 
+void EmptyPane::Describe(EmptyState& state, UISection section) {
+    const bool isFirst = section == UISection::Batches;
+    const Section& about = Sections()[size_t(section)];
+    state.SetImage(about.icon);
+    state.SetTexts(Env::rsc(isFirst ? 1117 : about.titleID), AdviceFor(section));
+}
+
 QWidget* EmptyPane::MakeView() {
-    state_ = new EmptyState;
-    state_->SetImage(Sections()[size_t(section_)].icon);
-    return state_;
+    return state_ = new EmptyState;
 }
 
 void EmptyPane::Localize() {
-    const bool isFirst = section_ == UISection::Batches;
-    state_->SetTexts(Env::rsc(isFirst ? 1117 : Sections()[size_t(section_)].titleID), AdviceFor(section_));
+    Describe(*state_, section_);
 }
 
 } // namespace Velmora

@@ -12,6 +12,9 @@ class EmptyPane final : public NSVLViewController {
 public:
     explicit EmptyPane(UISection section) : section_(section) {}
 
+    /// Tells in a list's place what belongs in the section, and how it gets there.
+    static void Describe(EmptyState& state, UISection section);
+
     void Refresh() override {}
 
     void Localize() override;

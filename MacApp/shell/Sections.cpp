@@ -1,5 +1,8 @@
 #include "shell/Sections.h"
 
+#include "lists/AssetListController.h"
+#include "lists/BatchListController.h"
+#include "lists/HistoryListController.h"
 #include "shell/EmptyPane.h"
 
 namespace Velmora {
@@ -17,9 +20,14 @@ std::unique_ptr<NSVLViewController> MakeEmptyPane() {
     return std::make_unique<EmptyPane>(S);
 }
 
+template <typename Pane>
+std::unique_ptr<NSVLViewController> Make() {
+    return std::make_unique<Pane>();
+}
+
 const Section sections[] = {
-    {UISection::Batches, Catalog, 252, "Batches", UIEvent::GoToBatches, 435, MakeEmptyPane<UISection::Batches>},
-    {UISection::Assets, Catalog, 179, "Assets", UIEvent::GoToAssets, 436, MakeEmptyPane<UISection::Assets>},
+    {UISection::Batches, Catalog, 252, "Batches", UIEvent::GoToBatches, 435, Make<BatchListController>},
+    {UISection::Assets, Catalog, 179, "Assets", UIEvent::GoToAssets, 436, Make<AssetListController>},
     {UISection::Releases, Catalog, 180, "Releases", UIEvent::GoToReleases, 437, MakeEmptyPane<UISection::Releases>},
     {UISection::Reviews, Catalog, 516, "Reviews", UIEvent::GoToReviews, 587, MakeEmptyPane<UISection::Reviews>},
     {UISection::Briefs, Catalog, 1205, "Briefs", UIEvent::GoToBriefs, 1204, MakeEmptyPane<UISection::Briefs>},
@@ -32,7 +40,7 @@ const Section sections[] = {
     {UISection::Sales, Information, 526, "Sales", UIEvent::GoToSales, 589, MakeEmptyPane<UISection::Sales>},
     {UISection::Stats, Information, 527, "Statistics", UIEvent::GoToStatistics, NoSearch,
      MakeEmptyPane<UISection::Stats>},
-    {UISection::History, HistoryGroup, 218, "History", UIEvent::GoToHistory, 438, MakeEmptyPane<UISection::History>},
+    {UISection::History, HistoryGroup, 218, "History", UIEvent::GoToHistory, 438, Make<HistoryListController>},
 };
 
 } // namespace

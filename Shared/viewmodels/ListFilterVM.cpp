@@ -43,7 +43,7 @@ void ListFilterVM::Localize() {
 
 void ListFilterVM::SelectionChanged() {
     if (const auto event = filter_.counted)
-        Dbs::Admin().Change([&](AdminFields& f) { f.Session.IncUIEvent(*event); });
+        Dbs::Admin().CountUse(*event);
     const auto segments = filter_.segments();
     for (int i = 0; i < int(segments.size()); ++i)
         Store(select_.GetState(i), segments[i].flags);

@@ -152,6 +152,9 @@ TEST_F(GridVMTest, AClickOnAHeaderSortsAndIsRemembered) {
         grid.UpdateContent();
         ClickHeader(1);
         EXPECT_EQ(Rows(), (QStringList{"oak", "elm", "ash"}));
+        EXPECT_EQ(table.Header().sortIndicatorSection(), 1);
+        EXPECT_EQ(table.Header().sortIndicatorOrder(), Qt::AscendingOrder);
+        EXPECT_TRUE(table.Header().isSortIndicatorShown());
         ClickHeader(1);
         EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
     }
@@ -254,8 +257,12 @@ TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
 
 TEST_F(GridVMTest, ColumnWidthsAndRowHeightsAreKept) {
     NoteGrid grid(table, notes, nullptr);
+    const int name = grid.ActiveView().Columns.Columns[0].Width;
+    EXPECT_EQ(table.Header().length(), table.viewport()->width()) << "the widest text takes the room that is left";
     table.Header().resizeSection(1, 133);
     EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 133);
+    EXPECT_EQ(grid.ActiveView().Columns.Columns[0].Width, name) << "which is not its own width";
+    EXPECT_EQ(table.Header().length(), table.viewport()->width());
     EXPECT_EQ(table.RowHeight(), grid.ActiveView().RowHeight);
 }
 

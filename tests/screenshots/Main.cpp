@@ -4,8 +4,10 @@
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "dialogs/BatchFormController.h"
+#include "lists/Thumbnails.h"
 #include "operations/Macro_AddAssets.h"
 #include "shell/MainWindowController.h"
+#include "support/MadeCatalogue.h"
 
 #include <QDir>
 #include <QMenu>
@@ -24,12 +26,24 @@ void Shoot(QWidget& window, const QString& name) {
     window.grab().save(folder.filePath(name + '-' + theme + density + ".png"));
 }
 
+/// Those that the lists read on the side.
+void WaitForPictures() {
+    bool arriving = true;
+    const Connection onArrival = Thumbnails::Changed.connect([&] { arriving = true; });
+    while (std::exchange(arriving, false))
+        RunUntil([] { return false; }, 1);
+}
+
 void ShootAll() {
     MainWindowController main;
     main.Window().resize(1440, 900);
     main.Window().show();
     main.Activate();
-    Shoot(main.Window(), "main");
+    WaitForPictures();
+    Shoot(main.Window(), "batches");
+    main.GoToUISection(UISection::Assets);
+    WaitForPictures();
+    Shoot(main.Window(), "assets");
 
     main.GoToUISection(UISection::Sales);
     main.Window().resize(720, 480);
@@ -84,6 +98,9 @@ int main(int argc, char** argv) {
     Theme::Install();
     Macros::Init();
     OpenNewAccount();
+    MadeCatalogue catalogue({.assets = 400, .sales = 2000});
+    catalogue.Fill();
+    catalogue.MakePictures(400);
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
         ShootAll();

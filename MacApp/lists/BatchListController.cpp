@@ -1,0 +1,37 @@
+#include "lists/BatchListController.h"
+
+namespace Velmora {
+
+BatchListController::BatchListController()
+    : ListController(
+          {.section = UISection::Batches,
+           .view = ViewSectionID::Batches,
+           .singular = 255,
+           .plural = 252,
+           .events = {AppEvent::BatchListNotLoaded, AppEvent::BatchListNotUnloaded, AppEvent::BatchListNotRefreshed,
+                      AppEvent::BatchViewNotChanged, AppEvent::BatchListNotRetitled}}) {}
+
+QWidget* BatchListController::MakeView() {
+    auto* view = ListController::MakeView();
+    AddFilter<BatchListStatusVM>(*Outlets().status, 3);
+    AddFilter<BatchListTypeVM>(*Outlets().type, 4);
+    ShowMediaKinds(*Outlets().type);
+    AddViews<BatchViewSelectorVM>(3, UIEvent::BatchView);
+    return view;
+}
+
+void BatchListController::SelectionChanged() {
+    if (const auto batch = List()->SelectedItem())
+        Dbs::Admin().SetActiveBatch(batch);
+}
+
+bool BatchListController::KeyDown(const QKeyEvent& event) {
+    using enum BatchGridCommand;
+    return List()->KeyDown(event, {{Qt::Key_Return, Qt::ControlModifier, Edit},
+                                   {Qt::Key_Return, Qt::NoModifier, ViewFiles},
+                                   {Qt::Key_Backspace, Qt::NoModifier, Delete},
+                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
+                                   {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
+}
+
+} // namespace Velmora

@@ -1,0 +1,37 @@
+#include "lists/CatalogueGrids.h"
+
+#include "runtime/Admin.h"
+
+namespace Velmora {
+
+BatchGridVM::BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu)
+    : CommandGridVM(table, section, std::move(filter), allowItemContextMenu) {
+    Start(Dbs::Batches());
+}
+
+bool BatchGridVM::PassesFilter(const Batch& batch, const Velmora::FilterData& filter) const {
+    return filter.BatchPredicate ? filter.BatchPredicate(batch) : batch.PassesFilter(filter);
+}
+
+void BatchGridVM::DoubleAction(const Item& batch) {
+    BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {batch});
+}
+
+AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
+    : CommandGridVM(table, section, std::move(filter)) {
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
+    Start(Dbs::Assets());
+}
+
+bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const {
+    return (!filter.AssetPredicate || filter.AssetPredicate(asset)) && asset.PassesFilter(filter);
+}
+
+HistoryGridVM::HistoryGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
+    : GridVM(table, section, std::move(filter)) {
+    onHistory_ = Dbs::History().CollectionChanged.connect(
+        [this](const Item& item) { Follow({item ? Change::Added : Change::Reset, item, {}}); });
+    Attach();
+}
+
+} // namespace Velmora

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "lists/CatalogueGrids.h"
+#include "lists/ListController.h"
+
+namespace Velmora {
+
+/// The list of what the program has done in this run.
+class HistoryListController final : public ListController<HistoryGridVM> {
+public:
+    HistoryListController()
+        : ListController({.section = UISection::History,
+                          .view = ViewSectionID::History,
+                          .singular = 218,
+                          .plural = 218,
+                          .events = {AppEvent::HistoryListNotRefreshed, AppEvent::HistoryListNotUnloaded,
+                                     AppEvent::HistoryListNotRefreshed, AppEvent::HistoryListNotRefreshed,
+                                     AppEvent::HistoryListNotRetitled}}) {}
+
+protected:
+    QWidget* MakeView() override {
+        auto* view = ListController::MakeView();
+        Outlets().itemCount->hide();
+        return view;
+    }
+
+    qsizetype RecordCount() const override { return qsizetype(Dbs::History().AsList().size()); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,193 @@
+#pragma once
+
+#include "appkit/Guard.h"
+#include "backend/VL.h"
+#include "controls/SegmentsVMs.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Util.h"
+#include "shell/EmptyPane.h"
+#include "shell/MainWindowController.h"
+#include "ui_RecordList.h"
+#include "viewmodels/ListFilterVM.h"
+#include "viewmodels/ViewSelectorVM.h"
+
+#include <QLocale>
+
+namespace Velmora {
+
+/// Gives the segments of a filter by kind of media their icons. The fourth kind differs from site to site.
+void ShowMediaKinds(NSSegmentedControl& control);
+
+/// The numbers of events that a list's failures are reported by.
+struct ListEvents {
+    AppEvent load;
+    AppEvent unload;
+    AppEvent refresh;
+    AppEvent changeView;
+    AppEvent localize;
+};
+
+/// The pane of a list: above the records its filters, their count and the chooser of its views. Concrete lists build
+/// what they have of these in MakeView.
+template <typename Grid>
+class ListController : public NSVLViewController {
+public:
+    struct Traits {
+        UISection section;
+        ViewSectionID view;
+        /// The noun for one record, and for any other number.
+        int singular;
+        int plural;
+        ListEvents events;
+    };
+
+    explicit ListController(const Traits& traits) : traits_(traits) {}
+
+    void Refresh() override {
+        Reporting(traits_.events.refresh, [&] {
+            if (grid_)
+                grid_->UpdateContent();
+        });
+    }
+
+    void Localize() override {
+        Reporting(traits_.events.localize, [&] {
+            if (grid_)
+                grid_->LocalizeColumns();
+            ShowCount();
+        });
+    }
+
+    /// The list itself, while the pane is loaded.
+    Grid* List() { return grid_.get(); }
+
+protected:
+    Ui::RecordList& Outlets() { return outlets_; }
+
+    QWidget* MakeView() override {
+        auto* view = new QWidget;
+        outlets_.setupUi(view);
+        for (auto* optional : {outlets_.status, outlets_.type, outlets_.viewSelector})
+            optional->hide();
+        return view;
+    }
+
+    void OnLoad() override {
+        Reporting(traits_.events.load, [&] {
+            grid_ = std::make_unique<Grid>(*outlets_.grid, traits_.view,
+                                           [] { return MainWindowController::Instance()->GetFilterData(); });
+            grid_->SetAllowMultiSelect(true);
+            outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
+            onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
+            onSelection_ = grid_->SelectionChanged.connect([this] { SelectionChanged(); });
+            LoadFilters();
+            Refresh();
+        });
+    }
+
+    void OnUnload() override {
+        Reporting(traits_.events.unload, [&] {
+            onChanged_.disconnect();
+            onSelection_.disconnect();
+            outlets_.grid->KeyDown = nullptr;
+            grid_.reset();
+            UnloadFilters();
+        });
+    }
+
+    /// Gives the list a row of filters. Segments of a filter by kind have icons, those of one by state their texts.
+    template <typename Filter>
+    void AddFilter(NSSegmentedControl& control, int segments) {
+        control.SetSegmentCount(segments);
+        control.show();
+        filterControls_.push_back(std::make_unique<SegmentsMultiVM>(control));
+        filters_.push_back(std::make_unique<Filter>(*filterControls_.back()));
+    }
+
+    /// Gives the list a chooser of its views, which have numbers.
+    template <typename Selector>
+    void AddViews(int count, UIEvent chosen) {
+        auto& control = *outlets_.viewSelector;
+        control.SetSegmentCount(count);
+        for (int i = 0; i < count; ++i)
+            control.SetLabel(i, QString::number(i + 1));
+        control.show();
+        viewControl_ = std::make_unique<SegmentsSingleVM>(control);
+        views_ = std::make_unique<Selector>(*viewControl_);
+        viewChosen_ = chosen;
+    }
+
+    virtual void SelectionChanged() {}
+
+    /// A key that was pressed in the list. False leaves it to the list itself.
+    virtual bool KeyDown(const QKeyEvent&) { return false; }
+
+    /// How many records there are at all, whatever the filters.
+    virtual qsizetype RecordCount() const = 0;
+
+private:
+    void LoadFilters() {
+        for (const auto& filter : filters_) {
+            filter->Load();
+            filter->ModelToView();
+        }
+        if (!views_)
+            return;
+        views_->Load();
+        views_->Activate();
+        onView_ = views_->Changed.connect([this] { ViewChanged(); });
+    }
+
+    void UnloadFilters() {
+        onView_.disconnect();
+        if (views_)
+            views_->Unload();
+        for (const auto& filter : filters_)
+            filter->Unload();
+    }
+
+    void ViewChanged() {
+        Reporting(traits_.events.changeView, [&] {
+            Dbs::Admin().CountUse(viewChosen_);
+            grid_->AddTableViewColumns();
+            grid_->InitSorting();
+        });
+    }
+
+    template <typename Action>
+    static void Reporting(AppEvent event, Action action) {
+        try {
+            action();
+        } catch (...) {
+            VL::ReportAppEvent(event, std::current_exception());
+        }
+    }
+
+    void ShowCount() {
+        if (!grid_)
+            return;
+        const int count = grid_->ItemCount();
+        outlets_.itemCount->setText(QLocale().toString(count) + ' '
+                                    + Util::PlurifyLabel(count, traits_.singular, traits_.plural, true));
+        const bool isEmpty = RecordCount() == 0;
+        if (isEmpty)
+            EmptyPane::Describe(*outlets_.nothing, traits_.section);
+        outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.grid);
+        outlets_.strip->setVisible(!isEmpty);
+    }
+
+    const Traits traits_;
+    Ui::RecordList outlets_;
+    std::vector<std::unique_ptr<SegmentsMultiVM>> filterControls_;
+    std::vector<std::unique_ptr<ListFilterVM>> filters_;
+    std::unique_ptr<SegmentsSingleVM> viewControl_;
+    std::unique_ptr<ViewSelectorVM> views_;
+    UIEvent viewChosen_ = {};
+    Connection onView_;
+    std::unique_ptr<Grid> grid_;
+    Connection onChanged_;
+    Connection onSelection_;
+};
+
+} // namespace Velmora
