@@ -66,6 +66,11 @@ QString Sale::AssetTypeStr() const {
     return Asset::TypeAsStr(ResolvedAssetType());
 }
 
+std::optional<DateTime> Sale::UploadDate() const {
+    const auto asset = Asset();
+    return asset ? asset->UploadedAt() : std::nullopt;
+}
+
 QString Sale::LargeThumbFilePath() const {
     const auto asset = Asset();
     return asset ? Img::GetFilePathForImage(ImgSize::Large, asset->ID(), ImgType::jpg) : QString();
