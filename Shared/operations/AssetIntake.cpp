@@ -1,6 +1,7 @@
 #include "operations/AssetIntake.h"
 
 #include "operations/ImageFiles.h"
+#include "operations/VideoFiles.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -131,7 +132,26 @@ void AssetIntake::FillInMetaData() {
         asset_->LimitTitleLength();
 }
 
+Task<> AssetIntake::ReadVideo() {
+    co_await ExtractVideoInfo(asset_, asset_->FilePath());
+    if (asset_->ClipLength() < DateTime::TicksPerSecond)
+        throw Exception(Env::rsc(536, asset_->ClipLengthStr()));
+    const qint64 poster = asset_->PosterTimecodeAsSpan().value_or(facts_.MetaData.PosterTime);
+    if (poster > 0)
+        asset_->SetPosterTimecodeAsSpan(
+            Util::BringTimecodeWithinBounds(poster, asset_->ClipLength() / DateTime::TicksPerMillisecond));
+    else
+        asset_->SetDefaultPosterTimecode();
+    const auto pictures =
+        co_await ImageFiles::ExtractVideoThumb(asset_->FilePath(), asset_->ID(), asset_->PosterTimecodeAsSpan());
+    if (pictures && !pictures->Error.isEmpty())
+        throw Exception(pictures->Error);
+}
+
 Task<> AssetIntake::MakePictures() {
+    if (asset_->AssetMediaType() == MediaType::Video)
+        co_await ReadVideo();
+
     struct Found {
         ImageFiles::Result pictures;
         QByteArray mainHash;

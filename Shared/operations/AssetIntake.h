@@ -40,6 +40,9 @@ private:
         DateTime CreatedAt;
     };
 
+    /// Asks the probe tool about the video, and takes a frame out of it.
+    Task<> ReadVideo();
+
     static Facts Read(const FileGroup& group, const QUuid& assetID, bool copy);
     void FillInMetaData();
 

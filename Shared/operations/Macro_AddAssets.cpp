@@ -1,6 +1,7 @@
 #include "operations/Macro_AddAssets.h"
 
 #include "agency/Briefs.h"
+#include "backend/RuntimeItems.h"
 #include "backend/VL.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
@@ -10,6 +11,7 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Options.h"
+#include "runtime/Singleton.h"
 #include "runtime/Util.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
@@ -75,6 +77,9 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
     job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
     ReportAction(Env::rsc(447, qint64(job->groups.size())) % Literals::Ellipsis);
+    // Without the tool no video can come in, and right after the first start it is still on its way.
+    if (job->batch.BatchMediaType() == MediaType::Video)
+        co_await Singleton<RuntimeItems>::Instance().TestIfValidAsync(RuntimeExe::FFProbe);
     std::vector<Task<>> workers;
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
         workers.push_back(ImportGroupsAsync(job, stop));

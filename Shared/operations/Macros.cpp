@@ -3,6 +3,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_ReImportAsset.h"
+#include "operations/Macro_UpdateRuntime.h"
 
 namespace Velmora {
 
@@ -24,6 +25,7 @@ void Macros::Init() {
     Add<Macro_AddAssets>();
     Add<Macro_AddReleases>();
     Add<Macro_ReImportAsset>();
+    Add<Macro_UpdateRuntime>();
 }
 
 void Macros::CancelAll() {

@@ -10,6 +10,7 @@ namespace Velmora {
 class Macro_AddAssets;
 class Macro_AddReleases;
 class Macro_ReImportAsset;
+class Macro_UpdateRuntime;
 
 /// The background operations, one object of each: `Macros::AddAssets()`.
 ///
@@ -21,6 +22,8 @@ public:
     static Macro_AddReleases& AddReleases() { return The<Macro_AddReleases>(); }
 
     static Macro_ReImportAsset& ReImportAsset() { return The<Macro_ReImportAsset>(); }
+
+    static Macro_UpdateRuntime& UpdateRuntime() { return The<Macro_UpdateRuntime>(); }
 
     /// Makes them all. Settings and account need not be loaded yet.
     static void Init();

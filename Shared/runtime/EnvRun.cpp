@@ -1,5 +1,6 @@
 #include "backend/RuntimeItems.h"
 #include "catalogue/Refs.h"
+#include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
@@ -69,8 +70,11 @@ Task<> Env::LoadCatalogue() {
 }
 
 void Env::HandleTimerTick() {
-    ++Current().TickCount;
+    const int tick = ++Current().TickCount;
     Forget(Dbs::PersistIfDirtyAsync(false));
+    // The start itself is to be quick, so all that can wait comes later.
+    if (tick == 5)
+        Macros::UpdateRuntime().Request();
 }
 
 Task<> Env::HandleApplicationClosing() {
