@@ -11,9 +11,13 @@
 namespace Velmora {
 
 class Batch;
+class Brief;
+class CSV_Metadata;
 class FilterData;
+class Term;
 enum class BatchType;
 struct AssetSaleAggregate;
+struct MediaInfo;
 
 /// A photo, an illustration or a video of the user's, with all that the agency wants to know about it.
 ///
@@ -345,6 +349,41 @@ public:
     FieldValue GetField(FieldDef field) const;
     void SetField(FieldDef field, const FieldValue& value);
 
+    // What the portal gets of a field. None for one that it doesn't take from the user; its own default where the asset
+    // has no value.
+
+    std::optional<QString> StringFieldValueOrDefault(FieldDef field) const;
+    std::optional<qint32> IntFieldValueOrDefault(FieldDef field) const;
+    std::optional<bool> BoolFieldValue(FieldDef field) const;
+    /// The text of a value out of a list, or its key.
+    std::optional<QString> IntFieldControlledValueOrDefault(FieldDef field, bool byKey) const;
+
+    // What a new asset takes over.
+
+    /// The portal's defaults, over whatever the fields hold.
+    void SetFieldDefaults();
+    /// What a line of a metadata file says about it. Returns what is wrong with the line, for the user; what stands
+    /// before that counts.
+    QString UpdateFromCSVMetadata(const CSV_Metadata& row);
+    /// What the video file at this path says about itself.
+    void SetVideoInfo(const MediaInfo& info, const QString& path);
+
+    // Its batch's brief or event, unless the settings, the portal or its status forbid it: for a new asset of the
+    // batch, and for one whose batch got another brief.
+
+    void SetEventIDFromBatchIfAllowed();
+    void UpdateEventIDFromBatchIfAllowed();
+
+    // Keywords that wait for a term.
+
+    /// Adds a keyword that was found to mean these terms.
+    void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
+    /// Looks up the marked ones among these keywords, or among all, and takes their marks off. Adds those that the
+    /// asset no longer needs and the terms that it should get to the sets. False while the vocabulary wasn't asked for
+    /// all of them.
+    bool ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matchedTermIDs,
+                         std::optional<QStringList> keywords = {});
+
     // What is wrong with it, by this program's rules and by those of the portal. Nothing is, once nobody can do
     // anything about it any more.
 
@@ -402,6 +441,15 @@ public:
     bool AllowViewOnLumbreSite() const;
     bool AllowGoogleSearch() const;
     bool AllowReImport() const;
+    /// Whether the portal takes changes of it.
+    bool AllowedUpdateToKRT() const;
+
+    bool AllowViewBrief() const { return Brief() != nullptr; }
+
+    /// The status that an edit leads to, of its releases or of anything else.
+    AssetStatus CalcStatusAfterEdit(bool releasesChanged) const;
+    /// Gives it that status. False when it had it already.
+    bool UpdateStatusAfterEdit(bool releasesChanged);
 
     /// 0 to be worked on, 1 ready, 2 submitted, 3 active, 4 the rest: the groups of the asset list's filter.
     int StatusGroup() const;
@@ -418,6 +466,8 @@ public:
     /// Its batch, or none if the catalogue doesn't have it.
     std::shared_ptr<Velmora::Batch> Batch() const;
     QString BatchName() const;
+    /// The brief that it answers, or none.
+    std::shared_ptr<Velmora::Brief> Brief() const;
 
     /// Whether it may leave its batch at all.
     bool AllowMove() const;
@@ -524,6 +574,7 @@ private:
 
     void UpdateIndexes(const AssetFields& before);
     static void DeletePictures(const QUuid& id);
+    void TakeEventIDOfBatch();
 
     qint32 uploadPercentage_ = 0;
 };

@@ -1,3 +1,4 @@
+#include "agency/Briefs.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
@@ -53,6 +54,10 @@ QString Asset::BatchName() const {
     return batch ? batch->Name() : QString();
 }
 
+std::shared_ptr<Brief> Asset::Brief() const {
+    return EventID().isEmpty() ? nullptr : Dbs::Briefs().GetForMEID(EventID());
+}
+
 bool Asset::AllowMove() const {
     return !IsDeleted() && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }
@@ -98,9 +103,11 @@ Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
         f.BatchID = batchID;
         FitFilesToType(f, TypeForBatchType(batch->Type()));
     });
+    if (!batch->BriefOrEventID().isEmpty())
+        moved->SetEventIDFromBatchIfAllowed();
     if (staysBehind)
         source->SetCoreIsDeleted(true);
-    assets.AddOrUpdate(moved, false);
+    assets.AddOrUpdate(moved, false)->UpdateStatusAfterEdit(false);
 }
 
 void Asset::MoveToUploadQueue(bool assignOrder) {

@@ -33,6 +33,48 @@ bool Asset::AllowMoveToQueue() const {
     return IsOneOf(Status(), {New, Ready, ReadyReleases, ReadySubmit, ReadyResubmit}) && !HasErrors();
 }
 
+bool Asset::AllowedUpdateToKRT() const {
+    return !IsLocal() && !IsOneOf(Status(), {Submitted, Active, Rejected, Withdrawn}) && !HasErrors();
+}
+
+AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
+    const AssetStatus status = Status();
+    switch (status) {
+    case New:
+        if (HasErrors())
+            return New;
+        if (IsLocal())
+            return Ready;
+        return releasesChanged ? ReadyReleases : ReadySubmit;
+    case Ready:
+    case Queued:
+        return HasErrors() ? New : status;
+    case ReadyReleases:
+    case QueuedReleases:
+        if (HasErrors())
+            return New;
+        return releasesChanged && !HasLocalReleases() ? ReadySubmit : status;
+    case ReadySubmit:
+        if (releasesChanged)
+            return ReadyReleases;
+        return HasErrors() ? New : status;
+    case Revise:
+        return HasErrors() ? Revise : ReadyResubmit;
+    case ReadyResubmit:
+    case QueuedResubmit:
+        return HasErrors() ? Revise : status;
+    default:
+        return status;
+    }
+}
+
+bool Asset::UpdateStatusAfterEdit(bool releasesChanged) {
+    const AssetStatus before = Status();
+    // A deleted asset keeps the status that it will have again when it is brought back.
+    SetCoreStatus(IsDeleted() ? Data().Status : CalcStatusAfterEdit(releasesChanged));
+    return Status() != before;
+}
+
 bool Asset::AllowSoftDelete() const {
     return !IsLocal() && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
 }

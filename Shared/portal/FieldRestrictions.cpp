@@ -1,6 +1,8 @@
 #include "portal/FieldRestrictions.h"
 
 #include "catalogue/Asset.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 
 namespace Velmora {
@@ -61,6 +63,31 @@ constexpr std::pair<FieldDef, int> LabelPhrases[] = {
 
 constexpr FieldDef Dates[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
 
+/// Whether the rule for a field of the asset is like that. The three dates are one field to the user.
+bool AnyRule(const FieldRestrictions& all, const Asset& asset, FieldDef field,
+             bool (FieldRestriction::*isLikeThat)() const) {
+    const auto holds = [&, type = asset.APIType()](FieldDef def) {
+        const FieldRestriction* rule = all.GetForTypeAndDef(type, def);
+        return rule && (rule->*isLikeThat)();
+    };
+    return std::ranges::find(Dates, field) == std::end(Dates) ? holds(field) : std::ranges::any_of(Dates, holds);
+}
+
+/// The premium collection takes photos, and illustrations with a vector file, of those who sell nowhere else.
+bool MayNominate(const Asset& asset) {
+    constexpr qint64 ExclusivePhotos = 0x20;
+    constexpr qint64 ExclusiveIllustrations = 0x40;
+    const Roles& roles = Dbs::Admin().Data().Roles;
+    switch (asset.APIType()) {
+    case AssetAPIType::LumbrePhoto:
+        return roles.IsRoleFlagSet(ExclusivePhotos);
+    case AssetAPIType::LumbreIllustration:
+        return roles.IsRoleFlagSet(ExclusiveIllustrations) && !asset.FileOrigPath().isEmpty();
+    default:
+        return false;
+    }
+}
+
 } // namespace
 
 QString FieldRestriction::FieldLabel(FieldDef field) {
@@ -83,13 +110,14 @@ bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
     });
 }
 
+bool FieldRestrictions::FieldIsUIAllowed(const Asset& asset, FieldDef field) const {
+    if (field == FieldDef::TPlusNominated)
+        return MayNominate(asset);
+    return AnyRule(*this, asset, field, &FieldRestriction::IsUIAllowed);
+}
+
 bool FieldRestrictions::FieldIsUIRequired(const Asset& asset, FieldDef field) const {
-    const auto isRequired = [&, type = asset.APIType()](FieldDef def) {
-        const FieldRestriction* rule = GetForTypeAndDef(type, def);
-        return rule && rule->IsUIRequired();
-    };
-    return std::ranges::find(Dates, field) == std::end(Dates) ? isRequired(field)
-                                                              : std::ranges::any_of(Dates, isRequired);
+    return AnyRule(*this, asset, field, &FieldRestriction::IsUIRequired);
 }
 
 void FieldRestrictions::PersistData(BinaryWriter& to) const {

@@ -18,6 +18,9 @@ struct FieldRestriction {
 
     bool Is(Flag flag) const { return Flags & flag; }
 
+    /// Whether the user may fill it in.
+    bool IsUIAllowed() const { return !Is(Hidden) && !Is(ReadOnly); }
+
     /// Whether the user must fill it in.
     bool IsUIRequired() const { return Is(Required) && !Is(HasDefault); }
 
@@ -43,6 +46,9 @@ struct FieldRestrictions {
 
     /// Whether any kind of asset needs the field.
     bool FieldIsRequired(FieldDef field) const;
+
+    /// Whether the editor offers the field for this asset.
+    bool FieldIsUIAllowed(const Asset& asset, FieldDef field) const;
 
     /// Whether the user must fill it in for this asset. The three dates are one field to the user.
     bool FieldIsUIRequired(const Asset& asset, FieldDef field) const;

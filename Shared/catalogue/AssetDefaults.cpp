@@ -1,0 +1,154 @@
+#include "backend/VL.h"
+#include "base/Json.h"
+#include "catalogue/Asset.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "submission/Batch.h"
+#include "vocabulary/ControlledValues.h"
+
+namespace Velmora {
+
+namespace {
+
+using enum FieldDef;
+
+constexpr FieldDef ByText[] = {
+    FrameComposition,
+    FrameRate,
+    MediaFormat,
+    OriginalFrameComposition,
+    OriginalFrameRate,
+    OriginalMediaFormat,
+    ContentProviderTitle,
+    ParentSource,
+    PreferredLicenseModel,
+    ReleaseInformation,
+    ClipType,
+    Source,
+    ShotSpeed,
+    PulledReason,
+};
+constexpr FieldDef ByKey[] = {RawMediaType, SourceCode, RiskCategory, IptcCategory, Collection};
+constexpr FieldDef Texts[] = {
+    FrameSize,     OriginalFrameSize,   CreditLine,  Copyright,         City,
+    ProvinceState, ContentProviderName, AlternateId, IptcCaptionWriter, SpecialInstructions,
+};
+constexpr FieldDef Flags[] = {EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale};
+
+/// The portal's rule for a field of the asset. None where the portal doesn't take a value.
+const FieldRestriction* WritableRule(const Asset& asset, FieldDef field) {
+    const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
+    return rule && !rule->Is(FieldRestriction::ReadOnly) ? rule : nullptr;
+}
+
+/// The same, if there is a default to set.
+const FieldRestriction* RuleWithDefault(const Asset& asset, FieldDef field) {
+    const auto* rule = WritableRule(asset, field);
+    return rule && !rule->DefaultText.isEmpty() ? rule : nullptr;
+}
+
+std::optional<QString> DefaultOf(const FieldRestriction& rule) {
+    return rule.Is(FieldRestriction::HasDefault) ? std::optional(rule.DefaultText) : std::nullopt;
+}
+
+std::optional<qint32> AsNumber(const QString& text) {
+    bool isNumber = false;
+    const qint32 number = text.toInt(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+void SetToDefault(Asset& asset, FieldDef field, qint32 (*indexOf)(FieldDef, const QString&)) {
+    if (const auto* rule = RuleWithDefault(asset, field))
+        asset.SetField(field, indexOf(field, rule->DefaultText));
+}
+
+void SetSitesToDefault(Asset& asset) {
+    const auto* rule = RuleWithDefault(asset, SiteDestination);
+    if (!rule)
+        return;
+    std::vector<qint32> sites;
+    for (const QString& site : Json::Read<std::vector<QString>>(rule->DefaultText.toUtf8()))
+        if (const qint32 index = ControlledValues::GetValueIndex(SiteDestination, site))
+            sites.push_back(index);
+    asset.SetSiteDestination(sites);
+}
+
+/// Fields that only contributors of the agency's own site have.
+void SetQuarrinDefaults(Asset& asset) {
+    for (const FieldDef field : ByText)
+        SetToDefault(asset, field, ControlledValues::GetValueIndex);
+    for (const FieldDef field : ByKey)
+        SetToDefault(asset, field, ControlledValues::GetKeyIndex);
+    if (const auto* rule = RuleWithDefault(asset, Rank))
+        if (const auto rank = AsNumber(rule->DefaultText))
+            asset.SetRank(*rank);
+    for (const FieldDef field : Texts)
+        if (const auto* rule = RuleWithDefault(asset, field))
+            asset.SetField(field, rule->DefaultText);
+    SetSitesToDefault(asset);
+    for (const FieldDef field : Flags)
+        if (const auto* rule = RuleWithDefault(asset, field))
+            asset.SetField(field, rule->DefaultText.compare(QStringLiteral("true"), Qt::CaseInsensitive) == 0);
+}
+
+} // namespace
+
+std::optional<QString> Asset::StringFieldValueOrDefault(FieldDef field) const {
+    const auto* rule = WritableRule(*this, field);
+    if (!rule)
+        return {};
+    const auto text = std::get<QString>(GetField(field));
+    return text.isEmpty() ? DefaultOf(*rule) : text;
+}
+
+std::optional<qint32> Asset::IntFieldValueOrDefault(FieldDef field) const {
+    const auto* rule = WritableRule(*this, field);
+    if (!rule)
+        return {};
+    const auto number = std::get<qint32>(GetField(field));
+    return number ? number : AsNumber(rule->DefaultText);
+}
+
+std::optional<bool> Asset::BoolFieldValue(FieldDef field) const {
+    return WritableRule(*this, field) ? std::optional(std::get<bool>(GetField(field))) : std::nullopt;
+}
+
+std::optional<QString> Asset::IntFieldControlledValueOrDefault(FieldDef field, bool byKey) const {
+    const auto* rule = WritableRule(*this, field);
+    if (!rule)
+        return {};
+    const auto index = std::get<qint32>(GetField(field));
+    if (index == 0)
+        return DefaultOf(*rule);
+    const QString text = byKey ? ControlledValues::GetKey(field, index) : ControlledValues::GetValue(field, index);
+    return text.isEmpty() ? std::nullopt : std::optional(text);
+}
+
+void Asset::SetFieldDefaults() {
+    try {
+        SetToDefault(*this, FieldDef::VisualColor, ControlledValues::GetValueIndex);
+        if (Dbs::Admin().DomainIsQUARRIN())
+            SetQuarrinDefaults(*this);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::FieldDefaultsNotSet, std::current_exception());
+    }
+}
+
+void Asset::SetEventIDFromBatchIfAllowed() {
+    if (!Dbs::Options().Is(Switch::SkipAutoEventIDAssign))
+        TakeEventIDOfBatch();
+}
+
+void Asset::UpdateEventIDFromBatchIfAllowed() {
+    if (!Dbs::Options().Is(Switch::SkipAutoEventIDUpdate))
+        TakeEventIDOfBatch();
+}
+
+void Asset::TakeEventIDOfBatch() {
+    const auto batch = Batch();
+    if (batch && AllowEdit() && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*this, FieldDef::EventID))
+        SetEventID(batch->BriefOrEventID());
+}
+
+} // namespace Velmora

@@ -1,0 +1,316 @@
+#include "catalogue/CatalogueTest.h"
+#include "catalogue/Refs.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+using enum AssetStatus;
+
+class AssetStatusTest : public CatalogueTest {
+protected:
+    static void WriteFile(const QString& path) {
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write("content") > 0) << path.toStdString();
+    }
+};
+
+/// The names of the rules that hold.
+QStringList AllowedFor(const Asset& asset) {
+    const std::pair<const char*, bool> rules[] = {
+        {"edit", asset.AllowEdit()},
+        {"new", asset.AllowShowInNewList()},
+        {"queue", asset.AllowShowInQueue()},
+        {"unqueue", asset.AllowMoveToNew()},
+        {"move", asset.AllowMove()},
+        {"reimport", asset.AllowReImport()},
+        {"delete", asset.AllowSoftDelete()},
+        {"undelete", asset.AllowUndelete()},
+        {"site", asset.AllowViewOnLumbreSite()},
+        {"search", asset.AllowGoogleSearch()},
+        {"slot", asset.TakesUpVirtualSlot()},
+        {"past", asset.StatusIsPastSubmit()},
+        {"noerrors", asset.SuppressErrors()},
+        {"nokeyworderrors", asset.IgnoreKeywordErrors()},
+    };
+    QStringList names;
+    for (const auto& [name, holds] : rules)
+        if (holds)
+            names << name;
+    return names;
+}
+
+TEST_F(AssetStatusTest, WhatIsAllowedGoesByTheStatus) {
+    struct Case {
+        AssetStatus status;
+        int group;
+        const char* allowed;
+    };
+
+    const Case cases[] = {
+        {New, 0, "edit new move reimport delete"},
+        {Ready, 1, "edit new move reimport delete"},
+        {ReadyReleases, 1, "edit new move delete"},
+        {Queued, 1, "edit queue unqueue move reimport delete slot"},
+        {QueuedReleases, 1, "edit queue unqueue move delete"},
+        {Submitted, 2, "noerrors nokeyworderrors"},
+        {Active, 3, "site search past noerrors nokeyworderrors"},
+        {Rejected, 4, "move delete past noerrors nokeyworderrors"},
+        {Withdrawn, 4, "move delete past noerrors nokeyworderrors"},
+        {QueuedSubmit, 1, "edit queue unqueue move delete"},
+        {ReadySubmit, 1, "edit new move delete"},
+        {Revise, 0, "edit new move reimport delete"},
+        {Invalid, 4, "move delete nokeyworderrors"},
+        {Resubmitted, 2, "delete"},
+        {ReadyResubmit, 1, "edit new move reimport delete"},
+        {QueuedResubmit, 1, "edit queue unqueue move delete"},
+        {AssetStatus(100), 4, "move delete"},
+    };
+    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
+        f.KRTID = "1";
+        f.MasterID = "2";
+    });
+    for (const Case& c : cases) {
+        SCOPED_TRACE(int(c.status));
+        asset->SetCoreStatus(c.status);
+        EXPECT_EQ(AllowedFor(*asset).join(' '), c.allowed);
+        EXPECT_EQ(asset->StatusGroup(), c.group);
+        asset->SetCoreIsDeleted(true);
+        EXPECT_EQ(AllowedFor(*asset).join(' '), "undelete past noerrors nokeyworderrors");
+        EXPECT_EQ(asset->StatusGroup(), 4);
+        asset->SetCoreIsDeleted(false);
+    }
+    asset->SetCoreStatus(Queued);
+    asset->SetCoreUploadPercentage(1);
+    EXPECT_FALSE(asset->AllowMoveToNew() || asset->AllowDelete());
+}
+
+TEST_F(AssetStatusTest, TheUploadListShowsTheActiveBatchAlone) {
+    const auto one = AddAsset(AddBatch(BatchType::Photo));
+    const auto other = AddAsset(AddBatch(BatchType::Photo));
+    EXPECT_TRUE(one->MayAppearInUploadNewList() && other->MayAppearInUploadNewList());
+    Dbs::Admin().SetActiveBatch(one->Batch());
+    EXPECT_TRUE(one->MayAppearInUploadNewList() && !other->MayAppearInUploadNewList());
+    EXPECT_FALSE(Asset().MayAppearInUploadNewList());
+}
+
+TEST_F(AssetStatusTest, TheListShowsTheChosenStatesAndKinds) {
+    const auto asset = AddAsset(AddBatch(BatchType::Video));
+    EXPECT_TRUE(asset->AllowShowInList());
+    Dbs::Options().SetFlag(FlagBank::AssetListType, false, 0x4);
+    EXPECT_FALSE(asset->AllowShowInList());
+    Dbs::Options().SetFlag(FlagBank::AssetListType, true, 0x4);
+    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, 0x1);
+    EXPECT_FALSE(asset->AllowShowInList());
+}
+
+TEST_F(AssetStatusTest, AnAssetMovesOnlyWhereItsFileFits) {
+    using enum BatchType;
+    const auto portfolio = AddBatch(Photo, BatchStatus::Closed);
+
+    struct Case {
+        BatchType from;
+        std::vector<BatchType> to;
+    };
+
+    const Case cases[] = {
+        {Photo, {Photo, EditorialPhoto, Illustration}},
+        {EditorialPhoto, {Photo, EditorialPhoto, Illustration}},
+        {Illustration, {Photo, EditorialPhoto, Illustration}},
+        {Video, {Video, EditorialVideo}},
+        {EditorialVideo, {Video, EditorialVideo}},
+    };
+    for (const Case& c : cases) {
+        const auto asset = AddAsset(AddBatch(c.from));
+        std::vector<BatchType> allowed;
+        for (const auto& [type, name] : EnumMembers<BatchType>)
+            if (asset->AllowMoveToBatch(AddBatch(type)))
+                allowed.push_back(type);
+        EXPECT_EQ(allowed, c.to) << int(c.from);
+        EXPECT_FALSE(asset->AllowMoveToBatch(asset->Batch()));
+        EXPECT_FALSE(asset->AllowMoveToBatch(portfolio));
+    }
+
+    const auto withVectorFile = AddAsset(AddBatch(Illustration), [](AssetFields& f) { f.FileOrigPath = "a.eps"; });
+    EXPECT_FALSE(withVectorFile->AllowMoveToBatch(AddBatch(Photo)));
+    const auto published = AddAsset(portfolio, [](AssetFields& f) { f.Status = Active; });
+    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo)));
+    EXPECT_FALSE(published->AllowMoveToBatch(AddBatch(EditorialPhoto)));
+    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo, BatchStatus::Closed)));
+}
+
+TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const QUuid id = AddAsset(batch, [](AssetFields& f) {
+                         f.FileOrigPath = "a.jpg";
+                         f.FileHash = "hash";
+                         f.FileSize = 7;
+                     })->ID();
+    const AssetFields photo = Dbs::Assets()[id]->Data();
+
+    // The batch itself changes its type, as its form can do.
+    batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
+    Await(Asset::MoveToBatch(id, batch->ID()));
+    const auto asset = Dbs::Assets()[id];
+    EXPECT_EQ(asset->Type(), AssetType::Illustration);
+    EXPECT_EQ(asset->FileOrigPath() + asset->RasterOrigPath(), "a.jpg");
+    EXPECT_EQ(asset->RasterHash(), "hash");
+    EXPECT_EQ(asset->RasterFileSize(), 7);
+    EXPECT_EQ(asset->FileSize(), 0);
+
+    const auto photos = AddBatch(BatchType::Photo);
+    Await(Asset::MoveToBatch(id, photos->ID()));
+    asset->SetBatchID(batch->ID());
+    EXPECT_EQ(asset->Data(), photo);
+    EXPECT_TRUE(photos->AssetIDs().contains(id));
+}
+
+TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
+    const auto from = AddBatch(BatchType::Video);
+    const auto to = AddBatch(BatchType::Video);
+    const QUuid id = AddAsset(from, [](AssetFields& f) {
+                         f.KRTID = "1";
+                         f.MasterID = "2";
+                         f.Status = Rejected;
+                         f.Title = "title";
+                     })->ID();
+    const auto original = Dbs::Assets()[id];
+    for (const ImgSize size : {ImgSize::Full, ImgSize::Large, ImgSize::Small})
+        QDir().mkpath(Img::GetFilePathForImgSize(size));
+    WriteFile(original->LocalCopyFilePath());
+    WriteFile(original->LargeThumbFilePath());
+
+    Await(Asset::MoveToBatch(id, to->ID()));
+    EXPECT_EQ(original->Status(), Deleted);
+    EXPECT_TRUE(from->AssetIDs().contains(id));
+    ASSERT_EQ(to->AssetIDs().size(), 1);
+    const auto moved = Dbs::Assets()[*to->AssetIDs().begin()];
+    EXPECT_TRUE(moved->IsLocal());
+    EXPECT_FALSE(moved->IsDeleted());
+    EXPECT_EQ(moved->Title(), "title");
+
+    // Its files outlive those of the original.
+    original->Delete();
+    EXPECT_FALSE(Dbs::Assets()[id]);
+    EXPECT_TRUE(RunUntil([&] { return !QFile::exists(original->LocalCopyFilePath()); }));
+    EXPECT_TRUE(QFile::exists(moved->LocalCopyFilePath()));
+    EXPECT_TRUE(QFile::exists(moved->LargeThumbFilePath()));
+}
+
+TEST_F(AssetStatusTest, AnAssetComesBackFromTheQueueAsItWent) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    const std::tuple<AssetStatus, AssetStatus, AssetStatus> cases[] = {
+        {New, Queued, Ready},
+        {Ready, Queued, Ready},
+        {ReadyReleases, QueuedReleases, ReadyReleases},
+        {ReadySubmit, QueuedSubmit, ReadySubmit},
+        {ReadyResubmit, QueuedResubmit, ReadyResubmit},
+        {Revise, Revise, Revise},
+        {Active, Active, Active},
+    };
+    for (const auto& [before, queued, after] : cases) {
+        asset->SetCoreStatus(before);
+        asset->MoveToUploadQueue(false);
+        EXPECT_EQ(asset->Status(), queued);
+        asset->RemoveFromUploadQueue();
+        EXPECT_EQ(asset->Status(), after);
+    }
+}
+
+TEST_F(AssetStatusTest, AnEditMovesTheStatus) {
+    struct Case {
+        AssetStatus before;
+        // Behind an edit of its releases, and of anything else.
+        AssetStatus withErrors[2];
+        AssetStatus withoutErrors[2];
+    };
+
+    const Case cases[] = {
+        {New, {New, New}, {ReadyReleases, ReadySubmit}},
+        {Ready, {New, New}, {Ready, Ready}},
+        {Queued, {New, New}, {Queued, Queued}},
+        {ReadyReleases, {New, New}, {ReadySubmit, ReadyReleases}},
+        {QueuedReleases, {New, New}, {ReadySubmit, QueuedReleases}},
+        {ReadySubmit, {ReadyReleases, New}, {ReadyReleases, ReadySubmit}},
+        {Revise, {Revise, Revise}, {ReadyResubmit, ReadyResubmit}},
+        {ReadyResubmit, {Revise, Revise}, {ReadyResubmit, ReadyResubmit}},
+        {QueuedResubmit, {Revise, Revise}, {QueuedResubmit, QueuedResubmit}},
+        {QueuedSubmit, {QueuedSubmit, QueuedSubmit}, {QueuedSubmit, QueuedSubmit}},
+        {Submitted, {Submitted, Submitted}, {Submitted, Submitted}},
+        {Invalid, {Invalid, Invalid}, {Invalid, Invalid}},
+    };
+    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
+        f.KRTID = "1";
+        f.Title = "Harbour";
+        f.ShootCountry = Refs::UnitedStates();
+        f.TermRefs.IDs = {1, 2, 3, 4, 5};
+    });
+    for (const Case& c : cases)
+        for (const bool ofReleases : {true, false}) {
+            SCOPED_TRACE(int(c.before));
+            asset->SetCoreStatus(c.before);
+            EXPECT_EQ(asset->CalcStatusAfterEdit(ofReleases), c.withoutErrors[ofReleases ? 0 : 1]);
+            asset->SetTitle("");
+            EXPECT_EQ(asset->CalcStatusAfterEdit(ofReleases), c.withErrors[ofReleases ? 0 : 1]);
+            asset->SetTitle("Harbour");
+        }
+
+    asset->SetKRTID("");
+    asset->SetCoreStatus(New);
+    EXPECT_TRUE(asset->AllowMoveToQueue());
+    EXPECT_TRUE(asset->UpdateStatusAfterEdit(true));
+    EXPECT_EQ(asset->Status(), Ready);
+    EXPECT_FALSE(asset->UpdateStatusAfterEdit(true));
+    // Deletion and its undoing don't touch it.
+    asset->SetCoreIsDeleted(true);
+    asset->SetTitle("");
+    EXPECT_FALSE(asset->UpdateStatusAfterEdit(false));
+    asset->SetCoreIsDeleted(false);
+    EXPECT_EQ(asset->Status(), Ready);
+    EXPECT_FALSE(asset->AllowMoveToQueue());
+}
+
+TEST_F(AssetStatusTest, AMergeLosesNothing) {
+    Asset mine;
+    mine.SetTitle(" ");
+    mine.SetLumbreID(5);
+    mine.SetVideoFramerate(25);
+    mine.SetRawUploadedAt(DateTime(2020, 1, 2));
+    mine.SetIsDeleted(true);
+    mine.Change([](AssetFields& f) { f.TermRefs.IDs = {1, 2, 3}; });
+
+    Asset other;
+    other.SetTitle("Harbour");
+    other.SetDescription("At dawn");
+    other.SetMasterID("77");
+    other.SetLumbreID(7);
+    other.SetVideoFramerate(29.97);
+    other.SetRawUploadedAt(DateTime(2020, 1, 1));
+    other.SetKRTPublishedAt(DateTime(2020, 1, 3));
+    other.SetTPlusAccepted(true);
+    other.SetSubmittedWithVL(true);
+    other.Change([](AssetFields& f) {
+        f.TermRefs.IDs = {9, 8, 7, 6};
+        f.Keywords.Edit().Texts = QStringList{"sea", "dawn"};
+    });
+
+    mine.MergeToThis(other);
+    EXPECT_EQ(mine.Title(), " ");
+    EXPECT_EQ(mine.Description(), "At dawn");
+    EXPECT_EQ(mine.MasterID(), "77");
+    EXPECT_EQ(mine.LumbreID(), 5);
+    EXPECT_EQ(mine.VideoFramerate(), 29.97);
+    EXPECT_EQ(mine.RawUploadedAt(), DateTime(2020, 1, 2));
+    EXPECT_EQ(mine.KRTPublishedAt(), DateTime(2020, 1, 3));
+    EXPECT_FALSE(mine.IsDeleted());
+    EXPECT_TRUE(mine.TPlusAccepted());
+    EXPECT_FALSE(mine.SubmittedWithVL());
+    EXPECT_EQ(mine.TermRefs().IDs, (std::vector{9, 8, 7, 6}));
+    EXPECT_TRUE(mine.Keywords().NeedsAutoMatch("dawn"));
+}
+
+} // namespace
+
+} // namespace Velmora
