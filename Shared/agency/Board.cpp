@@ -79,6 +79,22 @@ std::shared_ptr<Asset> Board::FirstAsset() const {
     return {};
 }
 
+std::vector<std::shared_ptr<Asset>> Board::SortedAssets() const {
+    std::vector<std::shared_ptr<Asset>> found;
+    for (const QString& id : Data().AssetMasterIDs)
+        if (auto asset = Dbs::Assets().GetForMasterID(id))
+            found.push_back(std::move(asset));
+    return Sales::SortedByRoyalty(std::move(found));
+}
+
+QStringList Board::ForeignMasterIDs() const {
+    QStringList foreign;
+    for (const QString& id : Data().AssetMasterIDs)
+        if (!Dbs::Assets().GetForMasterID(id))
+            foreign << id;
+    return foreign;
+}
+
 bool Board::AllowShowTypeInList() const {
     const BoardType type = Data().Type;
     return type == BoardType::Unknown

@@ -77,6 +77,10 @@ public:
     /// The first that the catalogue has, or none. Its thumbnail is the board's.
     std::shared_ptr<Asset> FirstAsset() const;
 
+    /// The assets that the catalogue has, those with the highest royalties first, and the master IDs of the others.
+    std::vector<std::shared_ptr<Asset>> SortedAssets() const;
+    QStringList ForeignMasterIDs() const;
+
     QString SourceStr() const { return SourceAsStr(Data().Source); }
 
     QString TypeStr() const { return TypeAsStr(Data().Type); }

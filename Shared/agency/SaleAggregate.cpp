@@ -1,8 +1,6 @@
 #include "agency/SaleAggregate.h"
 
-#include "agency/Sales.h"
-#include "catalogue/Assets.h"
-#include "runtime/Dbs.h"
+#include "catalogue/AssetFields.h"
 #include "runtime/Util.h"
 
 namespace Velmora {
@@ -118,25 +116,30 @@ void AssetSaleAggregate::Aggregate(const SaleFields& sale, bool isConnect, int d
         }
 }
 
-AssetSales::AssetSales(const AssetFields& asset, const SaleAggregate* sales) : Asset(asset), Sales(sales) {
+AssetsSaleAggregate::AssetsSaleAggregate(const AssetFields& asset, const AssetSaleAggregate* sales)
+    : AssetCount(1),
+      RecentViews(asset.Statistics->RecentViews),
+      RecentInteractions(asset.Statistics->RecentInteractions) {
     if (!sales)
         return;
+    static_cast<SaleAggregate&>(*this) = *sales;
+    SellingAssets = Downloads > 0 ? 1 : 0;
     const auto since = Util::DateSinceKRT(asset.UploadedAt());
-    PerMonth.Downloads = Money(Util::ValuePerMonth(sales->Downloads, since));
-    PerMonth.Royalty = Money(Util::ValuePerMonth(sales->Royalty.ToDecimal(), since));
+    DownloadsPerMonth = Money(Util::ValuePerMonth(Downloads, since));
+    RoyaltyPerMonth = Money(Util::ValuePerMonth(Royalty.ToDecimal(), since));
 }
 
-void AssetsSaleAggregate::AddAsset(const AssetSales& asset) {
-    AssetIDs.push_back(asset.Asset.ID);
-    RecentViews += asset.Asset.Statistics->RecentViews;
-    RecentInteractions += asset.Asset.Statistics->RecentInteractions;
-    if (!asset.Sales)
+void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
+    AssetCount += other.AssetCount;
+    RecentViews += other.RecentViews;
+    RecentInteractions += other.RecentInteractions;
+    // Most assets never sold.
+    if (!other.LastDownloadedAt)
         return;
-    Add(*asset.Sales);
-    PerMonth.Downloads += asset.PerMonth.Downloads;
-    PerMonth.Royalty += asset.PerMonth.Royalty;
-    if (asset.Sales->Downloads > 0)
-        ++SellingAssets;
+    SaleAggregate::Add(other);
+    SellingAssets += other.SellingAssets;
+    DownloadsPerMonth += other.DownloadsPerMonth;
+    RoyaltyPerMonth += other.RoyaltyPerMonth;
 }
 
 Decimal AssetsSaleAggregate::RPI() const {
@@ -145,19 +148,6 @@ Decimal AssetsSaleAggregate::RPI() const {
 
 Decimal AssetsSaleAggregate::STR() const {
     return Ratio(SellingAssets, UseCount());
-}
-
-std::vector<std::shared_ptr<Asset>> AssetsSaleAggregate::SortedAssets() const {
-    std::vector<std::pair<Money, std::shared_ptr<Asset>>> found;
-    for (const QUuid& id : AssetIDs)
-        if (auto asset = Dbs::Assets()[id])
-            found.emplace_back(Dbs::Sales().AssetSaleAggregate(asset->MasterID()).Royalty, std::move(asset));
-    std::ranges::stable_sort(found, std::greater(), [](const auto& entry) { return entry.first; });
-    std::vector<std::shared_ptr<Asset>> assets;
-    assets.reserve(found.size());
-    for (auto& entry : found)
-        assets.push_back(std::move(entry.second));
-    return assets;
 }
 
 } // namespace Velmora

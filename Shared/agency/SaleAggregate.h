@@ -2,14 +2,8 @@
 
 #include "agency/Sale.h"
 
-#include <QHash>
-
-#include <memory>
-#include <vector>
-
 namespace Velmora {
 
-class Asset;
 struct AssetFields;
 
 /// What a number of sales adds up to, and how it is divided by region, kind of licence and site.
@@ -38,44 +32,29 @@ struct AssetSaleAggregate : SaleAggregate {
     void Aggregate(const SaleFields& sale, bool isConnect, int downloads);
 };
 
-/// An asset and what it sold, as it counts for its terms and boards.
-struct AssetSales {
-    /// What it makes in a month since its upload. Downloads have five places too.
-    struct Monthly {
-        Money Downloads;
-        Money Royalty;
-    };
-
-    AssetSales(const AssetFields& asset, const SaleAggregate* sales);
-
-    const AssetFields& Asset;
-    /// None when it never sold.
-    const SaleAggregate* Sales;
-    Monthly PerMonth;
-};
-
 /// The sales of a set of assets: those of a term, or those on a board.
 struct AssetsSaleAggregate : SaleAggregate {
-    /// The assets, in the order of their coming. One that is on a board twice counts twice.
-    std::vector<QUuid> AssetIDs;
-    /// The assets on a board that the catalogue lacks.
-    QStringList ForeignMasterIDs;
+    /// One that is on a board twice counts twice.
+    qint32 AssetCount = 0;
     qint32 SellingAssets = 0;
     qint32 RecentViews = 0;
     qint32 RecentInteractions = 0;
-    AssetSales::Monthly PerMonth;
+    /// What the assets make in a month since their upload. Downloads have five places too.
+    Money DownloadsPerMonth, RoyaltyPerMonth;
 
-    qint32 UseCount() const { return qint32(AssetIDs.size()); }
+    AssetsSaleAggregate() = default;
+
+    /// Of a single asset, and what it sold if anything.
+    AssetsSaleAggregate(const AssetFields& asset, const AssetSaleAggregate* sales);
+
+    void Add(const AssetsSaleAggregate& other);
+
+    qint32 UseCount() const { return AssetCount; }
 
     /// Royalty per image.
     Decimal RPI() const;
     /// The fraction of the assets that ever sold.
     Decimal STR() const;
-
-    void AddAsset(const AssetSales& asset);
-
-    /// Those that are still there, those with the highest royalties first.
-    std::vector<std::shared_ptr<Asset>> SortedAssets() const;
 };
 
 } // namespace Velmora

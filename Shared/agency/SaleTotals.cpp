@@ -21,96 +21,141 @@ Task<> InParts(std::function<void(int)> work) {
         co_await task;
 }
 
-/// The items that a part prepares.
-std::pair<size_t, size_t> StretchOf(int part, size_t count) {
-    return {count * part / PartCount(), count * (part + 1) / PartCount()};
+/// Calls `action` with each record in the part's stretch of the table.
+template <typename F, typename Action>
+void ForEachInStretch(const RecordTable<F>& table, int part, Action action) {
+    const auto& chunks = table.Chunks();
+    for (size_t i = chunks.size() * part / PartCount(); i < chunks.size() * (part + 1) / PartCount(); ++i)
+        for (const auto& record : *chunks[i])
+            if (record)
+                action(*record);
 }
 
-/// The part that a key belongs to. QHash goes by the lower bits.
-quint8 PartOf(size_t hash) {
-    return quint8((quint64(hash) >> 32) * quint64(PartCount()) >> 32);
+/// The part that a text belongs to. QHash goes by the lower bits.
+size_t PartOf(size_t hash) {
+    return size_t((quint64(hash) >> 32) * quint64(PartCount()) >> 32);
 }
 
 } // namespace
 
 // Assets
 
-/// One run over all sales. Each part first prepares a stretch of them, then does the invoices and at last the assets
-/// that hash to it, so that no two touch the same.
+/// One run over all sales, in three steps. Each part first reads a stretch of them and hands every line on to the part
+/// that its invoice number hashes to. That one finds the downloads, and hands the line on by its master ID. So no two
+/// parts ever touch the same invoice or asset, and no line is looked at by a part that has no use for it.
 struct AssetSaleRun {
-    enum Flag : quint8 { Connect = 1, Download = 2 };
+    /// With the hashes at hand, the texts themselves are looked at only where they are likely to be the same.
+    struct Text {
+        size_t hash = 0;
+        const QString* text = nullptr;
+
+        explicit Text(const QString& value) : hash(qHash(value, 0)), text(&value) {}
+
+        bool operator==(const Text& other) const {
+            return hash == other.hash && (text->constData() == other.text->constData() || *text == *other.text);
+        }
+
+        friend size_t qHash(const Text& value, size_t) { return value.hash; }
+    };
 
     struct Line {
-        const SaleFields* sale = nullptr;
-        size_t invoiceHash = 0;
-        quint8 assetPart = 0;
-        quint8 flags = 0;
+        const SaleFields* sale;
+        Text masterID;
+        bool isConnect;
+        bool isDownload = false;
     };
 
-    /// Numbers hardly ever repeat: with their hashes at hand, the texts themselves need not be looked at.
-    struct Invoice {
-        size_t hash;
-        const QString* number;
-
-        bool operator==(const Invoice& other) const { return hash == other.hash && *number == *other.number; }
-
-        friend size_t qHash(const Invoice& invoice, size_t) { return invoice.hash; }
+    struct InvoiceLine {
+        Text invoice;
+        Line line;
     };
+
+    template <typename T>
+    using Handed = std::vector<std::vector<std::vector<T>>>;
 
     RecordTable<SaleFields> sales;
     QSet<QUuid> connect;
-    std::vector<Line> lines = std::vector<Line>(size_t(sales.Slots()));
+    /// From part to part.
+    Handed<InvoiceLine> byInvoice = MakeHanded<InvoiceLine>();
+    Handed<Line> byAsset = MakeHanded<Line>();
     std::shared_ptr<AssetSaleTotals> totals = std::make_shared<AssetSaleTotals>();
+
+    template <typename T>
+    static Handed<T> MakeHanded() {
+        return Handed<T>(size_t(PartCount()), std::vector<std::vector<T>>(size_t(PartCount())));
+    }
 
     static const QString& MasterIDOf(const SaleFields& sale) {
         return sale.IsDACS() ? Sale::DACSMasterID : sale.AssetMasterID;
     }
 
-    static bool ComesBefore(const SaleFields& a, const SaleFields& b) {
-        if (a.SalesDate != b.SalesDate)
-            return a.SalesDate < b.SalesDate;
-        return MasterIDOf(a) < MasterIDOf(b);
+    static bool ComesBefore(const Line& a, const Line& b) {
+        if (a.sale->SalesDate != b.sale->SalesDate)
+            return a.sale->SalesDate < b.sale->SalesDate;
+        return *a.masterID.text < *b.masterID.text;
     }
 
-    void Prepare(int part) {
-        const auto [first, last] = StretchOf(part, lines.size());
-        for (size_t i = first; i < last; ++i) {
-            const SaleFields* sale = sales[qsizetype(i)].get();
-            if (!sale)
-                continue;
-            Line& line = lines[i];
-            line.sale = sale;
-            line.invoiceHash = qHash(sale->InvoiceNumber, 0);
-            line.assetPart = PartOf(qHash(MasterIDOf(*sale), 0));
-            line.flags = connect.contains(sale->StatementID) ? Connect : 0;
+    void Read(int part) {
+        auto& handed = byInvoice[part];
+        for (auto& lines : handed)
+            lines.reserve(size_t(sales.Count()) / (PartCount() * PartCount()) * 5 / 4);
+        // The sales of a statement mostly stand together.
+        QUuid statement;
+        bool isConnect = false;
+        ForEachInStretch(sales, part, [&](const SaleFields& sale) {
+            if (sale.StatementID != statement) {
+                statement = sale.StatementID;
+                isConnect = connect.contains(statement);
+            }
+            const Text invoice(sale.InvoiceNumber);
+            handed[PartOf(invoice.hash)].push_back({invoice, {&sale, Text(MasterIDOf(sale)), isConnect}});
+        });
+    }
+
+    void FindDownloads(int part) {
+        size_t count = 0;
+        for (const auto& handed : byInvoice)
+            count += handed[part].size();
+        QHash<Text, Line*> first;
+        first.reserve(qsizetype(count));
+        for (auto& handed : byInvoice)
+            for (auto& [invoice, line] : handed[part]) {
+                if (line.isConnect)
+                    continue;
+                Line*& earliest = first[invoice];
+                if (earliest && !ComesBefore(line, *earliest))
+                    continue;
+                if (earliest)
+                    earliest->isDownload = false;
+                line.isDownload = true;
+                earliest = &line;
+            }
+        for (auto& lines : byAsset[part])
+            lines.reserve(count / PartCount() * 5 / 4);
+        for (auto& handed : byInvoice) {
+            for (const auto& [invoice, line] : handed[part])
+                byAsset[part][PartOf(line.masterID.hash)].push_back(line);
+            std::exchange(handed[part], {});
         }
     }
 
-    void MarkDownloads(int part) {
-        QHash<Invoice, Line*> first;
-        first.reserve(qsizetype(lines.size()) / PartCount());
-        for (Line& line : lines)
-            if (line.sale && !(line.flags & Connect) && PartOf(line.invoiceHash) == part) {
-                Line*& earliest = first[{line.invoiceHash, &line.sale->InvoiceNumber}];
-                if (!earliest || ComesBefore(*line.sale, *earliest->sale))
-                    earliest = &line;
-            }
-        for (Line* line : std::as_const(first))
-            line->flags |= Download;
-    }
-
     void AddUp(int part) {
-        auto& assets = totals->parts_[part];
-        for (const Line& line : lines)
-            if (line.sale && line.assetPart == part)
-                assets[MasterIDOf(*line.sale)].Aggregate(*line.sale, line.flags & Connect,
-                                                         line.flags & Download ? 1 : 0);
+        QHash<Text, AssetSaleAggregate> assets;
+        for (auto& handed : byAsset) {
+            for (const Line& line : handed[part])
+                assets[line.masterID].Aggregate(*line.sale, line.isConnect, line.isDownload ? 1 : 0);
+            std::exchange(handed[part], {});
+        }
+        auto& kept = totals->parts_[part];
+        kept.reserve(assets.size());
+        for (auto asset = assets.cbegin(); asset != assets.cend(); ++asset)
+            kept.insert(*asset.key().text, *asset);
     }
 
     static Task<std::shared_ptr<const AssetSaleTotals>> Go(std::shared_ptr<AssetSaleRun> run) {
         run->totals->parts_.resize(size_t(PartCount()));
-        co_await InParts([run](int part) { run->Prepare(part); });
-        co_await InParts([run](int part) { run->MarkDownloads(part); });
+        co_await InParts([run](int part) { run->Read(part); });
+        co_await InParts([run](int part) { run->FindDownloads(part); });
         co_await InParts([run](int part) { run->AddUp(part); });
         co_return run->totals;
     }
@@ -130,46 +175,24 @@ Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFie
 
 // Terms
 
-namespace {
-
-/// Each part first prepares a stretch of the assets, and then does the terms whose IDs fall to it.
-struct TermSaleRun {
-    RecordTable<AssetFields> assets;
-    QUuid batchID;
-    std::shared_ptr<const AssetSaleTotals> sales;
-    std::vector<std::optional<AssetSales>> found = std::vector<std::optional<AssetSales>>(size_t(assets.Slots()));
-    std::vector<TermSaleTotals> parts = std::vector<TermSaleTotals>(size_t(PartCount()));
-
-    void Prepare(int part) {
-        const auto [first, last] = StretchOf(part, found.size());
-        for (size_t i = first; i < last; ++i) {
-            const AssetFields* asset = assets[qsizetype(i)].get();
-            if (asset && (batchID.isNull() || asset->BatchID == batchID))
-                found[i].emplace(*asset, sales ? sales->Find(asset->MasterID) : nullptr);
-        }
-    }
-
-    void AddUp(int part) {
-        for (const auto& asset : found)
-            if (asset)
-                for (const qint32 term : asset->Asset.TermRefs.IDs)
-                    if (quint32(term) % quint32(PartCount()) == quint32(part))
-                        parts[part][term].AddAsset(*asset);
-    }
-};
-
-} // namespace
-
 Task<std::shared_ptr<const TermSaleTotals>> AddUpTermSales(RecordTable<AssetFields> assets, QUuid batchID,
                                                            std::shared_ptr<const AssetSaleTotals> sales) {
-    const auto run = std::make_shared<TermSaleRun>(std::move(assets), batchID, std::move(sales));
-    co_await InParts([run](int part) { run->Prepare(part); });
-    co_await InParts([run](int part) { run->AddUp(part); });
-    co_return co_await OnPool([run] {
-        auto all = std::make_shared<TermSaleTotals>();
-        for (auto& part : run->parts)
-            for (auto term = part.begin(); term != part.end(); ++term)
-                all->insert(term.key(), std::move(*term));
+    const auto parts = std::make_shared<std::vector<TermSaleTotals>>(size_t(PartCount()));
+    co_await InParts([=](int part) {
+        TermSaleTotals& terms = (*parts)[part];
+        ForEachInStretch(assets, part, [&](const AssetFields& asset) {
+            if (!batchID.isNull() && asset.BatchID != batchID)
+                return;
+            const AssetsSaleAggregate own(asset, sales ? sales->Find(asset.MasterID) : nullptr);
+            for (const qint32 term : asset.TermRefs.IDs)
+                terms[term].Add(own);
+        });
+    });
+    co_return co_await OnPool([parts] {
+        auto all = std::make_shared<TermSaleTotals>(std::move(parts->front()));
+        for (size_t i = 1; i < parts->size(); ++i)
+            for (auto term = (*parts)[i].cbegin(); term != (*parts)[i].cend(); ++term)
+                (*all)[term.key()].Add(*term);
         return std::shared_ptr<const TermSaleTotals>(all);
     });
 }
@@ -195,9 +218,7 @@ Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFi
             AssetsSaleAggregate& total = (*all)[board->ID];
             for (const QString& id : board->AssetMasterIDs)
                 if (const AssetFields* asset = onBoards.value(id))
-                    total.AddAsset({*asset, sales ? sales->Find(id) : nullptr});
-                else
-                    total.ForeignMasterIDs << id;
+                    total.Add({*asset, sales ? sales->Find(id) : nullptr});
         });
         return std::shared_ptr<const BoardSaleTotals>(all);
     });

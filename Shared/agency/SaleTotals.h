@@ -4,6 +4,7 @@
 #include "agency/SaleAggregate.h"
 #include "catalogue/AssetFields.h"
 
+#include <QHash>
 #include <QSet>
 
 namespace Velmora {
@@ -34,6 +35,7 @@ using BoardSaleTotals = QHash<QUuid, AssetsSaleAggregate>;
 Task<std::shared_ptr<const TermSaleTotals>> AddUpTermSales(RecordTable<AssetFields> assets, QUuid batchID,
                                                            std::shared_ptr<const AssetSaleTotals> sales);
 
+/// Of the assets that the catalogue has.
 Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFields> boards,
                                                              RecordTable<AssetFields> assets,
                                                              std::shared_ptr<const AssetSaleTotals> sales);

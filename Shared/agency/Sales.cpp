@@ -62,6 +62,19 @@ const AssetsSaleAggregate& Sales::BoardSaleAggregate(const QUuid& boardID) const
     return Find(byBoard_, boardID);
 }
 
+std::vector<std::shared_ptr<Asset>> Sales::SortedAssetsOfTerm(qint32 termID) const {
+    std::vector<std::shared_ptr<Asset>> found;
+    for (const auto& asset : Dbs::Assets())
+        if ((termBatchID_.isNull() || asset->BatchID() == termBatchID_) && asset->TermRefs().Exists(termID))
+            found.push_back(asset);
+    return SortedByRoyalty(std::move(found));
+}
+
+std::vector<std::shared_ptr<Asset>> Sales::SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets) {
+    std::ranges::stable_sort(assets, std::greater(), [](const auto& asset) { return asset->Sales().Royalty; });
+    return assets;
+}
+
 Task<> Sales::AggregateAssetSales() {
     QSet<QUuid> connect;
     for (const auto& statement : Dbs::Statements())
@@ -79,7 +92,9 @@ Task<> Sales::AggregateBoardSales() {
 
 Task<> Sales::AggregateTermSales() {
     const auto batch = Dbs::Admin().ActiveBatch();
-    byTerm_ = co_await AddUpTermSales(Dbs::Assets().Values(), batch ? batch->ID() : QUuid(), byAsset_);
+    const QUuid batchID = batch ? batch->ID() : QUuid();
+    byTerm_ = co_await AddUpTermSales(Dbs::Assets().Values(), batchID, byAsset_);
+    termBatchID_ = batchID;
     Dbs::Terms().NotifyReset(false);
 }
 

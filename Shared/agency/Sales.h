@@ -5,6 +5,7 @@
 
 namespace Velmora {
 
+class Asset;
 class AssetSaleTotals;
 
 /// All sales of the account, and what they add up to.
@@ -21,6 +22,10 @@ public:
     const Velmora::AssetSaleAggregate& AssetSaleAggregate(const QString& masterID) const;
     const AssetsSaleAggregate& TermSaleAggregate(qint32 termID) const;
     const AssetsSaleAggregate& BoardSaleAggregate(const QUuid& boardID) const;
+
+    /// The assets that TermSaleAggregate counts, as they are now, those with the highest royalties first.
+    std::vector<std::shared_ptr<Asset>> SortedAssetsOfTerm(qint32 termID) const;
+    static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);
 
     // Each of these adds up on the pool what there is when it starts, puts the result in the place of the last one and
     // has the lists show it. A failure leaves the last one in force.
@@ -43,6 +48,8 @@ protected:
 private:
     std::shared_ptr<const AssetSaleTotals> byAsset_;
     std::shared_ptr<const QHash<qint32, AssetsSaleAggregate>> byTerm_;
+    /// The batch whose assets alone count there, if any.
+    QUuid termBatchID_;
     std::shared_ptr<const QHash<QUuid, AssetsSaleAggregate>> byBoard_;
 };
 

@@ -126,7 +126,7 @@ TEST_F(AgencyRecords, ABoardTellsOfItsChangesAndItsSales) {
     Await(Dbs::Sales().AggregateBoardSales());
     EXPECT_EQ(board->SaleAggregate().UseCount(), 2) << "it is on the board twice";
     EXPECT_EQ(board->SaleAggregate().Royalty.ToDecimal(), Decimal(8));
-    EXPECT_EQ(board->SaleAggregate().ForeignMasterIDs, (QStringList{"foreign", "2"}));
+    EXPECT_EQ(board->ForeignMasterIDs(), (QStringList{"foreign", "2"}));
 
     board->RemoveAsset("1");
     EXPECT_EQ(board->Data().AssetMasterIDs, (QStringList{"foreign", "1", "2"}));

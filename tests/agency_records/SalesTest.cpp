@@ -241,9 +241,9 @@ TEST_F(SalesTest, TermsAddUpTheirAssets) {
     EXPECT_EQ(term.RecentViews, 3);
     EXPECT_EQ(term.RPI(), Decimal(15));
     EXPECT_EQ(term.STR(), Decimal::Of("0.5"));
-    EXPECT_EQ(term.PerMonth.Royalty.ToDecimal().ToString(2), "3.00");
-    EXPECT_EQ(term.PerMonth.Downloads.ToDecimal().ToString(2), "0.20");
-    EXPECT_EQ(term.SortedAssets(), (std::vector{best, unsold}));
+    EXPECT_EQ(term.RoyaltyPerMonth.ToDecimal().ToString(2), "3.00");
+    EXPECT_EQ(term.DownloadsPerMonth.ToDecimal().ToString(2), "0.20");
+    EXPECT_EQ(Dbs::Sales().SortedAssetsOfTerm(7), (std::vector{best, unsold}));
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(-8).Downloads, 2);
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(9).UseCount(), 0);
 }
