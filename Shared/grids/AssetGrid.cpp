@@ -104,6 +104,8 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
         return ForAll(assets, std::mem_fn(&Asset::AllowUndelete), 775);
     case QueueUpload:
         return ForAll(assets, std::mem_fn(&Asset::AllowMoveToQueue), 24);
+    case ReImport:
+        return ForOne(assets, std::mem_fn(&Asset::AllowReImport));
     case CopyKeywords:
         return {assets.size() == 1};
     case GoToBatch:
@@ -135,6 +137,11 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return RestoreAssets(assets);
     case QueueUpload:
         ExecQueueUpload(assets);
+        return;
+    case ReImport:
+        Session::Count(UIEvent::ReimportAssets);
+        if (CommandAllow(command, assets).IsAllowed)
+            Env::Platform().DoReImport(assets.front());
         return;
     case CopyKeywords:
         Session::Count(UIEvent::CopyKeywords);

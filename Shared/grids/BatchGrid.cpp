@@ -102,6 +102,8 @@ CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& 
     switch (command) {
     case Delete:
         return AllowDelete(batches);
+    case Edit:
+        return ForOne(batches, std::mem_fn(&Batch::AllowEdit));
     case ViewFiles:
         return {batches.size() == 1};
     case ViewOnKRTSite:
@@ -120,6 +122,11 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
     case Delete:
         Session::Count(UIEvent::DeleteBatches);
         return DeleteBatches(batches);
+    case Edit:
+        Session::Count(UIEvent::EditBatch);
+        if (isAllowed)
+            Env::Platform().DoBatch(batches.front());
+        return;
     case ViewFiles:
         Session::Count(UIEvent::ViewBatchFiles);
         if (isAllowed)

@@ -3,6 +3,7 @@
 #include "appkit/NSAlert.h"
 #include "appkit/NSLabel.h"
 #include "appkit/NSToolbar.h"
+#include "appkit/NSVLTableView.h"
 #include "base/Clock.h"
 #include "catalogue/Assets.h"
 #include "desktop/FileDrag.h"
@@ -110,13 +111,16 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
             Quit();
         });
     });
-    QStringList names;
+    QStringList row;
     Run([&] {
-        for (const auto& asset : Dbs::Assets())
-            names << asset->FileOrRasterOrigName();
+        auto* window = MainWindowController::Instance();
+        window->GoToUISection(UISection::Assets);
+        const auto& list = *window->Window().findChild<NSVLTableView*>();
+        for (int column = 0; list.model()->rowCount() == 1 && column < list.model()->columnCount(); ++column)
+            row << list.model()->index(0, column).data().toString();
         Quit();
     });
-    EXPECT_EQ(names, QStringList("harbour.jpg"));
+    EXPECT_TRUE(row.contains("harbour.jpg")) << row.join(" | ").toStdString();
 }
 
 TEST_F(AppDelegateTest, ASecondStartSaysSoAndEnds) {
