@@ -9,8 +9,8 @@
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "shell/MainWindowController.h"
 
-#include <QApplication>
 #include <QFileDialog>
 
 namespace Velmora {
@@ -32,7 +32,7 @@ QStringList Choose(const Panel& panel) {
         for (const QString& extension : ExtensionsOf(kind))
             // Cameras write them in capitals, and not every desktop's chooser sees through that.
             patterns << '*' + extension << '*' + extension.toUpper();
-    QFileDialog dialog(QApplication::activeWindow(), Env::rsc(panel.title), panel.folder, patterns.join(' '));
+    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(panel.title), panel.folder, patterns.join(' '));
     dialog.setFileMode(panel.mode);
     dialog.setLabelText(QFileDialog::Accept, Env::rsc(panel.prompt));
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();

@@ -8,6 +8,7 @@
 #include "runtime/Env.h"
 #include "shell/AppDelegate.h"
 #include "shell/FileChoosers.h"
+#include "shell/MainWindowController.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -52,21 +53,21 @@ void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, cons
     InvokeOnMainThread([=] {
         // Calm news come under another heading than trouble.
         const int heading = style == AlertStyle::Information ? 530 : 158;
-        NSAlert alert(Env::rsc(heading), message, style, QApplication::activeWindow());
+        NSAlert alert(Env::rsc(heading), message, style, MainWindowController::ForDialogs());
         alert.AddButton(button.isEmpty() ? Env::rsc(144) : button);
         alert.RunModal();
     });
 }
 
 bool MacPlatform::UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) {
-    NSAlert alert(Env::rsc(headingPhrase), message, AlertStyle::Information, QApplication::activeWindow());
+    NSAlert alert(Env::rsc(headingPhrase), message, AlertStyle::Information, MainWindowController::ForDialogs());
     alert.AddButton(Env::rsc(confirmPhrase));
     alert.AddButton(Env::rsc(cancelPhrase));
     return alert.RunModal() == 0;
 }
 
 void MacPlatform::DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) {
-    BatchFormController(Batch::PrepareBatch(batch, brief, type), QApplication::activeWindow()).RunModal();
+    BatchFormController(Batch::PrepareBatch(batch, brief, type), MainWindowController::ForDialogs()).RunModal();
 }
 
 void MacPlatform::DoAddAssets(const std::shared_ptr<Batch>& batch) {

@@ -19,6 +19,7 @@
 #include "viewmodels/ImportStatusStripVM.h"
 #include "viewmodels/MainToolbarVM.h"
 
+#include <QApplication>
 #include <QScreen>
 
 namespace Velmora {
@@ -55,6 +56,12 @@ struct MainWindowController::ViewModels {
 
 MainWindowController* MainWindowController::Instance() {
     return instance;
+}
+
+QWidget* MainWindowController::ForDialogs() {
+    if (auto* active = QApplication::activeWindow())
+        return active;
+    return instance && instance->window_->isVisible() ? instance->window_.get() : nullptr;
 }
 
 MainWindowController::MainWindowController()

@@ -28,6 +28,10 @@ public:
     /// The one there is, or none before the start-up has made it.
     static MainWindowController* Instance();
 
+    /// The window that a dialog lies over. While the user is in another program, from which files were dropped, none of
+    /// ours is active, and a dialog of its own might stay behind the others.
+    static QWidget* ForDialogs();
+
     MainWindow& Window() { return *window_; }
 
     MainMenu& Menu() { return *menu_; }

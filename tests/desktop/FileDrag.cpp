@@ -7,6 +7,7 @@
 #include <QImage>
 #include <QUrl>
 #include <QWindow>
+#include <exiv2/exiv2.hpp>
 
 namespace Velmora {
 
@@ -39,11 +40,14 @@ bool FileDrag::Drop() {
     return event.isAccepted() && event.dropAction() == Qt::CopyAction;
 }
 
-QString PaintPhoto(const QString& path, QSize size) {
+QString PaintPhoto(const QString& path, QSize size, const QString& title) {
     QImage photo(size, QImage::Format_RGB32);
     photo.fill(QColor("steelblue"));
     if (!photo.save(path, "JPG", 40))
         throw Exception("Not written: " + path);
+    const auto file = Exiv2::ImageFactory::open(path.toStdString());
+    file->iptcData()["Iptc.Application2.ObjectName"] = title.toStdString();
+    file->writeMetadata();
     return path;
 }
 

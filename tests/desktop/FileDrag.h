@@ -22,7 +22,7 @@ private:
     QMimeData files_;
 };
 
-/// Writes a photo of one colour. As it is, the agency would take it.
-QString PaintPhoto(const QString& path, QSize size = {2048, 1536});
+/// Writes a photo of one colour, which carries its title. As it is, the agency would take it.
+QString PaintPhoto(const QString& path, QSize size = {2048, 1536}, const QString& title = {});
 
 } // namespace Velmora

@@ -13,6 +13,7 @@
 #include "runtime/Env.h"
 #include "runtime/Options.h"
 #include "shell/MainWindowController.h"
+#include "shell/NSVLViewController.h"
 #include "support/Await.h"
 
 #include <QApplication>
@@ -95,7 +96,7 @@ TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
 
 TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
     const QTemporaryDir camera;
-    const QString photo = PaintPhoto(camera.filePath("harbour.jpg"));
+    const QString photo = PaintPhoto(camera.filePath("DSC0815.JPG"), {2048, 1536}, "Old harbour");
     Run([&] {
         PostToMainThread([&] {
             auto& window = MainWindowController::Instance()->Window();
@@ -115,12 +116,12 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
     Run([&] {
         auto* window = MainWindowController::Instance();
         window->GoToUISection(UISection::Assets);
-        const auto& list = *window->Window().findChild<NSVLTableView*>();
+        const auto& list = *window->Pane()->View()->findChild<NSVLTableView*>();
         for (int column = 0; list.model()->rowCount() == 1 && column < list.model()->columnCount(); ++column)
             row << list.model()->index(0, column).data().toString();
         Quit();
     });
-    EXPECT_TRUE(row.contains("harbour.jpg")) << row.join(" | ").toStdString();
+    EXPECT_TRUE(row.contains("Old harbour")) << row.join(" | ").toStdString();
 }
 
 TEST_F(AppDelegateTest, ASecondStartSaysSoAndEnds) {
