@@ -12,6 +12,7 @@
 #include "shell/MainWindowController.h"
 
 #include <QFileDialog>
+#include <QStandardPaths>
 
 namespace Velmora {
 
@@ -22,9 +23,18 @@ struct Panel {
     /// Of the button that takes the choice.
     int prompt;
     QString folder;
+    /// What the files are together.
+    QString name;
     std::vector<FileKind> kinds;
     QFileDialog::FileMode mode = QFileDialog::ExistingFiles;
 };
+
+QString StartingFolder(const QString& last) {
+    for (const QString& folder : {last, QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
+        if (!folder.isEmpty() && QFileInfo::exists(folder))
+            return folder;
+    return QDir::homePath();
+}
 
 QStringList Choose(const Panel& panel) {
     QStringList patterns;
@@ -32,7 +42,9 @@ QStringList Choose(const Panel& panel) {
         for (const QString& extension : ExtensionsOf(kind))
             // Cameras write them in capitals, and not every desktop's chooser sees through that.
             patterns << '*' + extension << '*' + extension.toUpper();
-    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(panel.title), panel.folder, patterns.join(' '));
+    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(panel.title), StartingFolder(panel.folder),
+                       panel.name + " (" + patterns.join(' ') + ')');
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setFileMode(panel.mode);
     dialog.setLabelText(QFileDialog::Accept, Env::rsc(panel.prompt));
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
@@ -78,7 +90,7 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     const AssetType type = Asset::TypeForBatchType(batch->Type());
     auto kinds = KindsFor(batch->BatchMediaType());
     kinds.push_back(FileKind::MetadataCsv);
-    const QStringList paths = Choose({191, 192, Dbs::Admin().GetLastPathAsset(type), kinds});
+    const QStringList paths = Choose({191, 192, Dbs::Admin().GetLastPathAsset(type), batch->TypeStr(), kinds});
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
@@ -88,8 +100,11 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
 void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
     if (Macros::AddReleases().Running())
         return Warn(585);
-    const QStringList paths =
-        Choose({205, 206, Dbs::Admin().Data().LastPathReleases, {FileKind::Photo, FileKind::Tiff, FileKind::Pdf}});
+    const QStringList paths = Choose({205,
+                                      206,
+                                      Dbs::Admin().Data().LastPathReleases,
+                                      Env::rsc(180),
+                                      {FileKind::Photo, FileKind::Tiff, FileKind::Pdf}});
     if (paths.isEmpty())
         return;
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathReleases = FolderOf(paths); });
@@ -100,8 +115,8 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
     const int title = media == MediaType::Illustration ? 521 : media == MediaType::Video ? 520 : 138;
-    const QStringList paths =
-        Choose({title, 123, Dbs::Admin().GetLastPathAsset(type), KindsFor(media), QFileDialog::ExistingFile});
+    const QStringList paths = Choose({title, 123, Dbs::Admin().GetLastPathAsset(type), Asset::TypeAsStr(type),
+                                      KindsFor(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));

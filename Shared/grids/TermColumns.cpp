@@ -40,11 +40,6 @@ ShownValue CountFigure(const T& record) {
     return ShownValue::Count(std::invoke(Member, SalesOf(record)));
 }
 
-template <Money AssetSales::Monthly::* Member, typename T>
-ShownValue PerMonth(const T& record) {
-    return SalesOf(record).PerMonth.*Member;
-}
-
 using Sum = AssetsSaleAggregate;
 
 } // namespace
@@ -59,8 +54,8 @@ const std::vector<ColumnReader<Term>>& Columns<Term>::All() {
             {ID::TermSTRStr, PercentFigure<&Sum::STR>},
             {ID::TermRecentViewsStr, CountFigure<&Sum::RecentViews>},
             {ID::TermRecentInteractionsStr, CountFigure<&Sum::RecentInteractions>},
-            {ID::TermDownloadsPerMonthStr, PerMonth<&AssetSales::Monthly::Downloads>},
-            {ID::TermRoyaltyPerMonthStr, PerMonth<&AssetSales::Monthly::Royalty>},
+            {ID::TermDownloadsPerMonthStr, Figure<&Sum::DownloadsPerMonth>},
+            {ID::TermRoyaltyPerMonthStr, Figure<&Sum::RoyaltyPerMonth>},
         },
         SaleFigures::Columns<Term, AllSalesOf<Term>>(ID::TermRoyaltyStr));
     return all;
@@ -91,8 +86,8 @@ const std::vector<ColumnReader<Board>>& Columns<Board>::All() {
             {ID::BoardSourceStr, Show<&Board::SourceStr>},
             {ID::BoardRecentViews, Figure<&Sum::RecentViews>},
             {ID::BoardRecentInteractions, Figure<&Sum::RecentInteractions>},
-            {ID::BoardDownloadsPerMonthStr, PerMonth<&AssetSales::Monthly::Downloads>},
-            {ID::BoardRoyaltyPerMonthStr, PerMonth<&AssetSales::Monthly::Royalty>},
+            {ID::BoardDownloadsPerMonthStr, Figure<&Sum::DownloadsPerMonth>},
+            {ID::BoardRoyaltyPerMonthStr, Figure<&Sum::RoyaltyPerMonth>},
         },
         SaleFigures::Columns<Board, AllSalesOf<Board>>(ID::BoardRoyaltyStr));
     return all;

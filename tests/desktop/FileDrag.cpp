@@ -7,6 +7,7 @@
 #include <QImage>
 #include <QUrl>
 #include <QWindow>
+
 #include <exiv2/exiv2.hpp>
 
 namespace Velmora {
