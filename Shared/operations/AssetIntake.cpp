@@ -1,11 +1,12 @@
 #include "operations/AssetIntake.h"
 
+#include "backend/RuntimeItems.h"
 #include "operations/ImageFiles.h"
-#include "operations/VideoFiles.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Options.h"
+#include "runtime/Singleton.h"
 #include "runtime/Util.h"
 
 #include <QFileInfo>
@@ -133,7 +134,9 @@ void AssetIntake::FillInMetaData() {
 }
 
 Task<> AssetIntake::ReadVideo() {
-    co_await ExtractVideoInfo(asset_, asset_->FilePath());
+    const auto probe = Singleton<RuntimeItems>::Instance().CreateFFProbe();
+    const MediaInfo info = co_await probe.GetMediaInfo(asset_->FilePath());
+    asset_->SetVideoInfo(info, asset_->FilePath());
     if (asset_->ClipLength() < DateTime::TicksPerSecond)
         throw Exception(Env::rsc(536, asset_->ClipLengthStr()));
     const qint64 poster = asset_->PosterTimecodeAsSpan().value_or(facts_.MetaData.PosterTime);

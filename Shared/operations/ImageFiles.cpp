@@ -1,8 +1,10 @@
 #include "operations/ImageFiles.h"
 
+#include "backend/RuntimeItems.h"
 #include "backend/VL.h"
 #include "operations/Img.h"
 #include "runtime/Env.h"
+#include "runtime/Singleton.h"
 #include "runtime/Util.h"
 #include "submission/Release.h"
 
@@ -152,6 +154,20 @@ ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const
         result.Error = MessageOf(std::current_exception());
     }
     return result;
+}
+
+Task<std::optional<ImageFiles::Result>> ImageFiles::ExtractVideoThumb(QString path, QUuid assetID,
+                                                                      std::optional<qint64> at) {
+    const QString frame = Img::GetFilePathForImage(ImgSize::Full, assetID, ImgType::jpg);
+    try {
+        const auto seconds = at ? std::optional(double(*at) / 1000) : std::nullopt;
+        co_await Singleton<RuntimeItems>::Instance().CreateFFMpeg().GetVideoThumbnail(path, frame, seconds);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::VideoThumbNotMade, std::current_exception(), path);
+        co_return std::nullopt;
+    }
+    co_return co_await OnPool(
+        [frame, assetID] { return CreateAllFilesFromOrig(frame, assetID, {.Large = true, .CheckColour = false}); });
 }
 
 qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, ReleaseType type,

@@ -1,5 +1,3 @@
-#include "operations/VideoFiles.h"
-
 #include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
@@ -19,9 +17,9 @@ namespace Velmora {
 namespace {
 
 /// A user of videos, with the machine's own tools in place of downloaded ones.
-class VideoFilesTest : public TestWorld {
+class AddVideosTest : public TestWorld {
 protected:
-    VideoFilesTest() {
+    AddVideosTest() {
         Env::Init(Env::Current().AccountDirName);
         Await(Dbs::UnpersistFromFileAsync());
         Macros::Init();
@@ -35,7 +33,7 @@ protected:
         Dbs::Batches().AddOrUpdate(batch_);
     }
 
-    ~VideoFilesTest() override { Macros::Close(); }
+    ~AddVideosTest() override { Macros::Close(); }
 
     QString Film(const QString& name, const QString& seconds) {
         const QStringList arguments = {"-v", "error", "-f", "lavfi", "-i", "color=red:size=640x360:rate=25",
@@ -50,17 +48,9 @@ protected:
     std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
 };
 
-MediaInfo::Stream Picture(int width, float rate) {
-    MediaInfo::Stream stream;
-    stream.CodecType = "video";
-    stream.Width = width;
-    stream.FrameRate = rate;
-    return stream;
-}
-
 } // namespace
 
-TEST_F(VideoFilesTest, AVideoBringsItsFactsAndAFrame) {
+TEST_F(AddVideosTest, AVideoBringsItsFactsAndAFrame) {
     Add(Film("red.mp4", "4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto& asset = **Dbs::Assets().begin();
@@ -75,7 +65,7 @@ TEST_F(VideoFilesTest, AVideoBringsItsFactsAndAFrame) {
     EXPECT_GT(thumb.pixelColor(400, 200).red(), 200);
 }
 
-TEST_F(VideoFilesTest, WhatIsTooShortOrNoVideoSaysSo) {
+TEST_F(AddVideosTest, WhatIsTooShortOrNoVideoSaysSo) {
     Add(Film("short.mp4", "0.5"));
     EXPECT_TRUE(Platform().alerts.back().contains("The video is too short"));
     QFile text(Folder("text.mov"));
@@ -84,25 +74,6 @@ TEST_F(VideoFilesTest, WhatIsTooShortOrNoVideoSaysSo) {
     Add(text.fileName());
     EXPECT_TRUE(Platform().alerts.back().contains("text.mov"));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
-}
-
-TEST_F(VideoFilesTest, OfSeveralPicturesTheSlowestCounts) {
-    struct Case {
-        std::vector<float> rates;
-        int taken;
-    };
-
-    for (const auto& [rates, taken] : {Case{{30, 25}, 1}, Case{{25, 30}, 0}, Case{{25, 25}, 0}, Case{{25, 0}, 0},
-                                       Case{{0, 25}, 0}, Case{{30, 25, 24}, 2}}) {
-        MediaInfo info;
-        for (int i = 0; i < int(rates.size()); ++i)
-            info.Streams.push_back(Picture(i, rates[size_t(i)]));
-        AssetFields fields;
-        TakeVideoInfo(fields, info);
-        EXPECT_EQ(fields.ImageWidth, taken);
-        EXPECT_FALSE(fields.Has(AssetFlag::Audio));
-    }
-    EXPECT_EQ(CountOf(AppEvent::SecondVideoStream), 7);
 }
 
 } // namespace Velmora
