@@ -130,11 +130,19 @@ QString Sale::Territory() const {
 
 // The list
 
+/// Mostly a list hides nothing. A million sales then need not be asked what they are.
+static bool ShowsAll(FlagBank bank, qint32 flags) {
+    return (Dbs::Options().Data().Flags[size_t(bank)] & flags) == flags;
+}
+
 bool Sale::AllowShowTypeInList() const {
-    return Dbs::Options().IsFlagSet(FlagBank::SaleListType, StatementType() == StatementType::Regular ? 0x1 : 0x2);
+    return ShowsAll(FlagBank::SaleListType, 0x3)
+           || Dbs::Options().IsFlagSet(FlagBank::SaleListType, StatementType() == StatementType::Regular ? 0x1 : 0x2);
 }
 
 bool Sale::AllowShowAssetTypeInList() const {
+    if (ShowsAll(FlagBank::SaleListAssetType, 0x1F))
+        return true;
     const auto isShown = [](qint32 flag) { return Dbs::Options().IsFlagSet(FlagBank::SaleListAssetType, flag); };
     switch (ResolvedAssetType()) {
     case AssetType::Photo:
