@@ -21,6 +21,8 @@ QString Digest();
 QString Totals();
 QString KeywordEntry();
 QString AssetSearch();
+QString SortKeys();
+QString BatchFigures();
 QString Intake();
 QString IntakeHold();
 
@@ -34,6 +36,8 @@ inline constexpr Case Cases[] = {
     {"totals", Totals},
     {"keyword-entry", KeywordEntry},
     {"asset-search", AssetSearch},
+    {"sort-keys", SortKeys},
+    {"batch-figures", BatchFigures},
     {"intake", Intake},
     {"intake-hold", IntakeHold},
 };

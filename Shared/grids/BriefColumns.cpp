@@ -24,9 +24,9 @@ template <>
 const std::vector<ColumnReader<Brief>>& Columns<Brief>::All() {
     using enum BriefFlag;
     static const auto all = Join({
-        {ID::BriefMEID, Show<&BriefFields::MEID>},
+        {ID::BriefMEID, Show<&BriefFields::MEID>, SortAsNumber<&BriefFields::MEID>},
         {ID::BriefTypeStr, Show<&Brief::TypeStr>},
-        {ID::BriefStatusStr, Show<&Brief::StatusStr>, SortBy<&Brief::Status>},
+        {ID::BriefStatusStr, Show<&Brief::StatusStr>},
         {ID::BriefTitle, Show<&BriefFields::Title>},
         {ID::BriefAddedAt, Show<&BriefFields::AddedAt>},
         {ID::BriefUpdatedAt, Show<&BriefFields::UpdatedAt>},

@@ -40,6 +40,10 @@ ShownValue CountFigure(const T& record) {
     return ShownValue::Count(std::invoke(Member, SalesOf(record)));
 }
 
+SortKey APIIDAndID(const Board& board) {
+    return SortKey::AsNumber(board.Data().APIID).ThenBy(board.ID());
+}
+
 using Sum = AssetsSaleAggregate;
 
 } // namespace
@@ -69,10 +73,10 @@ const std::vector<ColumnReader<Board>>& Columns<Board>::All() {
     };
     static const auto all = Join(
         {
-            {ID::BoardAPIID, Show<&BoardFields::APIID>, SortAsNumber<&BoardFields::APIID>},
-            {ID::BoardThumb, thumbnail},
-            {ID::BoardTypeStr, Show<&Board::TypeStr>},
-            {ID::BoardStatusStr, Show<&Board::StatusStr>},
+            {ID::BoardAPIID, Show<&BoardFields::APIID>, APIIDAndID},
+            {ID::BoardThumb, thumbnail, APIIDAndID},
+            {ID::BoardTypeStr, Show<&Board::TypeStr>, SortBy<&BoardFields::Type>},
+            {ID::BoardStatusStr, Show<&Board::StatusStr>, SortBy<&BoardFields::Status>},
             {ID::BoardName, Show<&BoardFields::Name>},
             {ID::BoardDescription, Show<&BoardFields::Description>},
             {ID::BoardAddedAt, Show<&BoardFields::AddedAt>},
@@ -83,7 +87,7 @@ const std::vector<ColumnReader<Board>>& Columns<Board>::All() {
             {ID::BoardRPIStr, Figure<&Sum::RPI>},
             {ID::BoardSTRStr, PercentFigure<&Sum::STR>},
             {ID::BoardLocalAssetCount, Show<&Board::LocalAssetCount>},
-            {ID::BoardSourceStr, Show<&Board::SourceStr>},
+            {ID::BoardSourceStr, Show<&Board::SourceStr>, SortBy<&BoardFields::Source>},
             {ID::BoardRecentViews, Figure<&Sum::RecentViews>},
             {ID::BoardRecentInteractions, Figure<&Sum::RecentInteractions>},
             {ID::BoardDownloadsPerMonthStr, Figure<&Sum::DownloadsPerMonth>},

@@ -1,7 +1,9 @@
 #include "submission/BatchStatistics.h"
 
+#include "agency/Sales.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
+#include "runtime/Util.h"
 #include "submission/Batches.h"
 
 #include <unordered_map>
@@ -10,28 +12,43 @@ namespace Velmora {
 
 namespace {
 
+/// What a value of that many hundred-thousandths makes in an average month, of 30.4375 days.
+constexpr qint64 PerMonth(qint64 units, qint64 days) {
+    return (units * 487 / days + 8) / 16;
+}
+
+/// A portfolio has very many assets, and the list that asks is being drawn: so no decimals, and no copies.
 BatchStatistics AddUp(const Batch& batch) {
+    const DateTime now = DateTime::UtcNow();
     BatchStatistics sum;
+    qint64 downloadsPerMonth = 0;
+    qint64 royaltyPerMonth = 0;
     for (const QUuid& id : batch.AssetIDs()) {
         const auto asset = Dbs::Assets()[id];
         if (!asset)
             continue;
-        const SaleAggregate& sales = asset->Sales();
+        const AssetFields& fields = asset->Data();
+        const AssetStatistics& views = *fields.Statistics;
         sum.ActiveCount += asset->Status() == AssetStatus::Active;
-        sum.RecentViews += asset->RecentViews();
-        sum.ViewChanges += asset->ViewChanges();
-        sum.RecentInteractions += asset->RecentInteractions();
-        sum.InteractionChanges += asset->InteractionChanges();
-        sum.LastViewDate = std::max(sum.LastViewDate, asset->LastViewDate());
-        sum.LastInteractionDate = std::max(sum.LastInteractionDate, asset->LastInteractionDate());
-        // Most assets never sold, and a portfolio has very many.
+        sum.RecentViews += views.RecentViews;
+        sum.ViewChanges += views.ViewChanges;
+        sum.RecentInteractions += views.RecentInteractions;
+        sum.InteractionChanges += views.InteractionChanges;
+        sum.LastViewDate = std::max(sum.LastViewDate, views.LastViewDate);
+        sum.LastInteractionDate = std::max(sum.LastInteractionDate, views.LastInteractionDate);
+        const SaleAggregate& sales = Dbs::Sales().AssetSaleAggregate(fields.MasterID);
         if (!sales.LastDownloadedAt)
             continue;
         sum.Add(sales);
         sum.DownloadedAssetCount += sales.Downloads > 0;
-        sum.DownloadsPerMonth += asset->DownloadsPerMonth();
-        sum.RoyaltyPerMonth += asset->RoyaltyPerMonth();
+        const auto since = Util::DateSinceKRT(asset->UploadedAt());
+        if (const qint64 days = since ? (now.Ticks() - since->Ticks()) / DateTime::TicksPerDay : 0; days > 0) {
+            downloadsPerMonth += PerMonth(sales.Downloads * qint64(100'000), days);
+            royaltyPerMonth += PerMonth(sales.Royalty.Units(), days);
+        }
     }
+    sum.DownloadsPerMonth = Money::FromUnits(downloadsPerMonth);
+    sum.RoyaltyPerMonth = Money::FromUnits(royaltyPerMonth);
     return sum;
 }
 

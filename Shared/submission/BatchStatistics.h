@@ -12,7 +12,7 @@ struct BatchStatistics : SaleAggregate {
     qint32 ActiveCount = 0;
     qint32 DownloadedAssetCount = 0;
     /// The sums of what the assets make since their upload.
-    Decimal DownloadsPerMonth, RoyaltyPerMonth;
+    Money DownloadsPerMonth, RoyaltyPerMonth;
     qint32 RecentViews = 0, ViewChanges = 0;
     qint32 RecentInteractions = 0, InteractionChanges = 0;
     std::optional<DateTime> LastViewDate, LastInteractionDate;

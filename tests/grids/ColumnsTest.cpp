@@ -105,7 +105,9 @@ TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
     const auto asset = AddAsset([&](AssetFields& f) {
         f.BatchID = batch->ID();
         f.MasterID = "12";
+        f.KRTID = "1";
         f.Status = AssetStatus::Active;
+        f.RawUploadedAt = DateTime::UtcNow().AddDays(-61);
         f.Statistics.Edit().ViewChanges = 3;
     });
     const auto other = AddAsset([&](AssetFields& f) {
@@ -130,6 +132,9 @@ TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
     EXPECT_EQ(ValueOf(ColumnID::BatchActiveCount, *batch), CellValue(1));
     EXPECT_EQ(ValueOf(ColumnID::BatchSTRStr, *batch), CellValue("100%"));
     EXPECT_EQ(ValueOf(ColumnID::BatchViewChangesStr, *batch), CellValue("-5"));
+    EXPECT_EQ(ValueOf(ColumnID::BatchDownloadsPerMonthStr, *batch), CellValue("1.00"));
+    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyPerMonthStr, *batch),
+              ValueOf(ColumnID::AssetRoyaltyPerMonthStr, *asset));
 
     // The sums follow whatever happens to the assets.
     other->SetCoreStatus(AssetStatus::Active);

@@ -179,6 +179,11 @@ TEST_F(GridCommandsTest, DeletingBatchesTellsWhatGoesWithThem) {
     EXPECT_EQ(Dbs::Batches().AsList(), std::vector{hills});
     EXPECT_EQ(Dbs::Assets().Count(), 2);
 
+    BatchGrid::CommandExec(BatchGridCommand::Edit, {hills, sea});
+    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    BatchGrid::CommandExec(BatchGridCommand::Edit, {hills});
+    EXPECT_EQ(Platform().dialogs.size(), 1);
+
     BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {hills});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID());
 }

@@ -1,0 +1,53 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "agency/Sales.h"
+#include "catalogue/Assets.h"
+#include "grids/Sorts.h"
+#include "runtime/Dbs.h"
+#include "submission/BatchStatistics.h"
+#include "submission/Batches.h"
+#include "support/Await.h"
+
+namespace Velmora {
+
+/// What a list of all assets reads before the pool sorts it: by title, and by the column that takes longest. A list
+/// reads in short turns, so this is no hold.
+QString SortKeys() {
+    OpenCatalogue();
+    Await(Dbs::Sales().AggregateAssetSales());
+    const auto assets = Dbs::Assets().AsList();
+    const auto timeOf = [&](QStringView property) {
+        const AssetSort sort(+1, property);
+        return TimeOf([&] {
+            std::vector<SortKey> keys;
+            keys.reserve(assets.size());
+            for (const auto& asset : assets)
+                keys.push_back(sort.KeyOf(*asset));
+        });
+    };
+    double longest = 0;
+    QStringView slowest;
+    for (const auto& column : Columns<Asset>::All()) {
+        const QStringView property = ColumnDefs::Find(column.ID)->Property;
+        if (const double time = timeOf(property); time > longest) {
+            longest = time;
+            slowest = property;
+        }
+    }
+    return QStringLiteral("%1, %2 %3").arg(AsText(timeOf(u"Title")), slowest, AsText(longest));
+}
+
+/// The sales figures of all batches, which together have all assets.
+QString BatchFigures() {
+    OpenCatalogue();
+    Await(Dbs::Sales().AggregateAssetSales());
+    return AsText(Median([] {
+        Dbs::Batches().NotifyReset(false);
+        return TimeOf([] {
+            for (const auto& batch : Dbs::Batches())
+                BatchStatistics::Of(*batch);
+        });
+    }));
+}
+
+} // namespace Velmora
