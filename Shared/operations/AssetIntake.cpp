@@ -92,14 +92,21 @@ Task<> AssetIntake::ReadFiles() {
     });
 }
 
-void AssetIntake::FillIn() {
+QString AssetIntake::FillIn(const CSV_Metadata* row) {
     if (asset_->AssetMediaType() == MediaType::Video)
         asset_->SetShotSpeed(1);
     if (PortalKnows(*asset_, FieldDef::AlternateId))
         asset_->SetAlternateId(QLocale().toLower(asset_->FileOrRasterOrigName()));
+    asset_->SetFieldDefaults();
+    asset_->SetEventIDFromBatchIfAllowed();
     FillInMetaData();
+    const QString wrong = row ? asset_->UpdateFromCSVMetadata(*row) : QString();
     if (!asset_->ShootCountry())
         asset_->SetShootCountry(Dbs::Admin().ShootCountry());
+    if (!Dbs::Options().Is(Switch::SkipAutoNomination)
+        && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
+        asset_->SetTPlusNominated(true);
+    return wrong;
 }
 
 void AssetIntake::FillInMetaData() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/Asset.h"
+#include "exchange/CSV_Metadata.h"
 #include "operations/EmbeddedMetaData.h"
 #include "operations/FileGroup.h"
 
@@ -20,8 +21,9 @@ public:
     /// Checks the files, copies them if the account wants that, and reads what they say about themselves.
     Task<> ReadFiles();
 
-    /// Fills in what the files and the account say.
-    void FillIn();
+    /// Fills in what the portal, the files, the line of a metadata file (if there is one) and the account say, in this
+    /// order: the later ones know better. Returns what is wrong with the line, or nothing.
+    QString FillIn(const CSV_Metadata* row);
 
     /// Makes the previews and tells the files' digests.
     Task<> MakePictures();

@@ -25,11 +25,19 @@ struct Macro_AddAssets::Job {
     Batch batch;
     QStringList paths;
     std::vector<FileGroup> groups = {};
+    CSV_MetadataGroup rows = {};
     size_t next = 0;
     size_t done = 0;
 };
 
 namespace {
+
+void LogMetadataProblem(const Batch& batch, const QString& result) {
+    HistoryItem item(HistoryItemType::AssetImport);
+    item.BatchName = batch.Name();
+    item.Action = Env::rsc(447, QStringLiteral("CSV"));
+    Dbs::History().Add(std::move(item), result);
+}
 
 void AddKeywords(Asset& asset, const Batch& batch) {
     Keywords keywords = asset.Keywords();
@@ -75,6 +83,8 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
 }
 
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
+    if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
+        LogMetadataProblem(job->batch, problem);
     job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
     ReportAction(Env::rsc(447, qint64(job->groups.size())) % Literals::Ellipsis);
     // Without the tool no video can come in, and right after the first start it is still on its way.
@@ -111,7 +121,9 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     try {
         co_await intake.ReadFiles();
         item.FileSize = asset->FileSize();
-        intake.FillIn();
+        const QString wrong = intake.FillIn(job->rows.GetForFilePath(group.RasterOrMainPath()));
+        if (!wrong.isEmpty())
+            LogMetadataProblem(job->batch, Env::rsc(146) % Literals::LabelSeparator % wrong);
         co_await intake.MakePictures();
         ThrowIfStopped(stop);
         if (!Dbs::Batches().ContainsKey(job->batch.ID()))

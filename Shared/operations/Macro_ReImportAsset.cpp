@@ -134,7 +134,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
         copy->SetReImported(true);
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
         copy->SetAlternateId(QLocale().toLower(copy->FileOrRasterOrigName()));
-    assets.AddOrUpdate(copy, false);
+    assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     co_return Env::rsc(524) + DuplicateNote(*asset);
 }
 

@@ -48,7 +48,7 @@ Releases::Item Releases::AddOrUpdate(const Item& release, std::optional<QUuid> o
     if (merged == Merged::Changed) {
         NotifyItemChanged(stored, true, origin);
         for (const auto& asset : AssetsWith(stored->ID()))
-            asset->NotifyCoreItemChanged();
+            asset->UpdateStatusAfterEdit(true);
     }
     return stored;
 }
@@ -58,7 +58,7 @@ void Releases::Remove(const Item& release) {
     for (const auto& asset : AssetsWith(release->ID())) {
         const auto copy = std::make_shared<Asset>(*asset);
         copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(release->ID()); });
-        Dbs::Assets().AddOrUpdate(copy, false);
+        Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(true);
     }
     NotifyItemRemoved(release, true);
 }

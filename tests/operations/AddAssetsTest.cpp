@@ -10,7 +10,6 @@
 
 #include <QDir>
 #include <QImage>
-#include <QProcess>
 
 #include <csignal>
 #include <exiv2/exiv2.hpp>
@@ -206,6 +205,17 @@ TEST_F(AddAssetsTest, ADuplicateComesInAndIsNoted) {
     Add(batch, {path});
     EXPECT_EQ(Dbs::Assets().Count(), 2);
     EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo Possible duplicate of  The sea");
+}
+
+TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
+    const QString csv = Write("texts.csv", "FileName,Title,Description\nsea.jpg,The sea,\"Blue, wide\"\n");
+    Add(AddBatch(BatchType::Photo), {csv, Paint("sea.jpg"), Paint("sand.jpg")});
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
+    EXPECT_EQ(Find("sea.jpg")->Title(), "The sea");
+    EXPECT_EQ(Find("sea.jpg")->Description(), "Blue, wide");
+    EXPECT_EQ(Find("sand.jpg")->Title(), "");
+    EXPECT_EQ(ResultOf("CSV"), "Metadata files read: 1, rows: 1");
+    EXPECT_TRUE(Platform().alerts.isEmpty());
 }
 
 TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
