@@ -111,6 +111,19 @@ TEST_F(GridCommandsTest, OpensTheRecordsOwnPages) {
     EXPECT_TRUE(Platform().browsed[2].endsWith("/briefs/b%2F1")) << Platform().browsed[2].toStdString();
 }
 
+TEST_F(GridCommandsTest, OpensDialogsForOneRecordThatMayChange) {
+    const auto batch = AddBatch("Sea");
+    const auto asset = AddAsset(batch);
+    const auto sent = AddAsset(batch, "5", AssetStatus::Submitted);
+    AssetGrid::CommandExec(ReImport, {asset, asset});
+    AssetGrid::CommandExec(ReImport, {sent});
+    BatchGrid::CommandExec(BatchGridCommand::Edit, {batch, batch});
+    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    AssetGrid::CommandExec(ReImport, {asset});
+    BatchGrid::CommandExec(BatchGridCommand::Edit, {batch});
+    EXPECT_EQ(Platform().dialogs, QStringList({"ReImport", "Batch"}));
+}
+
 TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
     const auto batch = AddBatch("Sea");
     const auto addFit = [&](const QString& path, const QString& krtID, AssetStatus status) {
