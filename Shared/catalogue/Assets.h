@@ -66,6 +66,7 @@ private:
 
     struct Survey;
     static Survey SurveyAll(const RecordTable<AssetFields>& assets);
+    void Recover(const std::vector<QUuid>& assetIDs);
 
     mutable Indexes indexes_;
     /// The highest place that any asset ever had in the upload queue.

@@ -12,7 +12,13 @@ namespace Velmora {
 /// the pool does it.
 struct Assets::Survey {
     Indexes indexes;
-    QHash<QUuid, QSet<QUuid>> byBatch;
+
+    struct OfBatch {
+        QUuid first;
+        QSet<QUuid> all;
+    };
+
+    QHash<QUuid, OfBatch> byBatch;
     std::vector<QUuid> illustrations;
     std::vector<QUuid> withOldTags;
     qint32 lastUploadOrder = 0;
@@ -22,7 +28,10 @@ auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
     Survey survey;
     survey.indexes.Make(assets);
     assets.ForEach([&](const auto& asset) {
-        survey.byBatch[asset->BatchID].insert(asset->ID);
+        Survey::OfBatch& ofBatch = survey.byBatch[asset->BatchID];
+        if (ofBatch.all.isEmpty())
+            ofBatch.first = asset->ID;
+        ofBatch.all.insert(asset->ID);
         if (asset->Type == AssetType::Illustration)
             survey.illustrations.push_back(asset->ID);
         if (!asset->Memory->V36TagRefs.empty())
@@ -55,7 +64,6 @@ void ResolveOldTags(Asset& asset) {
     });
 }
 
-/// Assets without a batch would be seen nowhere: they get one of their kind.
 std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
     const auto name = QStringLiteral("Recovered assets");
     const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);
@@ -90,22 +98,27 @@ Task<> Assets::Loaded() {
     if (!survey.withOldTags.empty())
         NotifyChanged();
 
-    for (const auto& [batchID, assetIDs] : survey.byBatch.asKeyValueRange()) {
-        if (const auto batch = Dbs::Batches()[batchID]) {
-            for (const QUuid& id : assetIDs)
-                batch->AddAsset(id, true);
-            continue;
-        }
-        for (const QUuid& id : assetIDs) {
-            const auto asset = (*this)[id];
-            const auto batch = BatchForLostAssets(asset->Type());
-            asset->SetBatchID(batch->ID());
-            batch->AddAsset(id, true);
-        }
-        NotifyChanged();
-        VL::ReportAppEvent(AppEvent::AssetsWithoutBatch, nullptr,
-                           QStringLiteral("%1 assets of the batch %2").arg(assetIDs.size()).arg(batchID.toString()));
+    std::vector<QUuid> lost;
+    for (auto [batchID, assets] : survey.byBatch.asKeyValueRange()) {
+        if (const auto batch = Dbs::Batches()[batchID])
+            batch->TakeAssets(std::move(assets.all), assets.first);
+        else
+            lost.insert(lost.end(), assets.all.begin(), assets.all.end());
     }
+    if (!lost.empty())
+        Recover(lost);
+}
+
+/// Assets without a batch would be seen nowhere: they get one of their kind.
+void Assets::Recover(const std::vector<QUuid>& assetIDs) {
+    for (const QUuid& id : assetIDs) {
+        const auto asset = (*this)[id];
+        const auto batch = BatchForLostAssets(asset->Type());
+        asset->SetBatchID(batch->ID());
+        batch->AddAsset(id, true);
+    }
+    NotifyChanged();
+    VL::ReportAppEvent(AppEvent::AssetsWithoutBatch, nullptr, QString::number(assetIDs.size()));
 }
 
 } // namespace Velmora

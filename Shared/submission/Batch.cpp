@@ -103,6 +103,11 @@ void Batch::RemoveAsset(const QUuid& assetID) {
     AnnounceAssets();
 }
 
+void Batch::TakeAssets(QSet<QUuid> assetIDs, const QUuid& first) {
+    assetIDs_ = std::move(assetIDs);
+    firstAssetID_ = first;
+}
+
 void Batch::AnnounceAssets() {
     auto& batches = Dbs::Batches();
     if (const auto stored = batches[ID()])

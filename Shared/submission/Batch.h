@@ -180,6 +180,9 @@ public:
     void AddAsset(const QUuid& assetID, bool quiet = false);
     void RemoveAsset(const QUuid& assetID);
 
+    /// Tells it all its assets at once, after loading. The first one is its cover.
+    void TakeAssets(QSet<QUuid> assetIDs, const QUuid& first);
+
     /// The places taken on the portal, with those that queued assets will take.
     int VirtualAssetCount() const;
     QString WarningInsufficientSlots() const;

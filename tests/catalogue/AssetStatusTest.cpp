@@ -177,8 +177,6 @@ TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
                          f.Title = "title";
                      })->ID();
     const auto original = Dbs::Assets()[id];
-    for (const ImgSize size : {ImgSize::Full, ImgSize::Large, ImgSize::Small})
-        QDir().mkpath(Img::GetFilePathForImgSize(size));
     WriteFile(original->LocalCopyFilePath());
     WriteFile(original->LargeThumbFilePath());
 

@@ -14,7 +14,10 @@ namespace Velmora {
 /// A test with a catalogue of its own, which it can put away and read again.
 class CatalogueTest : public TestWorld {
 protected:
-    CatalogueTest() { Load(); }
+    CatalogueTest() {
+        Env::CreateDataFoldersIfNotExists();
+        Load();
+    }
 
     static void Load() {
         Await(Dbs::Options().UnpersistFromFile());
