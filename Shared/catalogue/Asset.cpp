@@ -17,46 +17,11 @@ std::shared_ptr<AssetFields> NewAssetFields() {
 
 } // namespace
 
-Asset::Asset() : Record(NewAssetFields()) {}
+Asset::Asset() : AssetProperties(NewAssetFields()) {}
 
 Asset::Asset(const Velmora::Batch& batch) : Asset() {
     SetBatchID(batch.ID());
     SetType(TypeForBatchType(batch.Type()));
-}
-
-void Asset::Replace(std::shared_ptr<const AssetFields> next) {
-    const auto before = Shared();
-    Record::Replace(std::move(next));
-    if (IsStored())
-        UpdateIndexes(*before);
-}
-
-bool Asset::SwapIfDifferent(const Asset& other) {
-    if (Shared() == other.Shared() || Data() == other.Data())
-        return false;
-    Replace(other.Shared());
-    return true;
-}
-
-void Asset::UpdateIndexes(const AssetFields& before) {
-    if (auto& assets = Dbs::Assets(); assets[ID()].get() == this)
-        assets.indexes_.Update(&before, &Data());
-}
-
-void Asset::SetTermRefs(Velmora::TermRefs refs) {
-    Change([&](AssetFields& f) { f.TermRefs = std::move(refs); });
-}
-
-void Asset::SetKeywords(Velmora::Keywords keywords) {
-    Change([&](AssetFields& f) { f.Keywords.Edit() = std::move(keywords); });
-}
-
-void Asset::SetReleaseRefs(Velmora::ReleaseRefs refs) {
-    Change([&](AssetFields& f) { f.ReleaseRefs.Edit() = std::move(refs); });
-}
-
-void Asset::SetVisualSuggestions(std::optional<std::vector<qint32>> terms) {
-    Change([&](AssetFields& f) { f.VisualSuggestions.Edit() = std::move(terms); });
 }
 
 void Asset::SetCoreStatus(AssetStatus status) {

@@ -47,6 +47,7 @@ protected:
 
 private:
     friend class Asset;
+    friend class AssetProperties;
 
     /// Where to find an asset by what else it is known by. An asset's changes reach it through Asset::Change.
     struct Indexes {
