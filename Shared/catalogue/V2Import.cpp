@@ -123,7 +123,8 @@ Task<> V2Import::ImportRelease(QString path) {
     try {
         const auto found = co_await OnPool([path] {
             const auto old = V2Files::Read<V2Release>(path);
-            return FoundRelease{old, QFile::exists(old.FilePath()) ? Util::CalcMD5FileHash(old.FilePath()) : QByteArray()};
+            return FoundRelease{old,
+                                QFile::exists(old.FilePath()) ? Util::CalcMD5FileHash(old.FilePath()) : QByteArray()};
         });
         const V2Release& old = found.old;
         if (const auto known = Dbs::Releases().GetForHash(found.hash)) {
@@ -170,8 +171,8 @@ Task<> V2Import::ImportAsset(QString path) {
             const V2Asset& old = result.old;
             const bool isLocal = old.Status == 10 || old.Status == 20 || old.Status == 40;
             const bool isIllustration = old.FileType == 2;
-            result.hasFiles = isLocal && QFile::exists(old.FullResPath())
-                              && (!isIllustration || QFile::exists(old.FullResEPSPath()));
+            result.hasFiles =
+                isLocal && QFile::exists(old.FullResPath()) && (!isIllustration || QFile::exists(old.FullResEPSPath()));
             if (result.hasFiles)
                 result.hash = Util::CalcMD5FileHash(isIllustration ? old.FullResEPSPath() : old.FullResPath());
             return result;

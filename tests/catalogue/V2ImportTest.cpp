@@ -1,6 +1,7 @@
+#include "catalogue/V2Import.h"
+
 #include "catalogue/CatalogueTest.h"
 #include "catalogue/Refs.h"
-#include "catalogue/V2Import.h"
 #include "submission/History.h"
 #include "submission/Releases.h"
 

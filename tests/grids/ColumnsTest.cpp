@@ -133,8 +133,7 @@ TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
     EXPECT_EQ(ValueOf(ColumnID::BatchSTRStr, *batch), CellValue("100%"));
     EXPECT_EQ(ValueOf(ColumnID::BatchViewChangesStr, *batch), CellValue("-5"));
     EXPECT_EQ(ValueOf(ColumnID::BatchDownloadsPerMonthStr, *batch), CellValue("1.00"));
-    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyPerMonthStr, *batch),
-              ValueOf(ColumnID::AssetRoyaltyPerMonthStr, *asset));
+    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyPerMonthStr, *batch), ValueOf(ColumnID::AssetRoyaltyPerMonthStr, *asset));
 
     // The sums follow whatever happens to the assets.
     other->SetCoreStatus(AssetStatus::Active);
