@@ -265,8 +265,6 @@ QSize ThemeStyle::sizeFromContents(ContentsType type, const QStyleOption* option
 
 QRect ThemeStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     switch (element) {
-    case SE_HeaderArrow:
-        return {option->rect.right() - 16, option->rect.center().y() - 3, 8, 8};
     case SE_LineEditContents:
         return QProxyStyle::subElementRect(element, option, widget).adjusted(4, 0, -4, 0);
     case SE_CheckBoxFocusRect:
@@ -407,10 +405,15 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         return;
     case PE_IndicatorHeaderArrow:
         if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
-            header && header->sortIndicator != QStyleOptionHeader::None)
-            Chevron(painter, option->rect,
+            header && header->sortIndicator != QStyleOptionHeader::None) {
+            // The stock place is too high for the text beside it.
+            QRect place = option->rect;
+            if (widget)
+                place.moveCenter({place.center().x(), widget->height() / 2});
+            Chevron(painter, place,
                     header->sortIndicator == QStyleOptionHeader::SortUp ? Direction::Down : Direction::Up,
                     colors.Secondary, 7);
+        }
         return;
     case PE_PanelItemViewRow:
         if (const auto* row = qstyleoption_cast<const QStyleOptionViewItem*>(option);

@@ -65,9 +65,7 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
         auto header = *qstyleoption_cast<const QStyleOptionHeader*>(option);
         header.palette.setColor(QPalette::ButtonText, Theme::Current().Secondary);
         header.state &= ~State_On; // or the label of a selected column turns bold
-        const QString shown = header.fontMetrics.elidedText(header.text, Qt::ElideRight, header.rect.width());
-        // A column that is only as wide as its pictures has its name in the tooltip.
-        header.text = shown != header.text && shown.size() <= 4 ? QString() : shown;
+        header.text = header.fontMetrics.elidedText(header.text, Qt::ElideRight, header.rect.width());
         QProxyStyle::drawControl(element, &header, painter, widget);
         return true;
     }

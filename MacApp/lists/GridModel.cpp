@@ -74,7 +74,8 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
     const ColumnBase& column = Column(section);
     switch (role) {
     case Qt::DisplayRole:
-        return column.Caption();
+        // A column is only as wide as its pictures: its name is in the tooltip.
+        return column.Type == ColumnType::Thumbnail || column.Type == ColumnType::Icon ? QString() : column.Caption();
     case Qt::ToolTipRole:
         return column.NameWithShortInfo();
     case Qt::TextAlignmentRole:

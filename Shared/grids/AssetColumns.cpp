@@ -100,12 +100,12 @@ const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
             {ID::AssetPublishedImg, Published, SortBy<&Asset::PublishedSortOrder>, highestFirst},
             {ID::AssetQuarrinCollectionName, Show<&Asset::QuarrinCollectionName>},
             {ID::AssetArtistName, Show<&Asset::ArtistName>},
-            {ID::AssetCollectionCode, Show<&Asset::CollectionCode>, nullptr, highestFirst},
-            {ID::AssetCity, Show<&Asset::City>, nullptr, highestFirst},
-            {ID::AssetProvinceState, Show<&Asset::ProvinceState>, nullptr, highestFirst},
-            {ID::AssetCopyright, Show<&Asset::Copyright>, nullptr, highestFirst},
-            {ID::AssetCreditLine, Show<&Asset::CreditLine>, nullptr, highestFirst},
-            {ID::AssetAlternateId, Show<&Asset::AlternateId>, nullptr, highestFirst},
+            {ID::AssetCollectionCode, Show<&Asset::CollectionCode>},
+            {ID::AssetCity, Show<&Asset::City>},
+            {ID::AssetProvinceState, Show<&Asset::ProvinceState>},
+            {ID::AssetCopyright, Show<&Asset::Copyright>},
+            {ID::AssetCreditLine, Show<&Asset::CreditLine>},
+            {ID::AssetAlternateId, Show<&Asset::AlternateId>},
             {ID::AssetVisualColorStr,
              [](const Asset& a) -> ShownValue {
                  return ControlledValues::GetValue(FieldDef::VisualColor, a.VisualColor());

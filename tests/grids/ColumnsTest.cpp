@@ -185,7 +185,7 @@ TEST_F(ColumnsTest, ListsSortByTheValueBehindTheText) {
     const Case cases[] = {
         {"Title", 1, "Aäb"}, {"Title", -1, "bäA"}, {"MasterID", 1, "äAb"},
         {"Thumb", 1, "äAb"}, {"KRTID", 1, "Abä"},  {"ViewChangesStr", 1, "bAä"},
-        {"City", 1, "bAä"},  {"title", 1, "bAä"},  {"", -1, "bAä"},
+        {"City", 1, "äAb"},  {"title", 1, "bAä"},  {"", -1, "bAä"},
     };
     QLocale::setDefault(QLocale("en_US"));
     for (const auto& [property, direction, order] : cases) {
