@@ -22,9 +22,9 @@ struct SaleFields : PersistableObject {
     QString InvoiceNumber = {};
     /// As the statement has it; Sale::AssetMasterID knows better.
     QString AssetMasterID = {};
-    QString Agent = {};
-    QString RightsUsage = {};
-    QString RightsTerritoryDuration = {};
+    Sparse<QString> Agent = {};
+    Sparse<QString> RightsUsage = {};
+    Sparse<QString> RightsTerritoryDuration = {};
     /// A country or a state of the US; see Refs::PlaceForUnifiedIndex.
     qint16 Territory = -1;
     /// In hundredths of a percent.

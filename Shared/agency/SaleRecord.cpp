@@ -48,10 +48,10 @@ void SaleFields::PersistData(BinaryWriter& to) const {
     to.WriteBool(Exclusive);
     to.WriteByte(quint8(Region));
     to.WriteByte(quint8(ProductType));
-    to.WriteString(Agent);
+    to.WriteString(*Agent);
     to.WriteInt64(Asset::MasterIDAsNumber(AssetMasterID));
-    to.WriteString(RightsUsage);
-    to.WriteString(RightsTerritoryDuration);
+    to.WriteString(*RightsUsage);
+    to.WriteString(*RightsTerritoryDuration);
     to.WriteByte(quint8(Site));
     to.WriteInt32(qint32(LicenseFee.Units()));
     to.WriteUInt16(RoyaltyRate);
@@ -72,10 +72,10 @@ bool SaleFields::UnpersistData(BinaryReader& from) {
     Exclusive = from.ReadBool();
     Region = ReadByteEnum<SaleRegion>(from);
     ProductType = ReadByteEnum<SaleProductType>(from);
-    Agent = from.ReadSharedString();
+    Agent = from.ReadSparseString();
     const qint64 masterNumber = from.ReadInt64();
-    RightsUsage = from.ReadSharedString();
-    RightsTerritoryDuration = from.ReadSharedString();
+    RightsUsage = from.ReadSparseString();
+    RightsTerritoryDuration = from.ReadSparseString();
     Site = ReadByteEnum<SaleSite>(from);
     const qint32 fee = from.ReadInt32();
     RoyaltyRate = from.ReadUInt16();

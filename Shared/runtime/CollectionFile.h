@@ -3,6 +3,7 @@
 #include "runtime/PersistableRootObject.h"
 #include "runtime/RecordTable.h"
 
+#include <QThread>
 #include <QThreadPool>
 #include <QtConcurrent>
 
@@ -69,26 +70,28 @@ private:
     std::vector<Piece> pieces_;
 };
 
-/// Reads a long list on all processors. `make` turns each usable record into what is kept of it. The parts come in the
-/// list's order.
-template <Persistable R, typename Make>
-auto UnpersistSideBySide(BinaryReader& from, Make make) {
-    using Item = std::invoke_result_t<Make, R&&>;
-    constexpr qint32 RecordsEach = 4096;
+/// Reads a long list on all processors, and returns its usable records in parts, in their order.
+template <Persistable R>
+auto UnpersistSideBySide(BinaryReader& from) {
+    using Values = std::vector<std::shared_ptr<const R>>;
+    // Neighbours share their memory: with a million records that counts.
+    constexpr qint32 RecordsInBlock = 64;
 
     struct Part {
         BinaryReader from;
         qint32 first;
         qint32 count = 0;
-        std::vector<Item> items = {};
+        Values values = {};
         qint32 refused = 0;
         bool damaged = false;
     };
 
     const qint32 all = from.ReadCount(4);
+    // Few and large parts, since only within a part equal texts are kept once.
+    const qint32 each = std::max(4096, all / (2 * QThread::idealThreadCount()) + 1);
     std::vector<Part> parts;
-    for (qint32 first = 0; first < all; first += RecordsEach) {
-        Part part = {from, first, std::min(RecordsEach, all - first)};
+    for (qint32 first = 0; first < all; first += each) {
+        Part part = {from, first, std::min(each, all - first)};
         for (qint32 i = 0; i < part.count; ++i)
             from.Take(from.ReadCount(1));
         parts.push_back(std::move(part));
@@ -96,23 +99,31 @@ auto UnpersistSideBySide(BinaryReader& from, Make make) {
     QtConcurrent::blockingMap(Detail::PoolForParts(), parts, [&](Part& part) {
         ReadContext context;
         part.from.SetContext(&context);
-        part.items.reserve(part.count);
-        const auto add = [&](R&& record) { part.items.push_back(make(std::move(record))); };
+        part.values.reserve(part.count);
+        std::shared_ptr<std::vector<R>> block;
+        const auto add = [&](R&& record) {
+            if (!block || block->size() == RecordsInBlock) {
+                block = std::make_shared<std::vector<R>>();
+                block->reserve(std::min<size_t>(RecordsInBlock, part.count - part.values.size()));
+            }
+            block->push_back(std::move(record));
+            part.values.emplace_back(block, &block->back());
+        };
         part.refused = UnpersistRecords<R>(part.from, part.count, part.first, all, add);
         part.damaged = context.damaged;
     });
 
     qint32 refused = 0;
-    std::vector<std::vector<Item>> items;
+    std::vector<Values> values;
     for (Part& part : parts) {
         refused += part.refused;
         if (part.damaged)
             from.NoteDamage();
-        items.push_back(std::move(part.items));
+        values.push_back(std::move(part.values));
     }
     if (refused > 0)
         Detail::ReportRefusedRecords(typeid(R).name(), refused);
-    return items;
+    return values;
 }
 
 } // namespace Velmora

@@ -60,7 +60,7 @@ public:
 
     /// Takes over another value. What newer versions of the program stored with this one is kept.
     void Replace(std::shared_ptr<const F> next) {
-        if (!fields_->UnreadTail.isEmpty() && next->UnreadTail.isEmpty()) {
+        if (!fields_->UnreadTail->isEmpty() && next->UnreadTail->isEmpty()) {
             auto whole = std::make_shared<F>(*next);
             whole->UnreadTail = fields_->UnreadTail;
             next = std::move(whole);
@@ -133,7 +133,7 @@ public:
     /// The record with this key, or none.
     Item operator[](const Key& key) const {
         const auto slot = contents_->index.constFind(key);
-        return slot == contents_->index.cend() ? Item() : contents_->items[*slot];
+        return slot == contents_->index.cend() ? Item() : contents_->At(*slot);
     }
 
     bool ContainsKey(const Key& key) const { return contents_->index.contains(key); }
@@ -141,44 +141,11 @@ public:
     /// The values of all records as they are now, for work on the pool.
     const RecordTable<Fields>& Values() const { return contents_->table; }
 
-    class Iterator {
-    public:
-        using value_type = Item;
-        using difference_type = std::ptrdiff_t;
+    class Iterator;
 
-        Iterator() = default;
+    Iterator begin() const { return {contents_.get(), 0}; }
 
-        Iterator(const std::vector<Item>* items, size_t at) : items_(items), at_(at) { SkipEmpty(); }
-
-        const Item& operator*() const { return (*items_)[at_]; }
-
-        Iterator& operator++() {
-            ++at_;
-            SkipEmpty();
-            return *this;
-        }
-
-        Iterator operator++(int) {
-            const auto before = *this;
-            ++*this;
-            return before;
-        }
-
-        bool operator==(const Iterator& other) const { return at_ == other.at_; }
-
-    private:
-        void SkipEmpty() {
-            while (at_ < items_->size() && !(*items_)[at_])
-                ++at_;
-        }
-
-        const std::vector<Item>* items_ = nullptr;
-        size_t at_ = 0;
-    };
-
-    Iterator begin() const { return {&contents_->items, 0}; }
-
-    Iterator end() const { return {&contents_->items, contents_->items.size()}; }
+    Iterator end() const { return {contents_.get(), contents_->table.Slots()}; }
 
     void NotifyReset(bool dirty) { Notify({}, dirty); }
 
@@ -226,12 +193,13 @@ protected:
     std::function<TakeOver(BinaryReader&)> Parser() override;
 
 private:
-    /// The records and their place in the table. The pool builds one while loading; the main thread takes it over.
+    /// The records' values and where to find them. The pool makes it while loading; the main thread takes it over.
     struct Contents {
-        std::vector<Item> items;
         RecordTable<Fields> table;
         QHash<Key, qint32> index;
         std::vector<qint32> free;
+        /// By slot, each made when it is first asked for: most of a million records never are.
+        std::vector<Item> items;
 
         Contents() = default;
         Q_DISABLE_COPY_MOVE(Contents)
@@ -242,35 +210,60 @@ private:
                     item->table_ = nullptr;
         }
 
+        /// The record in a slot that isn't free.
+        const Item& At(qint32 slot) {
+            Item& item = Place(slot);
+            if (!item)
+                Bind(item = std::make_shared<T>(table[slot]), slot);
+            return item;
+        }
+
         void Put(const Item& item) {
-            const Key& key = T::KeyOf(item->Data());
+            const qint32 slot = Put(item->fields_);
+            Item& place = Place(slot);
+            if (place)
+                place->table_ = nullptr;
+            place = item;
+            Bind(item, slot);
+        }
+
+        qint32 Put(std::shared_ptr<const Fields> value) {
+            const Key& key = T::KeyOf(*value);
             qint32 slot = index.value(key, -1);
-            if (slot >= 0) {
-                items[slot]->table_ = nullptr;
-            } else if (!free.empty()) {
+            if (slot < 0 && !free.empty()) {
                 slot = free.back();
                 free.pop_back();
-            } else {
+            } else if (slot < 0) {
                 slot = qint32(table.Append(nullptr));
-                items.emplace_back();
             }
             index.insert(key, slot);
-            items[slot] = item;
-            table.Set(slot, item->fields_);
-            item->table_ = &table;
-            item->slot_ = slot;
+            table.Set(slot, std::move(value));
+            return slot;
         }
 
         Item Take(const Key& key) {
             const qint32 slot = index.value(key, -1);
             if (slot < 0)
                 return {};
+            const Item item = At(slot);
+            Place(slot) = nullptr;
+            item->table_ = nullptr;
             index.remove(key);
             free.push_back(slot);
             table.Set(slot, nullptr);
-            const Item item = std::exchange(items[slot], {});
-            item->table_ = nullptr;
             return item;
+        }
+
+    private:
+        Item& Place(qint32 slot) {
+            if (qsizetype(items.size()) <= slot)
+                items.resize(size_t(table.Slots()));
+            return items[slot];
+        }
+
+        void Bind(const Item& item, qint32 slot) {
+            item->table_ = &table;
+            item->slot_ = slot;
         }
     };
 
@@ -295,17 +288,51 @@ private:
 };
 
 template <typename T>
+class PersistableRootCollection<T>::Iterator {
+public:
+    using value_type = Item;
+    using difference_type = std::ptrdiff_t;
+
+    Iterator() = default;
+
+    Iterator(Contents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFree(); }
+
+    const Item& operator*() const { return contents_->At(qint32(slot_)); }
+
+    Iterator& operator++() {
+        ++slot_;
+        SkipFree();
+        return *this;
+    }
+
+    Iterator operator++(int) {
+        const auto before = *this;
+        ++*this;
+        return before;
+    }
+
+    bool operator==(const Iterator& other) const { return slot_ == other.slot_; }
+
+private:
+    void SkipFree() {
+        while (slot_ < contents_->table.Slots() && !contents_->table[slot_])
+            ++slot_;
+    }
+
+    Contents* contents_ = nullptr;
+    qsizetype slot_ = 0;
+};
+
+template <typename T>
 auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryReader&)> {
     return [this](BinaryReader& from) -> TakeOver {
         if (from.ReadInt32() != -1)
             throw RecordException(QStringLiteral("Not a list of records"));
         auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
-        const auto make = [](Fields&& fields) {
-            return std::make_shared<T>(std::make_shared<Fields>(std::move(fields)));
-        };
-        for (const auto& items : UnpersistSideBySide<Fields>(from, make))
-            for (const Item& item : items)
-                (*read)->Put(item);
+        Contents& contents = **read;
+        for (const auto& values : UnpersistSideBySide<Fields>(from))
+            for (const auto& value : values)
+                contents.Put(value);
         // Records were passed over because their number or a length is wrong.
         if (from.Left() > 0)
             throw RecordException(QStringLiteral("%1 bytes too many").arg(from.Left()));

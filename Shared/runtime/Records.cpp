@@ -48,7 +48,7 @@ void BinaryWriter::WriteBytes(const QByteArray& value) {
     WriteAsIs(value);
 }
 
-QString ReadContext::Share(QByteArrayView utf8) {
+const Sparse<QString>& ReadContext::Share(QByteArrayView utf8) {
     const auto raw = QByteArray::fromRawData(utf8.data(), utf8.size());
     if (const auto known = texts_.constFind(raw); known != texts_.cend())
         return *known;
@@ -94,7 +94,7 @@ QString BinaryReader::ReadString() {
     return QString::fromUtf8(ReadUtf8());
 }
 
-QString BinaryReader::ReadSharedString() {
+Sparse<QString> BinaryReader::ReadSparseString() {
     const auto utf8 = ReadUtf8();
     if (utf8.isEmpty())
         return {};

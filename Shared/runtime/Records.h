@@ -3,6 +3,7 @@
 #include "base/DateTime.h"
 #include "base/Decimal.h"
 #include "base/Exception.h"
+#include "runtime/Sparse.h"
 
 #include <QByteArray>
 #include <QUuid>
@@ -118,13 +119,13 @@ private:
 class ReadContext {
 public:
     /// Lets texts that repeat from record to record share one copy.
-    QString Share(QByteArrayView utf8);
+    const Sparse<QString>& Share(QByteArrayView utf8);
 
     /// Whether a damaged record had to be passed over.
     bool damaged = false;
 
 private:
-    QHash<QByteArray, QString> texts_;
+    QHash<QByteArray, Sparse<QString>> texts_;
 };
 
 /// Reads what BinaryWriter wrote. Whatever would run past its end throws RecordException, so a reader is safe on any
@@ -166,7 +167,10 @@ public:
     QString ReadString();
 
     /// For texts that many records have in common: country, collection, artist …
-    QString ReadSharedString();
+    QString ReadSharedString() { return *ReadSparseString(); }
+
+    /// The same for texts that take no more room than a pointer.
+    Sparse<QString> ReadSparseString();
 
     QVersionNumber ReadVersion();
     QUuid ReadGuid();
@@ -226,7 +230,7 @@ private:
 ///     };
 struct PersistableObject {
     /// What a newer version of the program wrote behind the fields that this one knows. It is written back as it is.
-    QByteArray UnreadTail = {};
+    Sparse<QByteArray> UnreadTail = {};
 
     /// The tail is no content: it never makes two records differ.
     friend bool operator==(const PersistableObject&, const PersistableObject&) { return true; }
@@ -245,7 +249,7 @@ void Persist(BinaryWriter& to, const R& record) {
     const auto start = to.Position();
     to.WriteInt32(0);
     record.PersistData(to);
-    to.WriteAsIs(record.UnreadTail);
+    to.WriteAsIs(*record.UnreadTail);
     to.PatchInt32(start, qint32(to.Position() - start - 4));
 }
 

@@ -12,6 +12,10 @@ namespace Velmora {
 template <typename T>
 class Sparse {
 public:
+    Sparse() = default;
+
+    Sparse(T value) { *this = std::move(value); }
+
     const T& operator*() const { return box_ ? box_->value : Untouched(); }
 
     const T* operator->() const { return &**this; }
@@ -28,7 +32,7 @@ public:
     Sparse& operator=(T&& value) {
         bool isUntouched = value == Untouched();
         if constexpr (requires { value.UnreadTail; })
-            isUntouched = isUntouched && value.UnreadTail.isEmpty();
+            isUntouched = isUntouched && value.UnreadTail->isEmpty();
         if (isUntouched)
             box_.reset();
         else

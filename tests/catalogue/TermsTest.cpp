@@ -218,7 +218,7 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
         ASSERT_EQ(Await(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
         ASSERT_TRUE(Dbs::Tags()["Beach"]) << minor;
         EXPECT_EQ(Dbs::Tags()["Beach"]->TermRefs().IDs, (std::vector{12, 40}));
-        EXPECT_TRUE(Dbs::Tags()["Beach"]->Data().UnreadTail.isEmpty());
+        EXPECT_TRUE(Dbs::Tags()["Beach"]->Data().UnreadTail->isEmpty());
         EXPECT_EQ(Dbs::Tags().TextForV36ID(id), "beach");
     }
 }

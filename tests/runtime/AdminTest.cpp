@@ -80,7 +80,7 @@ TEST_F(AdminTest, TheAccountSurvivesARestartAndItsSecretsAreEncrypted) {
     EXPECT_EQ(next.LoadCount, 1);
     next.LoadCount = 0;
     EXPECT_EQ(next, admin.Data());
-    EXPECT_EQ(next.UnreadTail, "newer");
+    EXPECT_EQ(*next.UnreadTail, "newer");
 
     const QByteArray file = InflateFile(ReadFileWhole(admin.CurPath()));
     for (const char* secret : {"pässword", "secret-4", "the-handle", "quarrin"})

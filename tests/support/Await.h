@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QTimer>
 #include <gtest/gtest.h>
 
 #include <future>
@@ -15,10 +16,13 @@ template <typename Condition>
 bool RunUntil(Condition condition, int seconds = 20) {
     QElapsedTimer waited;
     waited.start();
+    // The condition may come about without an event.
+    QTimer look;
+    look.start(10);
     while (!condition()) {
         if (waited.elapsed() > seconds * 1000)
             return false;
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
     }
     return true;
 }
