@@ -21,6 +21,9 @@ QString Digest();
 QString Totals();
 QString KeywordEntry();
 QString AssetSearch();
+QString SearchHold();
+QString SortHold();
+QString ScrollHold();
 QString SortKeys();
 QString BatchFigures();
 QString Intake();
@@ -36,6 +39,9 @@ inline constexpr Case Cases[] = {
     {"totals", Totals},
     {"keyword-entry", KeywordEntry},
     {"asset-search", AssetSearch},
+    {"search-hold", SearchHold},
+    {"sort-hold", SortHold},
+    {"scroll-hold", ScrollHold},
     {"sort-keys", SortKeys},
     {"batch-figures", BatchFigures},
     {"intake", Intake},

@@ -4,7 +4,7 @@
 #include "support/MadeCatalogue.h"
 #include "support/TestWorld.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QProcess>
 
 #include <cstdio>
@@ -14,16 +14,16 @@ namespace Velmora {
 namespace {
 
 /// Tells how long each event keeps the main thread.
-class BenchApplication : public QCoreApplication {
+class BenchApplication : public QApplication {
 public:
-    using QCoreApplication::QCoreApplication;
+    using QApplication::QApplication;
 
     double longestMs = 0;
 
 protected:
     bool notify(QObject* receiver, QEvent* event) override {
         bool accepted = false;
-        longestMs = std::max(longestMs, TimeOf([&] { accepted = QCoreApplication::notify(receiver, event); }));
+        longestMs = std::max(longestMs, TimeOf([&] { accepted = QApplication::notify(receiver, event); }));
         return accepted;
     }
 };
@@ -105,6 +105,8 @@ QString Compared(double milliseconds, const char* with, double withMilliseconds)
 
 int main(int argc, char** argv) {
     using namespace Velmora;
+    // Without a screen, whatever machine it is.
+    qputenv("QT_QPA_PLATFORM", "offscreen");
     const BenchApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments().mid(1);
     if (!arguments.value(0).startsWith("--"))

@@ -173,7 +173,7 @@ bool Sale::PassesFilter(const FilterData& filter) const {
         const auto has = [&](const QString& text) { return filter.StringContains(text, word); };
         return has(TypeStr()) || has(CollectionStr()) || has(ProductTypeStr()) || has(RegionStr()) || has(Territory())
                || has(SiteStr()) || has(AssetMasterID()) || has(Data().InvoiceNumber) || has(RoyaltyMonthStr())
-               || has(*Data().RightsUsage) || asksForRoyalty;
+               || has(RightsUsage()) || asksForRoyalty;
     });
     return found && !(needsRoyalty && Data().GrossRoyalty.IsZero());
 }

@@ -72,6 +72,12 @@ public:
 
     QString AssetMasterID() const { return IsDACS() ? DACSMasterID : Data().AssetMasterID; }
 
+    const QString& Agent() const { return *Data().Agent; }
+
+    const QString& RightsUsage() const { return *Data().RightsUsage; }
+
+    const QString& RightsTerritoryDuration() const { return *Data().RightsTerritoryDuration; }
+
     /// The asset that was sold, if the catalogue has it.
     std::shared_ptr<Velmora::Asset> Asset() const;
 

@@ -33,7 +33,7 @@ decltype(auto) ReadMember(const T& record) {
         return std::invoke(Member, record.Data());
 }
 
-/// `{ColumnID::SaleAgent, Show<&SaleFields::Agent>}`
+/// `{ColumnID::SaleAgent, Show<&Sale::Agent>}`
 template <auto Member, typename T>
 ShownValue Show(const T& record) {
     return ReadMember<Member>(record);

@@ -198,7 +198,7 @@ private:
         RecordTable<Fields> table;
         QHash<Key, qint32> index;
         std::vector<qint32> free;
-        /// By slot, each made when it is first asked for: most of a million records never are.
+        /// By slot, made when they are first asked for: most of a million records never are.
         std::vector<Item> items;
 
         Contents() = default;
@@ -212,9 +212,9 @@ private:
 
         /// The record in a slot that isn't free.
         const Item& At(qint32 slot) {
-            Item& item = Place(slot);
+            const Item& item = Place(slot);
             if (!item)
-                Bind(item = std::make_shared<T>(table[slot]), slot);
+                MakeNeighbours(slot);
             return item;
         }
 
@@ -259,6 +259,18 @@ private:
             if (qsizetype(items.size()) <= slot)
                 items.resize(size_t(table.Slots()));
             return items[slot];
+        }
+
+        /// Together they take a fraction of the time, should the whole list be asked for.
+        void MakeNeighbours(qint32 slot) {
+            constexpr qint32 Together = 64;
+            const qint32 first = slot / Together * Together;
+            const qint32 last = std::min(first + Together, qint32(items.size()));
+            const auto made = std::make_shared<std::vector<T>>();
+            made->reserve(Together);
+            for (qint32 i = first; i < last; ++i)
+                if (table[i] && !items[i])
+                    Bind(items[i] = Item(made, &made->emplace_back(table[i])), i);
         }
 
         void Bind(const Item& item, qint32 slot) {
