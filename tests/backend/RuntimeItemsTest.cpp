@@ -22,6 +22,11 @@ protected:
         agency_.Deploy();
         QDir().mkpath(Env::DataPathRuntime());
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
+        SignInAs("anna");
+    }
+
+    static void SignInAs(const QString& user) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = user; });
     }
 
     RuntimeItems& Items() { return Singleton<RuntimeItems>::Instance(); }
@@ -80,6 +85,12 @@ TEST_F(RuntimeItemsTest, BringTheVideoToolsToWhoMayUploadVideos) {
     Update();
     EXPECT_EQ(agency_.CountOf("blob/runtime.json"), 1);
     EXPECT_EQ(agency_.CountOf("blob/runtime/"), 2);
+}
+
+TEST_F(RuntimeItemsTest, BringTheVideoToolsBeforeAnybodySignedIn) {
+    SignInAs({});
+    Update();
+    EXPECT_EQ(Files(), QStringList({"ffmpeg-1", "ffprobe-1"}));
 }
 
 TEST_F(RuntimeItemsTest, RefuseWhatIsNotAsAnnounced) {
