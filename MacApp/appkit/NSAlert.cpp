@@ -1,5 +1,6 @@
 #include "appkit/NSAlert.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/NSButton.h"
 #include "appkit/NSImage.h"
 #include "appkit/NSImageView.h"
@@ -68,7 +69,7 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
 
 void NSAlert::AddButton(const QString& title) {
     auto* button = new NSButton(this);
-    button->setText(QString(title).replace('&', QStringLiteral("&&")));
+    button->setText(ControlText(title));
     button->setMinimumWidth(88);
     button->setDefault(count_ == 0);
     button->setAutoDefault(count_ == 0);

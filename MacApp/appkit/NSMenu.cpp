@@ -1,16 +1,9 @@
 #include "appkit/NSMenu.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 
 namespace Velmora {
-
-namespace {
-
-QString Plain(QString text) {
-    return text.replace('&', QStringLiteral("&&"));
-}
-
-} // namespace
 
 NSMenuItem::NSMenuItem(QObject* parent) : QAction(parent) {
     setEnabled(false);
@@ -22,7 +15,7 @@ NSMenuItem::NSMenuItem(QObject* parent) : QAction(parent) {
 }
 
 void NSMenuItem::SetTitle(const QString& title) {
-    setText(Plain(title));
+    setText(ControlText(title));
 }
 
 void NSMenuItem::SetAction(std::function<void()> action) {
@@ -31,7 +24,7 @@ void NSMenuItem::SetAction(std::function<void()> action) {
 }
 
 void NSMenu::SetTitle(const QString& title) {
-    setTitle('&' + Plain(title));
+    setTitle('&' + ControlText(title));
 }
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #include "appkit/NSToolbar.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/Theme.h"
@@ -17,7 +18,7 @@ NSToolbarItem::NSToolbarItem(QWidget* parent) : QToolButton(parent) {
 }
 
 void NSToolbarItem::SetLabel(const QString& label) {
-    setText(QString(label).replace('&', QStringLiteral("&&")));
+    setText(ControlText(label));
     setToolTip(label.toHtmlEscaped());
     setAccessibleName(label);
 }

@@ -1,5 +1,6 @@
 #include "controls/ButtonVM.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/NSImage.h"
 
 #include <QFile>
@@ -11,7 +12,7 @@ ButtonVM::ButtonVM(NSButton& button) : ControlAdapter(button), ground_(button) {
 }
 
 void ButtonVM::SetText(const QString& text) {
-    Control().setText(QString(text).replace('&', QStringLiteral("&&")));
+    Control().setText(ControlText(text));
 }
 
 void ButtonVM::SetToolTip(const QString& text) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/ControlText.h"
 #include "controls/ControlAdapter.h"
 
 #include <QCheckBox>
@@ -11,7 +12,7 @@ class CheckBoxVM final : public ControlAdapter<QCheckBox>, public ICheckBoxVM {
 public:
     explicit CheckBoxVM(QCheckBox& box, bool skipMixedOnClick = false);
 
-    void SetText(const QString& text) override { Control().setText(QString(text).replace('&', QStringLiteral("&&"))); }
+    void SetText(const QString& text) override { Control().setText(ControlText(text)); }
 
     bool Checked() const override { return Control().checkState() == Qt::Checked; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/ControlText.h"
 #include "controls/ControlAdapter.h"
 
 #include <QGroupBox>
@@ -16,7 +17,7 @@ public:
 
     void SetEnabled(bool) override { throw NotImplemented("Enabled"); }
 
-    void SetText(const QString& text) override { Control().setTitle(QString(text).replace('&', QStringLiteral("&&"))); }
+    void SetText(const QString& text) override { Control().setTitle(ControlText(text)); }
 };
 
 /// A window by its title.
@@ -36,9 +37,7 @@ class TabViewItemVM final : public ILabelVM {
 public:
     TabViewItemVM(QTabWidget& tabs, QWidget& page) : tabs_(tabs), page_(page) {}
 
-    void SetText(const QString& text) override {
-        tabs_.setTabText(tabs_.indexOf(&page_), QString(text).replace('&', QStringLiteral("&&")));
-    }
+    void SetText(const QString& text) override { tabs_.setTabText(tabs_.indexOf(&page_), ControlText(text)); }
 
 private:
     QTabWidget& tabs_;

@@ -1,5 +1,6 @@
 #include "lists/GridBinding.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 #include "lists/GridCellDelegate.h"
 #include "runtime/Dbs.h"
@@ -20,10 +21,6 @@ struct RowHeightChoice {
 };
 
 constexpr RowHeightChoice RowHeights[] = {{20, 170}, {30, 171}, {40, 172}, {50, 173}, {60, 174}, {80, 175}, {110, 176}};
-
-QString MenuText(QString text) {
-    return text.replace('&', QStringLiteral("&&"));
-}
 
 QKeySequence KeysOf(const GridCommand& command) {
     if (command.Hotkey.isEmpty())
@@ -174,7 +171,7 @@ void GridBinding::ShowRowMenu(QPoint place) {
             continue;
         }
         const CommandState state = AllowCommand(entry->Command);
-        auto* action = menu.addAction(MenuText(state.Title.isEmpty() ? entry->Text() : state.Title));
+        auto* action = menu.addAction(ControlText(state.Title.isEmpty() ? entry->Text() : state.Title));
         action->setEnabled(state.IsAllowed);
         action->setShortcut(KeysOf(*entry));
         action->setData(entry->Command);
@@ -190,15 +187,15 @@ void GridBinding::ShowHeaderMenu(QPoint place) {
     const bool canInsert = at != 0 || columns.empty() || columns[0].CanBeRemoved();
 
     QMenu menu(&table_);
-    const auto* fit = menu.addAction(MenuText(Env::rsc(166)));
+    const auto* fit = menu.addAction(ControlText(Env::rsc(166)));
     menu.addSeparator();
-    auto* chooser = menu.addMenu(MenuText(Env::rsc(167)));
+    auto* chooser = menu.addMenu(ControlText(Env::rsc(167)));
     chooser->setEnabled(canInsert);
     AddColumnChooser(*chooser);
-    auto* remove = menu.addAction(MenuText(Env::rsc(168)));
+    auto* remove = menu.addAction(ControlText(Env::rsc(168)));
     remove->setEnabled(canRemove);
     menu.addSeparator();
-    AddRowHeights(*menu.addMenu(MenuText(Env::rsc(169))));
+    AddRowHeights(*menu.addMenu(ControlText(Env::rsc(169))));
 
     const auto* chosen = menu.exec(place);
     if (chosen == fit) {
@@ -217,7 +214,7 @@ void GridBinding::AddColumnChooser(QMenu& menu) {
             menu.addSeparator();
             continue;
         }
-        auto* action = menu.addAction(MenuText(definition->NameWithShortInfo()));
+        auto* action = menu.addAction(ControlText(definition->NameWithShortInfo()));
         action->setCheckable(true);
         action->setChecked(ActiveView().Columns.ColumnExists(*id));
         ConnectGuarded(action, &QAction::triggered, &menu, [this, id] {
@@ -230,7 +227,7 @@ void GridBinding::AddColumnChooser(QMenu& menu) {
 
 void GridBinding::AddRowHeights(QMenu& menu) {
     for (const auto& [height, phrase] : RowHeights) {
-        auto* action = menu.addAction(MenuText(Env::rsc(phrase)));
+        auto* action = menu.addAction(ControlText(Env::rsc(phrase)));
         action->setCheckable(true);
         action->setChecked(ActiveView().RowHeight == height);
         ConnectGuarded(action, &QAction::triggered, &menu, [this, chosen = height] {

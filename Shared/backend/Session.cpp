@@ -2,8 +2,6 @@
 
 #include "backend/VL.h"
 #include "base/Json.h"
-#include "runtime/Admin.h"
-#include "runtime/Dbs.h"
 
 namespace Velmora {
 
@@ -16,10 +14,6 @@ void Session::IncUIEvent(UIEvent event) {
     auto& count = UIEvents[number];
     if (count < std::numeric_limits<quint32>::max())
         ++count;
-}
-
-void Session::Count(UIEvent event) {
-    Dbs::Admin().Change([event](AdminFields& f) { f.Session.IncUIEvent(event); });
 }
 
 QString Session::AsJson() const {

@@ -17,9 +17,6 @@ struct Session {
     /// Counts one use. What has no counter is reported.
     void IncUIEvent(UIEvent event);
 
-    /// Counts it in the running session.
-    static void Count(UIEvent event);
-
     QString AsJson() const;
 
     /// The session's own fields, without a length in front.

@@ -2,7 +2,6 @@
 
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
-#include "backend/Session.h"
 #include "catalogue/Assets.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
@@ -124,32 +123,32 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
 void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument) {
     using enum AssetGridCommand;
     const auto show = [&](UIEvent event, auto address) {
-        Session::Count(event);
+        Dbs::Admin().CountUse(event);
         if (CommandAllow(command, assets).IsAllowed)
             Env::Platform().ShowInBrowser(address(*assets.front()));
     };
     switch (command) {
     case Delete:
-        Session::Count(UIEvent::DeleteAssets);
+        Dbs::Admin().CountUse(UIEvent::DeleteAssets);
         return DeleteAssets(assets);
     case Undelete:
-        Session::Count(UIEvent::UndeleteAssets);
+        Dbs::Admin().CountUse(UIEvent::UndeleteAssets);
         return RestoreAssets(assets);
     case QueueUpload:
         ExecQueueUpload(assets);
         return;
     case ReImport:
-        Session::Count(UIEvent::ReimportAssets);
+        Dbs::Admin().CountUse(UIEvent::ReimportAssets);
         if (CommandAllow(command, assets).IsAllowed)
             Env::Platform().DoReImport(assets.front());
         return;
     case CopyKeywords:
-        Session::Count(UIEvent::CopyKeywords);
+        Dbs::Admin().CountUse(UIEvent::CopyKeywords);
         if (!assets.empty())
             Env::Platform().StoreToClipboard(assets.front()->TermRefs().AsCSV());
         return;
     case GoToBatch:
-        Session::Count(UIEvent::AssetGoToBatch);
+        Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
         return ShowInBatch(assets, argument);
     case ViewOnKRTSite:
         return show(UIEvent::ViewAssetOnPortal, [](const Asset& asset) { return SitePages::Of(*asset.Batch()); });

@@ -1,6 +1,7 @@
-#include "backend/Session.h"
 #include "catalogue/Assets.h"
 #include "grids/AssetGrid.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "submission/Batch.h"
@@ -43,7 +44,7 @@ QStringList FindFullBatches(const Selection& assets) {
 } // namespace
 
 int AssetGrid::ExecQueueUpload(const Selection& assets) {
-    Session::Count(UIEvent::QueueAssets);
+    Dbs::Admin().CountUse(UIEvent::QueueAssets);
     Selection fit;
     bool filesMissing = false;
     for (const auto& asset : assets)
@@ -65,7 +66,7 @@ int AssetGrid::ExecQueueUpload(const Selection& assets) {
 }
 
 int AssetGrid::ExecUnqueueUpload(const Selection& assets) {
-    Session::Count(UIEvent::UnqueueAssets);
+    Dbs::Admin().CountUse(UIEvent::UnqueueAssets);
     int count = 0;
     for (const auto& asset : assets)
         if (asset->AllowMoveToNew()) {

@@ -2,7 +2,6 @@
 
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
-#include "backend/Session.h"
 #include "catalogue/Assets.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
@@ -120,30 +119,30 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
     const bool isAllowed = CommandAllow(command, batches).IsAllowed;
     switch (command) {
     case Delete:
-        Session::Count(UIEvent::DeleteBatches);
+        Dbs::Admin().CountUse(UIEvent::DeleteBatches);
         return DeleteBatches(batches);
     case Edit:
-        Session::Count(UIEvent::EditBatch);
+        Dbs::Admin().CountUse(UIEvent::EditBatch);
         if (isAllowed)
             Env::Platform().DoBatch(batches.front());
         return;
     case ViewFiles:
-        Session::Count(UIEvent::ViewBatchFiles);
+        Dbs::Admin().CountUse(UIEvent::ViewBatchFiles);
         if (isAllowed)
             ShowFiles(batches.front(), {});
         return;
     case GoToBatch:
-        Session::Count(UIEvent::BatchGoToBatch);
+        Dbs::Admin().CountUse(UIEvent::BatchGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(argument); asset && asset->Batch())
             ShowFiles(asset->Batch(), asset->ID());
         return;
     case ViewOnKRTSite:
-        Session::Count(UIEvent::ViewBatchOnPortal);
+        Dbs::Admin().CountUse(UIEvent::ViewBatchOnPortal);
         if (isAllowed)
             Env::Platform().ShowInBrowser(SitePages::Of(*batches.front()));
         return;
     case ViewBrief:
-        Session::Count(UIEvent::BatchViewBrief);
+        Dbs::Admin().CountUse(UIEvent::BatchViewBrief);
         if (isAllowed)
             Env::Platform().ShowInBrowser(SitePages::Of(*BriefOf(*batches.front())));
         return;
