@@ -5,58 +5,11 @@
 #include "grids/BatchGrid.h"
 #include "grids/HistoryGrid.h"
 #include "grids/Sorts.h"
-#include "lists/GridVM.h"
+#include "lists/CommandGridVM.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 
-#include <QKeyEvent>
-
 namespace Velmora {
-
-/// A key of a list, and the command that it gives to the selected records.
-template <typename Command>
-struct GridKey {
-    int key;
-    Qt::KeyboardModifiers modifiers;
-    Command command;
-};
-
-/// A list with the columns, the order and the commands that its kind of record has everywhere.
-template <typename T, typename Grid, typename Command, typename Sort>
-class CommandGridVM : public GridVM<T> {
-public:
-    using GridVM<T>::GridVM;
-
-    /// Runs a command on the selected records, if it may run.
-    void Run(Command command) {
-        const auto items = this->SelectedItems();
-        if (Grid::CommandAllow(command, items).IsAllowed)
-            Grid::CommandExec(command, items);
-    }
-
-    /// Runs the first command whose key and modifiers are held. Others may be held as well.
-    bool KeyDown(const QKeyEvent& event, std::initializer_list<GridKey<Command>> keys) {
-        for (const auto& [key, modifiers, command] : keys)
-            if (event.key() == key && (event.modifiers() & modifiers) == modifiers) {
-                Run(command);
-                return true;
-            }
-        return false;
-    }
-
-protected:
-    ColumnChoice HeaderContextMenuItems() const override { return Grid::PossibleColumns(); }
-
-    GridMenu ContextMenu() const override { return Grid::ContextMenu(); }
-
-    CommandState AllowCommand(int command) override {
-        return Grid::CommandAllow(Command(command), this->SelectedItems());
-    }
-
-    void ExecCommand(int command) override { Grid::CommandExec(Command(command), this->SelectedItems()); }
-
-    FastSort<T> Sorter(int direction, const QString& property) const override { return Sort(direction, property); }
-};
 
 class BatchGridVM final : public CommandGridVM<Batch, BatchGrid, BatchGridCommand, BatchSort> {
 public:

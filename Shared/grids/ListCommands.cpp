@@ -1,0 +1,26 @@
+#include "grids/ListCommands.h"
+
+namespace Velmora::ListCommands {
+
+namespace {
+
+QString WithCount(int phrase, size_t count) {
+    return Env::rsc(phrase) + Literals::CountOpen.toString() + Env::rsc(776, count) + Literals::CountClose.toString();
+}
+
+} // namespace
+
+CommandState AllowCopy(size_t selected) {
+    return {selected > 0, WithCount(125, selected)};
+}
+
+CommandState AllowExport(size_t selected) {
+    const QString ellipsis = Literals::Ellipsis.toString();
+    return {selected > 0, selected == 1 ? Env::rsc(1180) + ellipsis : WithCount(1180, selected) + ellipsis};
+}
+
+QString DeleteTitle(size_t selected) {
+    return (selected == 1 ? Env::rsc(122) : Env::rsc(558, selected)) + Literals::Ellipsis.toString();
+}
+
+} // namespace Velmora::ListCommands
