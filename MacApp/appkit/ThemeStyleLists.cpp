@@ -65,6 +65,8 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
         auto header = *qstyleoption_cast<const QStyleOptionHeader*>(option);
         header.palette.setColor(QPalette::ButtonText, Theme::Current().Secondary);
         header.state &= ~State_On; // or the label of a selected column turns bold
+        // The margins above and below would cut the letters off.
+        header.rect.adjust(0, -Theme::Spacing, 0, Theme::Spacing);
         header.text = header.fontMetrics.elidedText(header.text, Qt::ElideRight, header.rect.width());
         QProxyStyle::drawControl(element, &header, painter, widget);
         return true;

@@ -8,12 +8,11 @@
 
 #include <QMenu>
 
+#include <numeric>
+
 namespace Velmora {
 
 namespace {
-
-constexpr int NarrowestIcon = 24;
-constexpr int WidestIcon = 40;
 
 struct RowHeightChoice {
     int height;
@@ -51,14 +50,21 @@ QKeySequence KeysOf(const GridCommand& command) {
 } // namespace
 
 GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu)
-    : table_(table), section_(section), allowItemContextMenu_(allowItemContextMenu), model_(*this) {
+    : table_(table),
+      section_(section),
+      allowItemContextMenu_(allowItemContextMenu),
+      model_(*this),
+      widths_(table, model_) {
     table_.setItemDelegate(new GridCellDelegate(&table_));
     auto& header = table_.Header();
     QObject::connect(&header, &QHeaderView::sectionClicked, &context_,
                      [this](int column) { Guarded([&] { SectionClicked(column); }); });
-    QObject::connect(&header, &QHeaderView::sectionResized, &context_, [this] { Guarded([&] { SectionResized(); }); });
+    QObject::connect(&header, &QHeaderView::sectionResized, &context_,
+                     [this](int section, int, int width) { Guarded([&] { SectionResized(section, width); }); });
+    QObject::connect(&model_, &GridModel::modelReset, &context_, [this] { widths_.Fill(); });
+    QObject::connect(&model_, &GridModel::rowsInserted, &context_, [this] { widths_.Fill(); });
     connections_.emplace_back(header.MenuRequested.connect([this](QPoint place) { ShowHeaderMenu(place); }));
-    connections_.emplace_back(table_.Resized.connect([this] { FillWidth(); }));
+    connections_.emplace_back(table_.Resized.connect([this] { widths_.Fill(); }));
     connections_.emplace_back(table_.MenuRequested.connect([this](QPoint place) { ShowRowMenu(place); }));
 }
 
@@ -81,7 +87,6 @@ void GridBinding::ChangeView(const std::function<void(ViewSetting&)>& change) {
 }
 
 void GridBinding::AddTableViewColumns() {
-    buildingColumns_ = true;
     std::vector<const ColumnBase*> columns;
     std::vector<int> widths;
     for (const ViewColumn& column : ActiveView().Columns.Columns)
@@ -89,33 +94,10 @@ void GridBinding::AddTableViewColumns() {
             columns.push_back(definition);
             widths.push_back(column.Width);
         }
+    widths_.Start({});
     model_.SetColumns(columns);
-    auto& header = table_.Header();
-    for (size_t i = 0; i < columns.size(); ++i) {
-        const bool isIcon = columns[i]->Type == ColumnType::Icon;
-        header.resizeSection(int(i), isIcon ? std::clamp(widths[i], NarrowestIcon, WidestIcon) : widths[i]);
-    }
     table_.SetRowHeight(ActiveView().RowHeight);
-    buildingColumns_ = false;
-
-    roomyColumn_ = -1;
-    spareRoom_ = 0;
-    for (size_t i = 0; i < columns.size(); ++i)
-        if (columns[i]->Type == ColumnType::Text && columns[i]->TextAlign == ColumnGridAlign::Left
-            && (roomyColumn_ < 0 || widths[i] > widths[roomyColumn_]))
-            roomyColumn_ = int(i);
-    FillWidth();
-}
-
-void GridBinding::FillWidth() {
-    if (roomyColumn_ < 0 || buildingColumns_)
-        return;
-    buildingColumns_ = true;
-    auto& header = table_.Header();
-    const int own = header.sectionSize(roomyColumn_) - spareRoom_;
-    spareRoom_ = std::max(0, table_.viewport()->width() - (header.length() - spareRoom_));
-    header.resizeSection(roomyColumn_, own + spareRoom_);
-    buildingColumns_ = false;
+    widths_.Start(widths);
 }
 
 void GridBinding::InitSorting() {
@@ -132,6 +114,8 @@ void GridBinding::InitSorting() {
 
 void GridBinding::LocalizeColumns() {
     Q_EMIT model_.headerDataChanged(Qt::Horizontal, 0, model_.columnCount() - 1);
+    widths_.Measure();
+    widths_.Fill();
 }
 
 void GridBinding::SectionClicked(int column) {
@@ -146,19 +130,17 @@ void GridBinding::SectionClicked(int column) {
     InitSorting();
 }
 
-void GridBinding::SectionResized() {
-    if (buildingColumns_)
+void GridBinding::SectionResized(int section, int width) {
+    if (widths_.IsFilling() || section >= int(widths_.Stored().size()))
         return;
+    widths_.Choose(section, width);
     ChangeView([&](ViewSetting& view) {
         // A column that the catalogue lacks has no place in the table.
-        int section = 0;
+        int place = 0;
         for (ViewColumn& column : view.Columns.Columns)
-            if (column.ColumnDef()) {
-                column.Width = table_.Header().sectionSize(section) - (section == roomyColumn_ ? spareRoom_ : 0);
-                ++section;
-            }
+            if (column.ColumnDef())
+                column.Width = widths_.Stored()[place++];
     });
-    FillWidth();
 }
 
 void GridBinding::ShowRowMenu(QPoint place) {
@@ -233,13 +215,14 @@ void GridBinding::AddRowHeights(QMenu& menu) {
         ConnectGuarded(action, &QAction::triggered, &menu, [this, chosen = height] {
             ChangeView([&](ViewSetting& view) { view.RowHeight = chosen; });
             table_.SetRowHeight(chosen);
+            widths_.Measure();
+            widths_.Fill();
         });
     }
 }
 
 void GridBinding::FitColumns() {
-    auto& header = table_.Header();
-    const int wanted = header.length() - spareRoom_;
+    const int wanted = std::reduce(widths_.Stored().begin(), widths_.Stored().end());
     const int room = table_.viewport()->width();
     if (wanted <= 0)
         return;

@@ -2,7 +2,7 @@
 
 #include "appkit/NSVLTableView.h"
 #include "grids/GridCommand.h"
-#include "lists/GridModel.h"
+#include "lists/ColumnWidths.h"
 #include "runtime/ViewSections.h"
 
 class QMenu;
@@ -57,24 +57,20 @@ protected:
 private:
     void ChangeView(const std::function<void(ViewSetting&)>& change);
     void SectionClicked(int column);
-    void SectionResized();
+    void SectionResized(int section, int width);
     void ShowRowMenu(QPoint place);
     void ShowHeaderMenu(QPoint place);
     void AddColumnChooser(QMenu& menu);
     void AddRowHeights(QMenu& menu);
     void FitColumns();
-    void FillWidth();
 
     NSVLTableView& table_;
     const ViewSectionID section_;
     const bool allowItemContextMenu_;
     GridModel model_;
+    ColumnWidths widths_;
     QString sortProperty_;
     bool sortAscending_ = false;
-    bool buildingColumns_ = false;
-    /// The column that takes what room the others leave, and how much that is. It is no part of its stored width.
-    int roomyColumn_ = -1;
-    int spareRoom_ = 0;
     std::vector<Connection> connections_;
     QObject context_;
 };

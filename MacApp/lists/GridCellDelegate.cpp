@@ -43,6 +43,14 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView* view) : QStyledItemDelegat
     onThumbnails_ = Thumbnails::Changed.connect([view] { view->viewport()->update(); });
 }
 
+int GridCellDelegate::TextWidth(const QString& text, const QFontMetrics& metrics) {
+    return text.isEmpty() ? 0 : metrics.horizontalAdvance(text) + 2 * Inset + 1;
+}
+
+int GridCellDelegate::ThumbnailWidth(int rowHeight) {
+    return (rowHeight - 2 * PictureGap) * 3 / 2 + 2 * PictureGap;
+}
+
 void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
     const auto* model = static_cast<const GridModel*>(index.model());
     const QStyle* style = option.widget->style();

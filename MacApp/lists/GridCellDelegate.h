@@ -11,6 +11,10 @@ class GridCellDelegate final : public QStyledItemDelegate {
 public:
     explicit GridCellDelegate(QAbstractItemView* view);
 
+    /// How wide a column must be to show a text whole, and a photo as large as its row allows.
+    static int TextWidth(const QString& text, const QFontMetrics& metrics);
+    static int ThumbnailWidth(int rowHeight);
+
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
     bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                      const QModelIndex& index) override;

@@ -255,15 +255,30 @@ TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
     EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
 }
 
-TEST_F(GridVMTest, ColumnWidthsAndRowHeightsAreKept) {
+TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
+    Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
+        section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
+    });
     NoteGrid grid(table, notes, nullptr);
-    const int name = grid.ActiveView().Columns.Columns[0].Width;
-    EXPECT_EQ(table.Header().length(), table.viewport()->width()) << "the widest text takes the room that is left";
-    table.Header().resizeSection(1, 133);
-    EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 133);
-    EXPECT_EQ(grid.ActiveView().Columns.Columns[0].Width, name) << "which is not its own width";
-    EXPECT_EQ(table.Header().length(), table.viewport()->width());
-    EXPECT_EQ(table.RowHeight(), grid.ActiveView().RowHeight);
+    auto& header = table.Header();
+    const int untouched = ViewColumn(ColumnID::BatchAssetCount).Width;
+    notes.Add("oak", 1'234'567'890);
+    grid.UpdateContent();
+    const int grown = header.sectionSize(1);
+    EXPECT_GT(grown, untouched);
+    EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text takes the room that is left";
+
+    header.resizeSection(1, 33);
+    EXPECT_EQ(header.sectionSize(1), 33) << "narrower than it would like to be";
+    EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 33);
+    EXPECT_EQ(grid.ActiveView().Columns.Columns[0].Width, ViewColumn(ColumnID::BatchName).Width)
+        << "what the others grew by is no choice of the user's";
+    table.resize(900, 400);
+    EXPECT_EQ(header.sectionSize(1), 33);
+    EXPECT_EQ(header.length(), table.viewport()->width());
+
+    table.resize(60, 400);
+    EXPECT_EQ(header.sectionSize(0), ViewColumn(ColumnID::BatchName).Width) << "no column goes below its own width";
 }
 
 } // namespace

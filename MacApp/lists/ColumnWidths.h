@@ -1,0 +1,47 @@
+#pragma once
+
+#include "appkit/NSVLTableView.h"
+#include "lists/GridModel.h"
+
+namespace Velmora {
+
+/// Shares out the width of a list among its columns.
+///
+/// A width that the user has chosen is kept. Columns that still have their first one grow to what they show as far as
+/// there is room, and the widest text takes what is left. Only the chosen widths are stored.
+class ColumnWidths {
+public:
+    ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
+
+    /// For new columns: their stored widths.
+    void Start(std::vector<int> stored);
+
+    /// The user has made a column wider or narrower.
+    void Choose(int column, int width);
+
+    const std::vector<int>& Stored() const { return stored_; }
+
+    /// Looks at the texts again: in another language, or with another font.
+    void Measure();
+
+    /// Shares out the room that there is now.
+    void Fill();
+
+    /// Whether it is just changing the widths itself.
+    bool IsFilling() const { return filling_; }
+
+private:
+    int LeastWidth(int column) const;
+    int WantedWidth(int column) const;
+
+    NSVLTableView& table_;
+    GridModel& model_;
+    std::vector<int> stored_;
+    /// What each column needs to show its title and its first rows.
+    std::vector<int> wanted_;
+    int widestText_ = -1;
+    int measuredRows_ = 0;
+    bool filling_ = false;
+};
+
+} // namespace Velmora
