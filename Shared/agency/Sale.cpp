@@ -1,6 +1,7 @@
 #include "agency/Sale.h"
 
 #include "agency/Sales.h"
+#include "agency/SitePages.h"
 #include "agency/Statements.h"
 #include "backend/VL.h"
 #include "catalogue/Assets.h"
@@ -8,13 +9,10 @@
 #include "grids/FilterData.h"
 #include "operations/Img.h"
 #include "runtime/Dbs.h"
-#include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Options.h"
 #include "runtime/Util.h"
-
-#include <QUrl>
 
 namespace Velmora {
 
@@ -77,8 +75,7 @@ QString Sale::LargeThumbFilePath() const {
 }
 
 QString Sale::PublicThumbURL() const {
-    return Deployment::Current().pages.Quarrin + "thumbs/"
-           + QString::fromLatin1(QUrl::toPercentEncoding(AssetMasterID()));
+    return SitePages::Thumbnail(AssetMasterID());
 }
 
 // Amounts

@@ -4,6 +4,7 @@
 #include "catalogue/Asset.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
 #include "runtime/Options.h"
 #include "submission/Batch.h"
 
@@ -45,6 +46,14 @@ QString SitePages::Of(const Brief& brief) {
 QString SitePages::Of(const Asset& asset) {
     const QString id = asset.MasterID().isEmpty() ? asset.LumbreIDStr() : asset.MasterID();
     return Page(Dbs::Admin().DomainUrl(), "assets/", id) + "?media=" + QString::number(CodeOf(asset.AssetMediaType()));
+}
+
+QString SitePages::ThumbnailOf(const Asset& asset) {
+    return asset.MasterID().isEmpty() ? QString() : Thumbnail(asset.MasterID());
+}
+
+QString SitePages::Thumbnail(const QString& masterID) {
+    return Page(Deployment::Current().pages.Quarrin, "thumbs/", masterID);
 }
 
 } // namespace Velmora

@@ -17,6 +17,10 @@ public:
 
     /// Where customers find it, on the site of the account.
     static QString Of(const Asset& asset);
+
+    /// The small picture that everybody may see. Empty for an asset that the agency doesn't sell yet.
+    static QString ThumbnailOf(const Asset& asset);
+    static QString Thumbnail(const QString& masterID);
 };
 
 } // namespace Velmora
