@@ -20,6 +20,27 @@ QWidget* BatchListController::MakeView() {
     return view;
 }
 
+void BatchListController::OnLoad() {
+    ListController::OnLoad();
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { ShowActiveBatch(); });
+    ShowActiveBatch();
+}
+
+void BatchListController::OnUnload() {
+    onActiveBatch_.disconnect();
+    ListController::OnUnload();
+}
+
+void BatchListController::ShowActiveBatch() {
+    if (!List())
+        return;
+    const auto active = Dbs::Admin().ActiveBatch();
+    if (!active)
+        List()->SelectNothing();
+    else if (List()->SelectedItem() != active)
+        List()->SelectItem(active);
+}
+
 void BatchListController::SelectionChanged() {
     if (const auto batch = List()->SelectedItem())
         Dbs::Admin().SetActiveBatch(batch);

@@ -5,17 +5,25 @@
 
 namespace Velmora {
 
-/// The list of batches. The one selected in it becomes the active batch, which the list of assets shows.
+/// The list of batches. The one selected in it is the active batch, which the list of assets shows, whichever of the
+/// two is chosen.
 class BatchListController final : public ListController<BatchGridVM> {
 public:
     BatchListController();
 
 protected:
     QWidget* MakeView() override;
+    void OnLoad() override;
+    void OnUnload() override;
     void SelectionChanged() override;
     bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Batches().Count(); }
+
+private:
+    void ShowActiveBatch();
+
+    Connection onActiveBatch_;
 };
 
 } // namespace Velmora

@@ -78,13 +78,18 @@ public:
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
 
-    /// Selects this record alone. While the list is still being read, as soon as it is there.
+    /// Selects this record alone. One that was just added is selected as soon as the list has it.
     void SelectItem(const Item& item) {
         const auto place = std::ranges::find(rows_, item);
         if (place != rows_.end())
             Table().SelectRow(int(place - rows_.begin()));
-        else if (reloading_)
+        else
             wanted_ = item;
+    }
+
+    void SelectNothing() {
+        wanted_ = {};
+        Table().clearSelection();
     }
 
     Item SelectNextItem() override { return MoveSelection(+1); }
@@ -193,8 +198,7 @@ private:
         SetRows(std::move(rows));
         for (const Change& change : std::exchange(missed_, {}))
             Apply(change);
-        if (const Item item = std::exchange(wanted_, {}))
-            SelectItem(item);
+        SelectWanted();
         this->Changed();
         this->SelectionChanged();
     }
@@ -238,7 +242,14 @@ private:
         }
         for (const Change& change : changes)
             Apply(change);
+        SelectWanted();
         this->Changed();
+    }
+
+    void SelectWanted() {
+        const Item item = std::exchange(wanted_, {});
+        if (std::ranges::find(rows_, item) != rows_.end())
+            SelectItem(item);
     }
 
     void Apply(const Change& change) {

@@ -1,0 +1,65 @@
+#include "desktop/Menus.h"
+
+#include "base/Exception.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QTest>
+#include <QTimer>
+
+namespace Velmora {
+
+namespace {
+
+QAction* Entry(const QMenu& menu, const QString& text) {
+    QStringList entries;
+    for (QAction* action : menu.actions()) {
+        const QString shown = QString(action->text()).replace("&&", "&").section('\t', 0, 0);
+        if (shown == text)
+            return action;
+        entries << shown;
+    }
+    throw Exception("No entry " + text + " among " + entries.join(", "));
+}
+
+void ClickThrough(const QStringList& path) {
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    for (const QString& text : path) {
+        if (!menu)
+            throw Exception("No menu opened for " + text);
+        QAction* action = Entry(*menu, text);
+        if (!action->isEnabled())
+            throw Exception(text + " is disabled");
+        if (action->menu())
+            menu->setActiveAction(action);
+        else
+            QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+        menu = action->menu();
+    }
+}
+
+} // namespace
+
+void RightClick(QWidget& widget, QPoint place) {
+    QContextMenuEvent event(QContextMenuEvent::Mouse, place, widget.mapToGlobal(place));
+    QApplication::sendEvent(&widget, &event);
+}
+
+void ChooseFromMenu(const std::function<void()>& open, const QStringList& path) {
+    std::exception_ptr failure;
+    QTimer::singleShot(0, [&] {
+        try {
+            ClickThrough(path);
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        while (auto* menu = QApplication::activePopupWidget())
+            menu->close();
+    });
+    open();
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+} // namespace Velmora

@@ -1,0 +1,193 @@
+#include "appkit/NSSearchField.h"
+#include "appkit/NSToolbar.h"
+#include "appkit/NSVLTableView.h"
+#include "catalogue/Assets.h"
+#include "desktop/DesktopTest.h"
+#include "desktop/Menus.h"
+#include "runtime/Admin.h"
+#include "shell/MainWindowController.h"
+#include "shell/NSVLViewController.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+namespace {
+
+/// The lists of the catalogue in the real window, driven as a user does.
+class CatalogueListsTest : public DesktopTest {
+protected:
+    CatalogueListsTest() {
+        controller_.Window().resize(1400, 800);
+        controller_.Window().show();
+        controller_.Activate();
+    }
+
+    static std::shared_ptr<Batch> AddBatch(const QString& name) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) { f.Name = name; });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    static std::shared_ptr<Asset> AddAsset(const QString& title, const std::shared_ptr<Batch>& batch) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.Title = title;
+            f.BatchID = batch->ID();
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    /// Lets what changed reach the window.
+    void Settle() {
+        clock_.Advance(200);
+        RunDue();
+    }
+
+    NSVLTableView& Show(UISection section) {
+        controller_.GoToUISection(section);
+        Settle();
+        return Find<NSVLTableView>(*controller_.Pane()->View(), "grid");
+    }
+
+    static int ColumnOf(const NSVLTableView& list, const QString& title) {
+        for (int column = 0; column < list.model()->columnCount(); ++column)
+            if (list.model()->headerData(column, Qt::Horizontal).toString() == title)
+                return column;
+        return -1;
+    }
+
+    static QStringList Texts(const NSVLTableView& list, const QString& title) {
+        QStringList texts;
+        for (int row = 0; row < list.model()->rowCount(); ++row)
+            texts << list.model()->index(row, ColumnOf(list, title)).data().toString();
+        return texts;
+    }
+
+    static QPoint HeaderOf(NSVLTableView& list, const QString& title) {
+        const int column = ColumnOf(list, title);
+        return {list.Header().sectionViewportPosition(column) + 12, list.Header().height() / 2};
+    }
+
+    static void ClickRow(NSVLTableView& list, const QString& text, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, modifiers, PlaceOf(list, text));
+    }
+
+    static QPoint PlaceOf(const NSVLTableView& list, const QString& text) {
+        for (int row = 0; row < list.model()->rowCount(); ++row)
+            for (int column = 0; column < list.model()->columnCount(); ++column)
+                if (const auto cell = list.model()->index(row, column); cell.data().toString() == text)
+                    return list.visualRect(cell).center();
+        throw Exception("No row shows " + text + " but " + Texts(list, "Title").join(", "));
+    }
+
+    ManualClock clock_;
+    MainWindowController controller_;
+};
+
+TEST_F(CatalogueListsTest, ColumnsAreChosenSortedAndKeptForTheNextStart) {
+    const auto trees = AddBatch("Trees");
+    for (const char* title : {"Oak", "Ash", "Elm"})
+        AddAsset(title, trees);
+    {
+        auto& list = Show(UISection::Assets);
+        ASSERT_LT(ColumnOf(list, "Country"), 0);
+        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), HeaderOf(list, "Title")); },
+                       {"Insert Column", "Country where the asset was created"});
+        EXPECT_EQ(ColumnOf(list, "Country"), ColumnOf(list, "Title") - 1) << "where the menu was asked for";
+
+        QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, HeaderOf(list, "Title"));
+        EXPECT_EQ(Texts(list, "Title"), QStringList({"Ash", "Elm", "Oak"}));
+        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), HeaderOf(list, "Batch")); }, {"Remove Column"});
+        EXPECT_LT(ColumnOf(list, "Batch"), 0);
+        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), HeaderOf(list, "Title")); },
+                       {"Row Height", "Very Large"});
+        EXPECT_EQ(list.RowHeight(), 80);
+    }
+    Await(Dbs::PersistIfDirtyAsync(true));
+    Show(UISection::History);
+    Await(Dbs::UnpersistFromFileAsync());
+    auto& again = Show(UISection::Assets);
+    EXPECT_EQ(Texts(again, "Title"), QStringList({"Ash", "Elm", "Oak"}));
+    EXPECT_GE(ColumnOf(again, "Country"), 0);
+    EXPECT_LT(ColumnOf(again, "Batch"), 0);
+    EXPECT_EQ(again.RowHeight(), 80);
+}
+
+TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
+    const auto sea = AddBatch("Sea");
+    const auto trees = AddBatch("Trees");
+    AddAsset("Oak", trees);
+    AddAsset("Ash", sea);
+    const auto elm = AddAsset("Elm", trees);
+    auto& list = Show(UISection::Assets);
+    ClickRow(list, "Oak");
+    ClickRow(list, "Elm", Qt::ControlModifier);
+
+    Platform().answers = {true};
+    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Oak")); }, {"Delete 2 of 2…"});
+    Settle();
+    EXPECT_EQ(Texts(list, "Title"), QStringList({"Ash"}));
+    EXPECT_FALSE(Dbs::Assets().ContainsKey(elm->ID()));
+
+    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Ash")); }, {"Go to Batch “Sea”"});
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), sea);
+
+    Platform().answers = {true};
+    ClickRow(list, "Ash");
+    QTest::keyClick(&list, Qt::Key_Delete);
+    Settle();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
+    const auto trees = AddBatch("Trees");
+    for (const char* title : {"Oak at dawn", "Oak and ash", "Elm"})
+        AddAsset(title, trees);
+    auto& list = Show(UISection::Assets);
+    ClickRow(list, "Oak and ash");
+    controller_.FocusSearchField();
+    auto& search = Find<NSSearchField>(controller_.Window(), "searchField");
+    QTest::keyClicks(&search, "oak");
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_EQ(list.model()->rowCount(), 2);
+    QTest::keyClicks(&search, " ash");
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_EQ(Texts(list, "Title"), QStringList({"Oak and ash"}));
+    EXPECT_EQ(list.SelectedRows(), std::vector{0}) << "still the one that was clicked";
+    QTest::keyClick(&search, Qt::Key_Escape);
+    RunDue();
+    EXPECT_EQ(list.model()->rowCount(), 3);
+}
+
+TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
+    const auto sea = AddBatch("Sea");
+    AddAsset("Wave", sea);
+    AddAsset("Peak", AddBatch("Hills"));
+    Dbs::Admin().SetActiveBatch(sea);
+    auto& list = Show(UISection::Batches);
+    const auto selected = [&] {
+        return list.SelectedRows().empty() ? QString() : Texts(list, "Name")[list.SelectedRows()[0]];
+    };
+    EXPECT_EQ(selected(), "Sea") << "as the toolbar says";
+    ClickRow(list, "Hills");
+    EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Hills");
+
+    Dbs::Admin().SetActiveBatch(AddBatch("Storm"));
+    Settle();
+    EXPECT_EQ(selected(), "Storm") << "a new batch is selected as soon as it is listed";
+
+    QTest::mouseClick(&Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches"), Qt::LeftButton);
+    EXPECT_EQ(selected(), QString());
+    ClickRow(list, "Storm");
+    EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Storm") << "a click activates it again";
+
+    QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, PlaceOf(list, "Sea"));
+    EXPECT_EQ(Platform().shown.back().first, UISection::Assets);
+    EXPECT_EQ(Texts(Show(UISection::Assets), "Title"), QStringList({"Wave"}));
+}
+
+} // namespace
+
+} // namespace Velmora
