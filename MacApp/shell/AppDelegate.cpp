@@ -5,6 +5,7 @@
 #include "appkit/Theme.h"
 #include "backend/VL.h"
 #include "catalogue/Refs.h"
+#include "editing/UndoHandler.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
@@ -131,6 +132,9 @@ void AppDelegate::AttachMenuCommands() {
     };
     attach(MenuCommand::CreateBatch, UIEvent::MenuCreateBatch, [] { Env::Platform().DoBatch(); });
     attach(MenuCommand::AddFiles, UIEvent::MenuAddFiles, [] { Env::Platform().DoAddAssets(); });
+    attach(MenuCommand::Undo, UIEvent::MenuUndo, [] { Dbs::UndoHandler().Undo(); });
+    attach(MenuCommand::Redo, UIEvent::MenuRedo, [] { Dbs::UndoHandler().Redo(); });
+    window_->Menu().FollowEdits();
     attach(MenuCommand::Backup, UIEvent::MenuBackupInfo,
            [] { Env::Platform().ShowAlertDialog(Env::BackupInfo(), AlertStyle::Information); });
     attach(MenuCommand::GoToKRT, UIEvent::MenuPortalSite,

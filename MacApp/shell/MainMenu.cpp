@@ -1,5 +1,7 @@
 #include "shell/MainMenu.h"
 
+#include "editing/UndoHandler.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 
@@ -120,6 +122,23 @@ void MainMenu::Localize() {
             Item(entry.command).SetTitle(entry.opensDialog ? title + Literals::Ellipsis.toString() : title);
         }
     }
+    if (onEdit_.connected())
+        ShowUndoState();
+}
+
+void MainMenu::FollowEdits() {
+    onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString&) { ShowUndoState(); });
+    ShowUndoState();
+}
+
+void MainMenu::ShowUndoState() {
+    const auto show = [this](MenuCommand command, int title, const QString& edit) {
+        const QString name = edit.isEmpty() ? QString() : QStringLiteral(" “") + edit + "”";
+        Item(command).SetTitle(Env::rsc(title) + name);
+        Item(command).setEnabled(!edit.isEmpty());
+    };
+    show(MenuCommand::Undo, 228, Dbs::UndoHandler().TopUndoDescription());
+    show(MenuCommand::Redo, 229, Dbs::UndoHandler().TopRedoDescription());
 }
 
 } // namespace Velmora

@@ -43,11 +43,16 @@ public:
     /// Takes all titles from the phrases of the current language.
     void Localize();
 
+    /// Has Undo and Redo tell from now on what they would undo and redo.
+    void FollowEdits();
+
 private:
     void AttachStandardActions(QWidget& window);
+    void ShowUndoState();
 
     std::vector<NSMenu*> menus_;
     std::map<MenuCommand, NSMenuItem*> items_;
+    Connection onEdit_;
 };
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #include "catalogue/Assets.h"
 
+#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
 
@@ -33,7 +34,8 @@ Assets::Item Assets::GetForID(const QString& id) const {
 }
 
 Assets::Item Assets::AddOrUpdate(const Item& asset, bool keepUndo, std::optional<QUuid> changeID) {
-    Q_UNUSED(keepUndo);
+    if (!keepUndo)
+        Dbs::UndoHandler().Clear();
     const auto stored = (*this)[asset->ID()];
     auto& batches = Dbs::Batches();
     if (!stored) {

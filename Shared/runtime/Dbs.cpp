@@ -11,6 +11,7 @@
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
+#include "editing/UndoHandler.h"
 #include "operations/Macros.h"
 #include "runtime/Admin.h"
 #include "runtime/Backup.h"
@@ -51,9 +52,7 @@ struct Dbs::Members {
     QString saveTrouble;
     bool loaded = false;
 
-    /// A member's constructor may use those above its line. To add one, include its header and give it its line:
-    ///
-    ///     19 UndoHandler  {.deleted = 16}
+    /// A member's constructor may use those above its line. To add one, include its header and give it its line.
     void Make() {
         Add<Velmora::Refs>({});
         Add<Velmora::Options>({.saved = 1});
@@ -73,6 +72,7 @@ struct Dbs::Members {
         Add<Velmora::Boards>({.saved = 12, .loaded = 10, .deleted = 12});
         Add<Velmora::Activities>({.saved = 13, .loaded = 11, .deleted = 13});
         Add<Velmora::Rewards>({.saved = 14, .loaded = 12, .deleted = 14});
+        Add<Velmora::UndoHandler>({.deleted = 16});
     }
 
     template <typename T>

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "editing/UndoEntry.h"
+
+namespace Velmora {
+
+/// Chooses the frame that stands for some videos, by its place in milliseconds.
+class UndoAssetPosterTimecode final : public UndoAssetsEntry {
+public:
+    UndoAssetPosterTimecode(const AssetList& assets, std::optional<qint64> timecode)
+        : UndoAssetsEntry(assets), timecode_(timecode) {}
+
+    bool IsEqual(const UndoEntry& next) const override;
+    QString UpdateAndDo(const UndoEntry& next) override;
+
+protected:
+    bool Apply(Asset& copy) override;
+    bool Restore(Asset& copy, const Asset& before) override;
+    QString TextOf(bool undone) const override;
+
+private:
+    static bool Set(Asset& copy, std::optional<qint64> timecode);
+
+    std::optional<qint64> timecode_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QString>
+#include <QUuid>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace Velmora {
+
+class UndoEntry;
+
+/// The user's edits of assets, which can be taken back one by one and done again. It lives as long as the program runs;
+/// whatever else changes assets (a sync, a move to another batch) ends its history. Main thread.
+class UndoHandler {
+public:
+    UndoHandler();
+    ~UndoHandler();
+    Q_DISABLE_COPY_MOVE(UndoHandler)
+
+    /// Raised after each edit, undo and redo with what it did, and with an empty text when the history ends.
+    Event<const QString&> StatusChanged;
+
+    /// Makes an edit. One that goes on with the latest becomes a part of it.
+    void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
+    void Undo();
+    void Redo();
+    void Clear();
+
+    int UndoCount() const { return int(undo_.size()); }
+
+    int RedoCount() const { return int(redo_.size()); }
+
+    bool UndoIsPossible() const { return !undo_.empty(); }
+
+    bool RedoIsPossible() const { return !redo_.empty(); }
+
+    /// Empty when there is nothing to take back.
+    QString TopUndoDescription() const { return TopDescription(undo_); }
+
+    QString TopRedoDescription() const { return TopDescription(redo_); }
+
+private:
+    using Stack = std::vector<std::unique_ptr<UndoEntry>>;
+
+    static QString TopDescription(const Stack& stack);
+    static UndoEntry& Move(Stack& from, Stack& to);
+
+    Stack undo_;
+    Stack redo_;
+};
+
+} // namespace Velmora
