@@ -24,6 +24,7 @@ QString AssetSearch();
 QString SearchHold();
 QString SortHold();
 QString ScrollHold();
+QString ReleaseDeletionHold();
 QString SortKeys();
 QString BatchFigures();
 QString Intake();
@@ -42,6 +43,7 @@ inline constexpr Case Cases[] = {
     {"search-hold", SearchHold},
     {"sort-hold", SortHold},
     {"scroll-hold", ScrollHold},
+    {"release-deletion-hold", ReleaseDeletionHold},
     {"sort-keys", SortKeys},
     {"batch-figures", BatchFigures},
     {"intake", Intake},

@@ -3,9 +3,10 @@
 #include "appkit/NSSearchField.h"
 #include "appkit/Theme.h"
 #include "lists/AssetListController.h"
+#include "lists/ReleaseListController.h"
 #include "runtime/Admin.h"
 #include "shell/MainWindowController.h"
-#include "support/Await.h"
+#include "support/TestWorld.h"
 
 #include <QScrollBar>
 #include <QTest>
@@ -81,6 +82,16 @@ Task<> Scroll(AssetsWindow* window) {
     }
 }
 
+/// Deletes all releases of the list that the window shows.
+Task<> DeleteReleases(MainWindowController* main) {
+    auto& table = static_cast<ReleaseListController&>(*main->Pane()).List()->Table();
+    table.selectAll();
+    static_cast<TestPlatform&>(Env::Platform()).answers = {true};
+    QTest::keyClick(&table, Qt::Key_Delete);
+    while (Dbs::Releases().Count() > 0 || table.model()->rowCount() > 0)
+        co_await Delay(30);
+}
+
 } // namespace
 
 QString SearchHold() {
@@ -101,6 +112,17 @@ QString SortHold() {
 QString ScrollHold() {
     AssetsWindow window;
     return AsText(Median([&] { return LongestHold([&] { return Scroll(&window); }); }, 3));
+}
+
+QString ReleaseDeletionHold() {
+    Theme::Install();
+    OpenCatalogue();
+    MainWindowController main;
+    main.Window().resize(1440, 900);
+    main.Window().show();
+    main.Activate();
+    main.GoToUISection(UISection::Releases);
+    return AsText(LongestHold([&] { return DeleteReleases(&main); }));
 }
 
 } // namespace Velmora

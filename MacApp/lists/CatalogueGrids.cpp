@@ -27,6 +27,21 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
     return (!filter.AssetPredicate || filter.AssetPredicate(asset)) && asset.PassesFilter(filter);
 }
 
+ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
+    : CommandGridVM(table, section, std::move(filter)) {
+    Start(Dbs::Releases());
+}
+
+bool ReleaseGridVM::PassesFilter(const Release& release, const Velmora::FilterData& filter) const {
+    return filter.ReleasePredicate ? filter.ReleasePredicate(release) : release.PassesFilter(filter);
+}
+
+ReviewGridVM::ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
+    : CommandGridVM(table, section, std::move(filter)) {
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
+    Start(Dbs::Reviews());
+}
+
 HistoryGridVM::HistoryGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
     : GridVM(table, section, std::move(filter)) {
     onHistory_ = Dbs::History().CollectionChanged.connect(

@@ -4,10 +4,14 @@
 #include "grids/AssetGrid.h"
 #include "grids/BatchGrid.h"
 #include "grids/HistoryGrid.h"
+#include "grids/ReleaseGrid.h"
+#include "grids/ReviewGrid.h"
 #include "grids/Sorts.h"
 #include "lists/CommandGridVM.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
 
 namespace Velmora {
 
@@ -30,6 +34,33 @@ protected:
     std::vector<Item> Records() const override { return Dbs::Assets().AsList(); }
 
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
+
+private:
+    Connection onActiveBatch_;
+};
+
+class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {
+public:
+    ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
+
+protected:
+    std::vector<Item> Records() const override { return Dbs::Releases().AsList(); }
+
+    bool PassesFilter(const Release& release, const Velmora::FilterData& filter) const override;
+
+    void DoubleAction(const Item&) override { Run(ReleaseGridCommand::Edit); }
+};
+
+class ReviewGridVM final : public CommandGridVM<Review, ReviewGrid, ReviewGridCommand, ReviewSort> {
+public:
+    ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
+
+protected:
+    std::vector<Item> Records() const override { return Dbs::Reviews().AsList(); }
+
+    bool PassesFilter(const Review& review, const Velmora::FilterData& filter) const override {
+        return review.PassesFilter(filter);
+    }
 
 private:
     Connection onActiveBatch_;

@@ -16,20 +16,25 @@ namespace {
 constexpr int Inset = 8;
 constexpr int IconSize = 16;
 constexpr int PictureGap = 3;
+constexpr QColor FaintEdge(128, 128, 128, 80);
 
 void PaintThumbnail(QPainter* painter, const QRect& cell, const QUuid& owner) {
     const QRect room = cell.adjusted(PictureGap, PictureGap, -PictureGap, -PictureGap);
-    const QPixmap picture = Thumbnails::Get(owner);
+    const qreal density = painter->device()->devicePixelRatio();
+    QPixmap picture = Thumbnails::Get(owner, (QSizeF(room.size()) * density).toSize());
     if (picture.isNull()) {
         const QSize size = QSize(3, 2).scaled(room.size(), Qt::KeepAspectRatio);
         const QRect frame(room.center() - QPoint(size.width() / 2, size.height() / 2), size);
         Painting::Box(painter, frame, Theme::Current().Hover, {}, 3);
         return;
     }
-    const QSizeF size = QSizeF(picture.size()).scaled(room.size(), Qt::KeepAspectRatio);
-    const QPointF corner = QRectF(room).center() - QPointF(size.width() / 2, size.height() / 2);
-    painter->setRenderHint(QPainter::SmoothPixmapTransform);
-    painter->drawPixmap(QRectF(corner, size), picture, picture.rect());
+    picture.setDevicePixelRatio(density);
+    const QSize size = picture.deviceIndependentSize().toSize();
+    const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, room);
+    painter->drawPixmap(place.topLeft(), picture);
+    // Scanned documents are as white as the list.
+    painter->setPen(FaintEdge);
+    painter->drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
 }
 
 QRect CheckBoxIn(const QRect& cell) {

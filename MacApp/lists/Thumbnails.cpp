@@ -32,8 +32,15 @@ QImage Read(const QUuid& owner) {
     return reader.read().convertToFormat(QImage::Format_RGB32);
 }
 
+struct Picture {
+    QImage whole;
+    /// As it was last asked for. Scaling while painting would be quicker to write, but drops most of the pixels.
+    QPixmap scaled = {};
+    QSize room = {};
+};
+
 struct Cache {
-    QCache<QUuid, QPixmap> pictures{KeptKilobytes};
+    QCache<QUuid, Picture> pictures{KeptKilobytes};
     QHash<QUuid, qint64> missing;
     std::deque<QUuid> waiting;
     QSet<QUuid> reading;
@@ -61,7 +68,7 @@ struct Cache {
             if (image.isNull())
                 missing.insert(owner, Clock::Current().Elapsed());
             else
-                pictures.insert(owner, new QPixmap(QPixmap::fromImage(image)), int(image.sizeInBytes() / 1024));
+                pictures.insert(owner, new Picture{image}, int(image.sizeInBytes() / 1024));
         }
         if (!tell.IsActive())
             tell.Start(30);
@@ -71,10 +78,14 @@ struct Cache {
 
 } // namespace
 
-QPixmap Thumbnails::Get(const QUuid& owner) {
+QPixmap Thumbnails::Get(const QUuid& owner, QSize room) {
     auto& cache = Cache::The();
-    if (const auto* picture = cache.pictures.object(owner))
-        return *picture;
+    if (auto* picture = cache.pictures.object(owner)) {
+        if (std::exchange(picture->room, room) != room)
+            picture->scaled =
+                QPixmap::fromImage(picture->whole.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        return picture->scaled;
+    }
     const auto missing = cache.missing.constFind(owner);
     if (missing != cache.missing.cend() && Clock::Current().Elapsed() - *missing < MissingFor)
         return {};

@@ -12,8 +12,8 @@ namespace Velmora {
 /// thread only.
 class Thumbnails {
 public:
-    /// Null until the picture was read, and while there is no file.
-    static QPixmap Get(const QUuid& owner);
+    /// The picture, scaled to fit into so many pixels. Null until it was read, and while there is no file.
+    static QPixmap Get(const QUuid& owner, QSize room);
 
     /// The owner's files changed: read them anew when they are asked for next.
     static void Invalidate(const QUuid& owner);

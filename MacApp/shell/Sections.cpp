@@ -3,6 +3,8 @@
 #include "lists/AssetListController.h"
 #include "lists/BatchListController.h"
 #include "lists/HistoryListController.h"
+#include "lists/ReleaseListController.h"
+#include "lists/ReviewListController.h"
 #include "shell/EmptyPane.h"
 
 namespace Velmora {
@@ -28,8 +30,8 @@ std::unique_ptr<NSVLViewController> Make() {
 const Section sections[] = {
     {UISection::Batches, Catalog, 252, "Batches", UIEvent::GoToBatches, 435, Make<BatchListController>},
     {UISection::Assets, Catalog, 179, "Assets", UIEvent::GoToAssets, 436, Make<AssetListController>},
-    {UISection::Releases, Catalog, 180, "Releases", UIEvent::GoToReleases, 437, MakeEmptyPane<UISection::Releases>},
-    {UISection::Reviews, Catalog, 516, "Reviews", UIEvent::GoToReviews, 587, MakeEmptyPane<UISection::Reviews>},
+    {UISection::Releases, Catalog, 180, "Releases", UIEvent::GoToReleases, 437, Make<ReleaseListController>},
+    {UISection::Reviews, Catalog, 516, "Reviews", UIEvent::GoToReviews, 587, Make<ReviewListController>},
     {UISection::Briefs, Catalog, 1205, "Briefs", UIEvent::GoToBriefs, 1204, MakeEmptyPane<UISection::Briefs>},
     {UISection::Terms, Catalog, 13, "Keywords", UIEvent::GoToKeywords, 931, MakeEmptyPane<UISection::Terms>},
     {UISection::Boards, Catalog, 932, "Boards", UIEvent::GoToBoards, 930, MakeEmptyPane<UISection::Boards>},

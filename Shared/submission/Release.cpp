@@ -119,11 +119,9 @@ void Release::DeletePictures() const {
     Img::Delete(ImgSize::Release, ID(), ImgType::pdf);
 }
 
-void Release::Delete() {
-    DeletePictures();
-    auto& releases = Dbs::Releases();
-    const auto stored = releases[ID()];
-    releases.Remove(stored ? stored : std::make_shared<Release>(*this));
+Task<> Release::Delete() {
+    Forget(OnPool([deleted = *this] { deleted.DeletePictures(); }));
+    return Dbs::Releases().Remove(ID());
 }
 
 } // namespace Velmora

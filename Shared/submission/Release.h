@@ -147,7 +147,7 @@ public:
     void DeletePictures() const;
 
     /// Deletes it with its pictures, and takes it off all assets. The document stays where it came from.
-    void Delete();
+    Task<> Delete();
 };
 
 } // namespace Velmora

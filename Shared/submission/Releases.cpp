@@ -1,5 +1,6 @@
 #include "submission/Releases.h"
 
+#include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
@@ -7,18 +8,6 @@
 #include <QFileInfo>
 
 namespace Velmora {
-
-namespace {
-
-std::vector<std::shared_ptr<Asset>> AssetsWith(const QUuid& releaseID) {
-    std::vector<std::shared_ptr<Asset>> users;
-    for (const auto& asset : Dbs::Assets())
-        if (asset->ReleaseRefs().Contains(releaseID))
-            users.push_back(asset);
-    return users;
-}
-
-} // namespace
 
 Releases::Item Releases::GetForHash(const QByteArray& hash) const {
     if (hash.isEmpty())
@@ -47,33 +36,28 @@ Releases::Item Releases::AddOrUpdate(const Item& release, std::optional<QUuid> o
         NotifyItemAdded(stored, true, origin);
     if (merged == Merged::Changed) {
         NotifyItemChanged(stored, true, origin);
-        for (const auto& asset : AssetsWith(stored->ID()))
-            asset->UpdateStatusAfterEdit(true);
+        for (const QUuid& asset : QSet(uses_.Of(stored->ID())))
+            Dbs::Assets()[asset]->UpdateStatusAfterEdit(true);
     }
     return stored;
 }
 
-void Releases::Remove(const Item& release) {
-    Take(release->ID());
-    for (const auto& asset : AssetsWith(release->ID())) {
+Task<> Releases::Remove(QUuid releaseID) {
+    // The release goes last: whenever the catalogue is saved meanwhile, no asset has one that doesn't exist.
+    Turns turns;
+    for (const QUuid& assetID : QSet(uses_.Of(releaseID))) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        const auto asset = Dbs::Assets()[assetID];
+        if (!asset)
+            continue;
         const auto copy = std::make_shared<Asset>(*asset);
-        copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(release->ID()); });
-        Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(true);
+        copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(releaseID); });
+        copy->UpdateStatusAfterEdit(true);
+        Dbs::Assets().AddOrUpdate(copy, false);
     }
-    NotifyItemRemoved(release, true);
-}
-
-int Releases::UseCount(const QUuid& releaseID) const {
-    const auto& assets = Dbs::Assets().Values();
-    if (countedAssets_ != assets.Chunks()) {
-        countedAssets_ = assets.Chunks();
-        useCounts_.clear();
-        assets.ForEach([&](const auto& asset) {
-            for (const ReleaseRef& ref : asset->ReleaseRefs->Refs)
-                ++useCounts_[ref.ReleaseID];
-        });
-    }
-    return useCounts_.value(releaseID);
+    if (const Item removed = Take(releaseID))
+        NotifyItemRemoved(removed, true);
 }
 
 Task<> Releases::CalcMissingHashes() {

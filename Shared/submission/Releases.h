@@ -1,7 +1,7 @@
 #pragma once
 
-#include "catalogue/AssetFields.h"
 #include "submission/Release.h"
+#include "submission/ReleaseUses.h"
 
 namespace Velmora {
 
@@ -22,19 +22,18 @@ public:
     /// that it covers are checked anew when it changed.
     Item AddOrUpdate(const Item& release, std::optional<QUuid> origin = {});
 
-    /// Takes the release out of the catalogue and off all its assets.
-    void Remove(const Item& release);
+    /// Takes the release off all its assets and out of the catalogue: in short turns, as there may be thousands of
+    /// them.
+    Task<> Remove(QUuid releaseID);
 
     /// The number of assets that have it.
-    int UseCount(const QUuid& releaseID) const;
+    int UseCount(const QUuid& releaseID) const { return int(uses_.Of(releaseID).size()); }
 
     /// Looks for the digests that releases lack, as far as their files are still there.
     Task<> CalcMissingHashes();
 
 private:
-    /// The assets as they were when the uses were last counted: the count holds until they change.
-    mutable std::vector<std::shared_ptr<RecordTable<AssetFields>::Chunk>> countedAssets_;
-    mutable QHash<QUuid, int> useCounts_;
+    mutable ReleaseUses uses_;
 };
 
 } // namespace Velmora

@@ -95,7 +95,7 @@ QString Review::StatusAsStr(ReviewStatus status) {
     case ReviewStatus::ToRevise:
         return Env::rsc(518);
     case ReviewStatus::InReview:
-        return Env::rsc(517);
+        return Env::rsc(711);
     case ReviewStatus::Rejected:
         return Env::rsc(93);
     case ReviewStatus::Unknown:

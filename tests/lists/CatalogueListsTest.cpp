@@ -8,6 +8,8 @@
 #include "shell/MainWindowController.h"
 #include "shell/NSVLViewController.h"
 #include "submission/Batches.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
 
 namespace Velmora {
 
@@ -186,6 +188,54 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, PlaceOf(list, "Sea"));
     EXPECT_EQ(Platform().shown.back().first, UISection::Assets);
     EXPECT_EQ(Texts(Show(UISection::Assets), "Title"), QStringList({"Wave"}));
+}
+
+TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
+    for (const char* name : {"Anna", "Hannah", "Boathouse"}) {
+        const auto release = std::make_shared<Release>();
+        release->Change([&](ReleaseFields& f) { f.Name = name; });
+        Dbs::Releases().AddOrUpdate(release);
+    }
+    auto& list = Show(UISection::Releases);
+    QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, HeaderOf(list, "Name"));
+    EXPECT_EQ(Texts(list, "Name"), QStringList({"Anna", "Boathouse", "Hannah"}));
+    QTest::keyClicks(&Find<NSSearchField>(controller_.Window(), "searchField"), "anna");
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_EQ(Texts(list, "Name"), QStringList({"Anna", "Hannah"}));
+
+    list.selectAll();
+    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Anna")); }, {"Copy (2 selected)"});
+    EXPECT_TRUE(Platform().clipboard.startsWith("Name,Type,")) << Platform().clipboard.toStdString();
+    EXPECT_EQ(Platform().clipboard.count("\r\n"), 2);
+    Platform().answers = {true};
+    QTest::keyClick(&list, Qt::Key_Delete);
+    Settle();
+    EXPECT_EQ(list.model()->rowCount(), 0);
+    EXPECT_EQ(Dbs::Releases().Count(), 1);
+}
+
+TEST_F(CatalogueListsTest, ReviewsAreThoseOfTheActiveBatch) {
+    for (const char* name : {"Sea", "Hills"}) {
+        const auto batch = AddBatch(name);
+        batch->Change([&](BatchFields& f) { f.KRTID = name; });
+        const auto review = std::make_shared<Review>();
+        review->Change([&](ReviewFields& f) {
+            f.BatchID = batch->ID();
+            f.UpdatedAt = DateTime(2021, 5, 1).AddDays(int(Dbs::Reviews().Count()));
+        });
+        Dbs::Reviews().AddOrUpdate(review);
+    }
+    Dbs::Admin().SetActiveBatch(nullptr);
+    auto& list = Show(UISection::Reviews);
+    EXPECT_EQ(Texts(list, "Batch"), QStringList({"Hills", "Sea"})) << "the latest first";
+    ClickRow(list, "Sea");
+    QTest::keyClick(&list, Qt::Key_B, Qt::ControlModifier);
+    ASSERT_EQ(Platform().browsed.size(), 1);
+    EXPECT_TRUE(Platform().browsed[0].endsWith("/Sea"));
+
+    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Hills")); }, {"Go to Batch “Hills”"});
+    EXPECT_EQ(Texts(list, "Batch"), QStringList("Hills"));
 }
 
 } // namespace

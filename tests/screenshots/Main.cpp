@@ -44,6 +44,12 @@ void ShootAll() {
     main.GoToUISection(UISection::Assets);
     WaitForPictures();
     Shoot(main.Window(), "assets");
+    main.GoToUISection(UISection::Releases);
+    WaitForPictures();
+    Shoot(main.Window(), "releases");
+    main.GoToUISection(UISection::Reviews);
+    WaitForPictures();
+    Shoot(main.Window(), "reviews");
 
     main.GoToUISection(UISection::Sales);
     main.Window().resize(720, 480);

@@ -133,12 +133,16 @@ TEST_F(ReleaseTest, CountsItsAssetsAndLeavesThemWhenDeleted) {
     QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Small));
     QFile picture(anna->GetImagePath(ImgSize::Small));
     ASSERT_TRUE(picture.open(QIODevice::WriteOnly));
-    anna->Delete();
-    EXPECT_FALSE(picture.exists());
+    const Connection onRelease = Dbs::Releases().CollectionChangedUnthrottled.connect(
+        [&](const auto&) { EXPECT_EQ(anna->LiveUseCount(), 0) << "no asset ever has a release that doesn't exist"; });
+    Await(anna->Delete());
+    EXPECT_TRUE(RunUntil([&] { return !picture.exists(); }));
     EXPECT_FALSE(Dbs::Releases().ContainsKey(anna->ID()));
     EXPECT_EQ(both->ReleaseRefs().IDs(), std::vector{house->ID()});
     EXPECT_EQ(one->ReleaseRefs().Count(), 0);
     EXPECT_EQ(house->LiveUseCount(), 1);
+    Dbs::Assets().Remove(both);
+    EXPECT_EQ(house->LiveUseCount(), 0);
 }
 
 TEST_F(ReleaseTest, GetsTheDigestsThatItLacks) {

@@ -68,8 +68,10 @@ QImage Variation(const QImage& photo, int number) {
 void MadeCatalogue::Fill() {
     MakeTerms();
     MakeBatches();
+    MakeReleases();
     for (int i = 0; i < sizes_.assets; ++i)
         assets_.push_back(Dbs::Assets().AddOrUpdate(MakeAsset(i), true)->ID());
+    MakeReviews();
     MakeSales();
 }
 
@@ -143,6 +145,8 @@ std::shared_ptr<Asset> MadeCatalogue::MakeAsset(int number) {
     f.Title = QString(photo.title) + Moments[number / int(MadePhoto::All().size()) % std::size(Moments)];
     f.Description = QString(photo.description) + QStringLiteral(" Near %1, %2.").arg(trip.city, trip.province);
     f.TermRefs = keywords_[motif];
+    if (const auto release = ReleaseForSeries(series))
+        f.ReleaseRefs.Edit().Add(*release);
     f.ShootCountry = Refs::Countries().GetForIsoCode(trip.country);
     f.ShootDate = shot;
     f.FileOrigPath = QStringLiteral("/home/ada/Pictures/%1/%2/DSC_%3.jpg")
@@ -163,7 +167,10 @@ std::shared_ptr<Asset> MadeCatalogue::MakeAsset(int number) {
         return std::make_shared<Asset>(std::move(fields));
     }
     const int fate = Random(100);
-    f.Status = fate < 88 ? AssetStatus::Active : fate < 96 ? AssetStatus::Rejected : AssetStatus::Submitted;
+    f.Status = fate < 88   ? AssetStatus::Active
+               : fate < 93 ? AssetStatus::Rejected
+               : fate < 96 ? AssetStatus::Revise
+                           : AssetStatus::Submitted;
     f.KRTID = QString::number(40'000'000 + number);
     f.RawUploadedAt = f.AddedAt.AddHours(5);
     f.KRTUpdatedAt = f.AddedAt.AddDays(3);
@@ -225,6 +232,7 @@ void MadeCatalogue::MakeSales() {
 void MadeCatalogue::MakePictures(int assets) const {
     for (const ImgSize size : {ImgSize::Large, ImgSize::Small})
         QDir().mkpath(Img::GetFilePathForImgSize(size));
+    MakeReleasePictures();
     const int motifs = int(MadePhoto::All().size());
     for (int motif = 0; motif < std::min(motifs, assets); ++motif) {
         const QImage photo(QStringLiteral("/usr/share/backgrounds/") + MadePhoto::All()[motif].file);

@@ -7,8 +7,8 @@
 namespace Velmora {
 
 /// Fills the open account with the work of a busy photographer: real photos in series, with titles, keywords, dates and
-/// places, in batches at every stage of their way to the agency, and what they sold. The same sizes always give the
-/// same catalogue.
+/// places, in batches at every stage of their way to the agency, with releases, reviews and what they sold. The same
+/// sizes always give the same catalogue.
 ///
 ///     MadeCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
 class MadeCatalogue {
@@ -34,14 +34,20 @@ private:
     QUuid NewID();
     void MakeTerms();
     void MakeBatches();
+    void MakeReleases();
+    /// What covers a series of photos, if anything needs to.
+    std::optional<QUuid> ReleaseForSeries(int series) const;
     std::shared_ptr<Asset> MakeAsset(int number);
+    void MakeReviews();
     void MakeSales();
+    void MakeReleasePictures() const;
 
     Sizes sizes_;
     std::mt19937 random_{20'210'131};
     /// Of each photo.
     std::vector<TermRefs> keywords_;
     std::vector<QUuid> batches_;
+    std::vector<QUuid> releases_;
     std::vector<QUuid> assets_;
 };
 

@@ -1,0 +1,22 @@
+#include "lists/ReviewListController.h"
+
+namespace Velmora {
+
+ReviewListController::ReviewListController()
+    : ListController({.section = UISection::Reviews,
+                      .view = ViewSectionID::Reviews,
+                      .singular = 517,
+                      .plural = 516,
+                      .events = {AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotUnloaded,
+                                 AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotRefreshed,
+                                 AppEvent::ReviewListNotRetitled}}) {}
+
+bool ReviewListController::KeyDown(const QKeyEvent& event) {
+    using enum ReviewGridCommand;
+    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
+                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
+                                   {Qt::Key_C, Qt::ControlModifier, Copy},
+                                   {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
+}
+
+} // namespace Velmora

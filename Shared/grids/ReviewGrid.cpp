@@ -1,0 +1,102 @@
+#include "grids/ReviewGrid.h"
+
+#include "agency/SitePages.h"
+#include "catalogue/Assets.h"
+#include "grids/ListCommands.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batch.h"
+#include "submission/Review.h"
+
+namespace Velmora {
+
+using Selection = ReviewGrid::Selection;
+
+namespace {
+
+/// The batch that all reviews are about. The first ones may have lost theirs.
+std::shared_ptr<Batch> OnlyBatch(const Selection& reviews) {
+    std::shared_ptr<Batch> only;
+    for (const auto& review : reviews) {
+        const auto batch = review->Batch();
+        if (only && batch != only)
+            return {};
+        only = batch;
+    }
+    return only;
+}
+
+CommandState AllowGoToBatch(const Selection& reviews) {
+    const auto batch = OnlyBatch(reviews);
+    return {batch != nullptr, batch ? Env::rsc(990) + " “" + batch->Name() + "”" : QString()};
+}
+
+CommandState AllowViewOnKRTSite(const Selection& reviews) {
+    const auto batch = reviews.size() == 1 ? reviews.front()->Batch() : nullptr;
+    return {batch && batch->AllowViewOnKRTSite()};
+}
+
+} // namespace
+
+ColumnChoice ReviewGrid::PossibleColumns() {
+    using enum ColumnID;
+    return {ReviewKRTID, ReviewThumb, ReviewBatchName, ReviewStatusStr, ReviewNote, std::nullopt, ReviewUpdatedAt};
+}
+
+GridMenu ReviewGrid::ContextMenu() {
+    using enum ReviewGridCommand;
+    return {
+        GridCommand(Delete, 122, true, "\b"),
+        std::nullopt,
+        GridCommand(GoToBatch, 990),
+        GridCommand(ViewOnKRTSite, 509, true),
+        std::nullopt,
+        GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command),
+    };
+}
+
+CommandState ReviewGrid::CommandAllow(ReviewGridCommand command, const Selection& reviews) {
+    using enum ReviewGridCommand;
+    switch (command) {
+    case Delete:
+        return {true, ListCommands::DeleteTitle(reviews.size())};
+    case GoToBatch:
+        return AllowGoToBatch(reviews);
+    case ViewOnKRTSite:
+        return AllowViewOnKRTSite(reviews);
+    case Copy:
+        return ListCommands::AllowCopy(reviews.size());
+    default:
+        return {};
+    }
+}
+
+void ReviewGrid::CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& argument) {
+    using enum ReviewGridCommand;
+    switch (command) {
+    case Delete:
+        Dbs::Admin().CountUse(UIEvent::DeleteReviews);
+        for (const auto& review : reviews)
+            review->Delete();
+        return;
+    case GoToBatch:
+        Dbs::Admin().CountUse(UIEvent::ReviewGoToBatch);
+        if (const auto batch = OnlyBatch(reviews)) {
+            const auto asset = Dbs::Assets().GetForID(argument);
+            Dbs::Admin().SetActiveBatch(batch);
+            Env::Platform().GoToUISection(UISection::Assets, asset ? asset->ID() : QUuid());
+        }
+        return;
+    case ViewOnKRTSite:
+        Dbs::Admin().CountUse(UIEvent::ViewReviewOnPortal);
+        if (AllowViewOnKRTSite(reviews).IsAllowed)
+            Env::Platform().ShowInBrowser(SitePages::Of(*reviews.front()->Batch()));
+        return;
+    case Copy:
+        return ListCommands::Copy(UIEvent::CopyReviews, ViewSectionID::Reviews, reviews);
+    default:
+        return;
+    }
+}
+
+} // namespace Velmora

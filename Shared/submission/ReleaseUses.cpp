@@ -1,0 +1,46 @@
+#include "submission/ReleaseUses.h"
+
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+
+namespace Velmora {
+
+namespace {
+
+/// Calls `action` with each asset whose value isn't the same in the other state of the table.
+template <typename Chunks, typename Action>
+void ForEachOnlyIn(const Chunks& chunks, const Chunks& others, Action action) {
+    for (size_t i = 0; i < chunks.size(); ++i) {
+        const auto* other = i < others.size() ? others[i].get() : nullptr;
+        if (chunks[i].get() == other)
+            continue;
+        for (size_t slot = 0; slot < chunks[i]->size(); ++slot)
+            if (const auto& asset = (*chunks[i])[slot]; asset && (!other || asset != (*other)[slot]))
+                action(*asset);
+    }
+}
+
+} // namespace
+
+const QSet<QUuid>& ReleaseUses::Of(const QUuid& releaseID) {
+    static const QSet<QUuid> nobody;
+    if (const auto& assets = Dbs::Assets().Values().Chunks(); assets != seen_)
+        Update(assets);
+    const auto users = users_.constFind(releaseID);
+    return users == users_.cend() ? nobody : *users;
+}
+
+void ReleaseUses::Update(const Chunks& assets) {
+    // The old ones first, since an asset may have found another place.
+    ForEachOnlyIn(seen_, assets, [this](const AssetFields& asset) {
+        for (const ReleaseRef& ref : asset.ReleaseRefs->Refs)
+            users_[ref.ReleaseID].remove(asset.ID);
+    });
+    ForEachOnlyIn(assets, seen_, [this](const AssetFields& asset) {
+        for (const ReleaseRef& ref : asset.ReleaseRefs->Refs)
+            users_[ref.ReleaseID].insert(asset.ID);
+    });
+    seen_ = assets;
+}
+
+} // namespace Velmora
