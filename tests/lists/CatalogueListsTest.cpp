@@ -206,7 +206,7 @@ TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
 
     list.selectAll();
     ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Anna")); }, {"Copy (2 selected)"});
-    EXPECT_TRUE(Platform().clipboard.startsWith("Name,Type,")) << Platform().clipboard.toStdString();
+    EXPECT_TRUE(Platform().clipboard.startsWith("Name\tType\t")) << Platform().clipboard.toStdString();
     EXPECT_EQ(Platform().clipboard.count("\r\n"), 2);
     Platform().answers = {true};
     QTest::keyClick(&list, Qt::Key_Delete);
