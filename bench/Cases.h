@@ -25,6 +25,9 @@ QString SearchHold();
 QString SortHold();
 QString ScrollHold();
 QString ReleaseDeletionHold();
+QString SalesOpenHold();
+QString SalesSearchHold();
+QString SalesSortHold();
 QString SortKeys();
 QString BatchFigures();
 QString Intake();
@@ -44,6 +47,9 @@ inline constexpr Case Cases[] = {
     {"sort-hold", SortHold},
     {"scroll-hold", ScrollHold},
     {"release-deletion-hold", ReleaseDeletionHold},
+    {"sales-open-hold", SalesOpenHold},
+    {"sales-search-hold", SalesSearchHold},
+    {"sales-sort-hold", SalesSortHold},
     {"sort-keys", SortKeys},
     {"batch-figures", BatchFigures},
     {"intake", Intake},

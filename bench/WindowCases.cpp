@@ -4,6 +4,7 @@
 #include "appkit/Theme.h"
 #include "lists/AssetListController.h"
 #include "lists/ReleaseListController.h"
+#include "lists/SaleListController.h"
 #include "runtime/Admin.h"
 #include "shell/MainWindowController.h"
 #include "support/TestWorld.h"
@@ -15,60 +16,89 @@ namespace Velmora {
 
 namespace {
 
-/// The main window with the list of all assets.
-class AssetsWindow {
+/// The main window with one of the catalogue's long lists, of which the filters hide a few records.
+template <typename Pane>
+class ListWindow {
 public:
-    AssetsWindow() {
+    ListWindow(UISection section, int leastRecords) {
         Theme::Install();
         OpenCatalogue();
         Dbs::Admin().SetActiveBatchID({});
         main_.Window().resize(1440, 900);
         main_.Window().show();
         main_.Activate();
-        main_.GoToUISection(UISection::Assets);
-        RunUntil([&] { return List().IsComplete(); });
-        // Some are hidden by the filters.
-        if (List().ItemCount() < 90'000)
-            qFatal("The list shows only %d assets", List().ItemCount());
+        openHold_ = LongestHold([&] { return Open(this, section); });
+        if (List().ItemCount() < leastRecords)
+            qFatal("The list shows only %d records", List().ItemCount());
     }
 
-    AssetGridVM& List() { return *static_cast<AssetListController&>(*main_.Pane()).List(); }
+    /// How long opening the list has held the window.
+    double OpenHold() const { return openHold_; }
+
+    auto& List() { return *static_cast<Pane&>(*main_.Pane()).List(); }
 
     NSSearchField& SearchField() { return *main_.Window().findChild<NSSearchField*>(); }
 
+    double SearchHold(const QString& word) {
+        return Median(
+            [&] {
+                SearchField().clear();
+                return LongestHold([&] { return TypeWord(this, word); });
+            },
+            3);
+    }
+
+    double SortHold() {
+        return LongestHold([&] { return SortByEachColumn(this); });
+    }
+
+private:
+    static Task<> Open(ListWindow* window, UISection section) {
+        window->main_.GoToUISection(section);
+        co_await Settle(window);
+    }
+
     /// Lets the window work until the list is whole and drawn.
-    static Task<> Settle(AssetsWindow* window) {
+    static Task<> Settle(ListWindow* window) {
         do
             co_await Delay(30);
         while (!window->List().IsComplete());
         co_await Delay(30);
     }
 
-private:
+    static Task<> TypeWord(ListWindow* window, QString word) {
+        for (const QChar letter : word) {
+            QTest::keyClick(&window->SearchField(), letter.toLatin1());
+            co_await Delay(60);
+        }
+        // The field waits for a pause.
+        co_await Delay(1000);
+        co_await Settle(window);
+    }
+
+    static Task<> SortByEachColumn(ListWindow* window) {
+        QHeaderView& header = window->List().Table().Header();
+        for (int column = 0; column < header.count(); ++column) {
+            const QPoint place(header.sectionViewportPosition(column) + header.sectionSize(column) / 2,
+                               header.height() / 2);
+            if (!header.viewport()->rect().contains(place))
+                continue;
+            QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, place);
+            co_await Settle(window);
+        }
+    }
+
     MainWindowController main_;
+    double openHold_ = 0;
 };
 
-Task<> TypeWord(AssetsWindow* window, QString word) {
-    for (const QChar letter : word) {
-        QTest::keyClick(&window->SearchField(), letter.toLatin1());
-        co_await Delay(60);
-    }
-    // The field waits for a pause.
-    co_await Delay(1000);
-    co_await AssetsWindow::Settle(window);
-}
+struct AssetsWindow : ListWindow<AssetListController> {
+    AssetsWindow() : ListWindow(UISection::Assets, 90'000) {}
+};
 
-Task<> SortByEachColumn(AssetsWindow* window) {
-    QHeaderView& header = window->List().Table().Header();
-    for (int column = 0; column < header.count(); ++column) {
-        const QPoint place(header.sectionViewportPosition(column) + header.sectionSize(column) / 2,
-                           header.height() / 2);
-        if (!header.viewport()->rect().contains(place))
-            continue;
-        QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, place);
-        co_await AssetsWindow::Settle(window);
-    }
-}
+struct SalesWindow : ListWindow<SaleListController> {
+    SalesWindow() : ListWindow(UISection::Sales, 1'000'000) {}
+};
 
 Task<> Scroll(AssetsWindow* window) {
     QScrollBar& bar = *window->List().Table().verticalScrollBar();
@@ -95,18 +125,11 @@ Task<> DeleteReleases(MainWindowController* main) {
 } // namespace
 
 QString SearchHold() {
-    AssetsWindow window;
-    return AsText(Median(
-        [&] {
-            window.SearchField().clear();
-            return LongestHold([&] { return TypeWord(&window, "harbour"); });
-        },
-        3));
+    return AsText(AssetsWindow().SearchHold(QStringLiteral("harbour")));
 }
 
 QString SortHold() {
-    AssetsWindow window;
-    return AsText(LongestHold([&] { return SortByEachColumn(&window); }));
+    return AsText(AssetsWindow().SortHold());
 }
 
 QString ScrollHold() {
@@ -123,6 +146,18 @@ QString ReleaseDeletionHold() {
     main.Activate();
     main.GoToUISection(UISection::Releases);
     return AsText(LongestHold([&] { return DeleteReleases(&main); }));
+}
+
+QString SalesOpenHold() {
+    return AsText(SalesWindow().OpenHold());
+}
+
+QString SalesSearchHold() {
+    return AsText(SalesWindow().SearchHold(QStringLiteral("lumbre")));
+}
+
+QString SalesSortHold() {
+    return AsText(SalesWindow().SortHold());
 }
 
 } // namespace Velmora

@@ -41,6 +41,11 @@ NSVLTableView::NSVLTableView(QWidget* parent) : QTableView(parent), header_(new 
     setCornerButtonEnabled(false);
 }
 
+void NSVLTableView::copy() {
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_C, Qt::ControlModifier);
+    keyPressEvent(&press);
+}
+
 void NSVLTableView::SetAllowsMultipleSelection(bool allow) {
     setSelectionMode(allow ? ExtendedSelection : SingleSelection);
 }

@@ -30,8 +30,13 @@ private:
 
 /// A list of records. A row is selected as a whole, and a context click acts on the row beneath it.
 class NSVLTableView : public QTableView {
+    Q_OBJECT
+
 public:
     explicit NSVLTableView(QWidget* parent = nullptr);
+
+    /// The menu's Copy. Lists know it by its key.
+    Q_INVOKABLE void copy();
 
     NSVLTableHeaderView& Header() { return *header_; }
 

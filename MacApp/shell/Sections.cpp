@@ -5,6 +5,8 @@
 #include "lists/HistoryListController.h"
 #include "lists/ReleaseListController.h"
 #include "lists/ReviewListController.h"
+#include "lists/SaleListController.h"
+#include "lists/StatementListController.h"
 #include "shell/EmptyPane.h"
 
 namespace Velmora {
@@ -38,8 +40,8 @@ const Section sections[] = {
     {UISection::Sync, Transfer, 513, "Sync", UIEvent::GoToSync, NoSearch, MakeEmptyPane<UISection::Sync>},
     {UISection::Upload, Transfer, 181, "Upload", UIEvent::GoToUpload, NoSearch, MakeEmptyPane<UISection::Upload>},
     {UISection::Statements, Information, 525, "Statements", UIEvent::GoToStatements, 588,
-     MakeEmptyPane<UISection::Statements>},
-    {UISection::Sales, Information, 526, "Sales", UIEvent::GoToSales, 589, MakeEmptyPane<UISection::Sales>},
+     Make<StatementListController>},
+    {UISection::Sales, Information, 526, "Sales", UIEvent::GoToSales, 589, Make<SaleListController>},
     {UISection::Stats, Information, 527, "Statistics", UIEvent::GoToStatistics, NoSearch,
      MakeEmptyPane<UISection::Stats>},
     {UISection::History, HistoryGroup, 218, "History", UIEvent::GoToHistory, 438, Make<HistoryListController>},

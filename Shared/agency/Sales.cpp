@@ -4,6 +4,7 @@
 #include "agency/SaleTotals.h"
 #include "agency/Statements.h"
 #include "backend/VL.h"
+#include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "runtime/Admin.h"
@@ -12,13 +13,24 @@
 
 namespace Velmora {
 
-void Sales::RemoveOfStatement(const QUuid& statementID) {
-    std::vector<Item> lines;
-    for (const Item& sale : *this)
-        if (sale->Data().StatementID == statementID)
-            lines.push_back(sale);
-    for (const Item& sale : lines)
-        Remove(sale);
+Task<> Sales::RemoveOfStatements(QSet<QUuid> statementIDs) {
+    const auto lines = co_await OnPool([sales = Values(), statementIDs] {
+        std::vector<QUuid> ids;
+        sales.ForEach([&](const auto& sale) {
+            if (statementIDs.contains(sale->StatementID))
+                ids.push_back(sale->ID);
+        });
+        return ids;
+    });
+    // One statement may have a hundred thousand of them.
+    Turns turns;
+    for (const QUuid& id : lines) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        Take(id);
+    }
+    if (!lines.empty())
+        NotifyReset(true);
 }
 
 void Sales::Clear() {
@@ -30,11 +42,15 @@ void Sales::Clear() {
 
 Task<> Sales::Loaded() {
     const auto totals = co_await AddUpStatements(Values());
+    QSet<QUuid> lost;
     for (auto total = totals.cbegin(); total != totals.cend(); ++total)
-        if (!Dbs::Statements().ContainsKey(total.key())) {
-            VL::ReportAppEvent(AppEvent::RecordsRefused, nullptr, QStringLiteral("Sales without their statement"));
-            RemoveOfStatement(total.key());
-        }
+        if (!Dbs::Statements().ContainsKey(total.key()))
+            lost.insert(total.key());
+    if (lost.isEmpty())
+        co_return;
+    VL::ReportAppEvent(AppEvent::RecordsRefused, nullptr,
+                       QStringLiteral("Sales without their statement: %1 statements").arg(lost.size()));
+    co_await RemoveOfStatements(lost);
 }
 
 // The totals

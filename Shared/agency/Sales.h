@@ -3,6 +3,8 @@
 #include "agency/EditableCollection.h"
 #include "agency/SaleAggregate.h"
 
+#include <QSet>
+
 namespace Velmora {
 
 class Asset;
@@ -15,7 +17,8 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Sales"); }
 
-    void RemoveOfStatement(const QUuid& statementID);
+    /// Removes all sales of these statements, and announces it once.
+    Task<> RemoveOfStatements(QSet<QUuid> statementIDs);
 
     // What an asset, a term and a board sold. All zero as long as nothing was added up, and for what never sold.
 

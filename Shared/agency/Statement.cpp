@@ -135,17 +135,8 @@ bool Statement::PassesFilter(const FilterData& filter) const {
     });
 }
 
-void Statement::Delete() {
-    // The collection may hold the last reference to it.
-    const auto stored = Dbs::Statements()[ID()];
-    DeleteLinkedSales();
-    Img::DeleteAll(ID(), ImgType::dat);
-    if (stored)
-        Dbs::Statements().Remove(stored);
-}
-
-void Statement::DeleteLinkedSales() {
-    Dbs::Sales().RemoveOfStatement(ID());
+Task<> Statement::Delete() const {
+    return Dbs::Statements().Delete({ID()});
 }
 
 QString Statement::TypeAsStr(StatementType type) {
@@ -168,6 +159,15 @@ Statements::Item Statements::GetForPeriod(const QString& contractID, const DateT
         return f.Period == period && f.Type == type && f.ContractID == contractID;
     });
     return found == end() ? Item() : *found;
+}
+
+Task<> Statements::Delete(QSet<QUuid> ids) {
+    for (const QUuid& id : ids) {
+        Img::DeleteAll(id, ImgType::dat);
+        if (const Item statement = (*this)[id])
+            Remove(statement);
+    }
+    co_await Dbs::Sales().RemoveOfStatements(ids);
 }
 
 } // namespace Velmora

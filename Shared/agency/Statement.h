@@ -96,9 +96,8 @@ public:
     bool AllowShowTypeInList() const;
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Deletes it with its sales and the copy of its file.
-    void Delete();
-    void DeleteLinkedSales();
+    /// Deletes it with its sales and the copy of its file. The sales, of which there may be many, go last.
+    Task<> Delete() const;
 
     static QString TypeAsStr(StatementType type);
     static QString StatusAsStr(StatementStatus status);

@@ -3,9 +3,11 @@
 #include "agency/EditableCollection.h"
 #include "agency/Statement.h"
 
+#include <QSet>
+
 namespace Velmora {
 
-/// All royalty statements of the account. To delete one with its sales, use Statement::Delete.
+/// All royalty statements of the account.
 class Statements final : public EditableCollection<Statement> {
 public:
     PersistID FileFormat() const override { return PersistID::Of(11); }
@@ -14,6 +16,9 @@ public:
 
     /// The statement of that contract and month, or none.
     Item GetForPeriod(const QString& contractID, const DateTime& period, StatementType type) const;
+
+    /// Deletes them at once, with the copies of their files, and then their sales.
+    Task<> Delete(QSet<QUuid> ids);
 };
 
 } // namespace Velmora

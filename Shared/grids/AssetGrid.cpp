@@ -3,10 +3,10 @@
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
+#include "grids/ListCommands.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "submission/Batch.h"
 
 namespace Velmora {
 
@@ -63,35 +63,6 @@ void RestoreAssets(const Selection& assets) {
     }
 }
 
-/// The first asset that has a batch, if all behind it are in the same one.
-std::shared_ptr<Asset> AssetOfOnlyBatch(const Selection& assets) {
-    std::shared_ptr<Asset> first;
-    for (const auto& asset : assets) {
-        const auto batch = asset->Batch();
-        if (!first && batch)
-            first = asset;
-        else if (first && batch != first->Batch())
-            return {};
-    }
-    return first;
-}
-
-CommandState AllowGoToBatch(const Selection& assets) {
-    const auto asset = AssetOfOnlyBatch(assets);
-    return {asset != nullptr, asset ? Env::rsc(990) + " “" + asset->BatchName() + "”" : QString()};
-}
-
-void ShowInBatch(const Selection& assets, const QString& id) {
-    auto asset = Dbs::Assets().GetForID(id);
-    if (!asset)
-        asset = AssetOfOnlyBatch(assets);
-    const auto batch = asset ? asset->Batch() : nullptr;
-    if (!batch)
-        return;
-    Dbs::Admin().SetActiveBatch(batch);
-    Env::Platform().GoToUISection(UISection::Assets, asset->ID());
-}
-
 } // namespace
 
 CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
@@ -108,7 +79,7 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     case CopyKeywords:
         return {assets.size() == 1};
     case GoToBatch:
-        return AllowGoToBatch(assets);
+        return ListCommands::AllowGoToBatch(ListCommands::AssetOfOnlyBatch(assets, std::identity{}));
     case ViewOnKRTSite:
         return ForOne(assets, std::mem_fn(&Asset::AllowViewOnKRTSite));
     case ViewOnWebsite:
@@ -149,7 +120,9 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return;
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
-        return ShowInBatch(assets, argument);
+        if (const auto asset = Dbs::Assets().GetForID(argument))
+            return ListCommands::GoToBatch(asset);
+        return ListCommands::GoToBatch(ListCommands::AssetOfOnlyBatch(assets, std::identity{}));
     case ViewOnKRTSite:
         return show(UIEvent::ViewAssetOnPortal, [](const Asset& asset) { return SitePages::Of(*asset.Batch()); });
     case ViewOnWebsite:

@@ -1,5 +1,9 @@
 #include "grids/ListCommands.h"
 
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batch.h"
+
 namespace Velmora::ListCommands {
 
 namespace {
@@ -21,6 +25,18 @@ CommandState AllowExport(size_t selected) {
 
 QString DeleteTitle(size_t selected) {
     return (selected == 1 ? Env::rsc(122) : Env::rsc(558, selected)) + Literals::Ellipsis.toString();
+}
+
+CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset) {
+    return {asset != nullptr, asset ? Env::rsc(990) + " “" + asset->BatchName() + "”" : QString()};
+}
+
+void GoToBatch(const std::shared_ptr<Asset>& asset) {
+    const auto batch = asset ? asset->Batch() : nullptr;
+    if (!batch)
+        return;
+    Dbs::Admin().SetActiveBatch(batch);
+    Env::Platform().GoToUISection(UISection::Assets, asset->ID());
 }
 
 } // namespace Velmora::ListCommands

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalogue/Asset.h"
 #include "exchange/ExportText.h"
 #include "grids/GridCommand.h"
 
@@ -20,5 +21,26 @@ void Copy(UIEvent event, ViewSectionID list, const std::vector<std::shared_ptr<T
     if (!selected.empty())
         Env::Platform().StoreToClipboard(ExportColumns(list, selected));
 }
+
+/// The first of the records' assets that has a batch, if all behind it are in the same one. A record may have no asset.
+template <typename Records, typename AssetOf>
+std::shared_ptr<Asset> AssetOfOnlyBatch(const Records& records, AssetOf assetOf) {
+    std::shared_ptr<Asset> first;
+    for (const auto& record : records) {
+        const std::shared_ptr<Asset> asset = std::invoke(assetOf, record);
+        const auto batch = asset ? asset->Batch() : nullptr;
+        if (!first && batch)
+            first = asset;
+        else if (first && batch != first->Batch())
+            return {};
+    }
+    return first;
+}
+
+/// The title names the asset's batch.
+CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset);
+
+/// Makes the asset's batch the active one and shows the asset in it, if it has one.
+void GoToBatch(const std::shared_ptr<Asset>& asset);
 
 } // namespace Velmora::ListCommands

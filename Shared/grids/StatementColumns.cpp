@@ -35,7 +35,7 @@ const std::vector<ColumnReader<Statement>>& Columns<Statement>::All() {
     static const auto all = Join({
         {ID::StatementTypeStr, Show<&Statement::TypeStr>},
         {ID::StatementStatusStr, Show<&Statement::StatusStr>},
-        {ID::StatementPeriodStr, Show<&Statement::PeriodStr>},
+        {ID::StatementPeriodStr, Show<&Statement::PeriodStr>, SortBy<&StatementFields::Period>},
         {ID::StatementContactID, Show<&StatementFields::ContactID>},
         {ID::StatementContractID, Show<&StatementFields::ContractID>},
         {ID::StatementContractName, Show<&StatementFields::ContractName>},

@@ -124,6 +124,11 @@ private:
     qint32 included_ = 0;
 };
 
+class SaleListTypeVM final : public ListFilterVM {
+public:
+    explicit SaleListTypeVM(ISegmentsMultiVM& select);
+};
+
 class SaleListAssetTypeVM final : public ListFilterVM {
 public:
     explicit SaleListAssetTypeVM(ISegmentsMultiVM& select);

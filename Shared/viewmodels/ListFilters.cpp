@@ -67,6 +67,8 @@ Segments SaleKinds() {
 const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, 0, SaleKinds,
                                [] { Dbs::Statements().NotifyReset(false); }};
 
+const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, 0, SaleKinds, [] { Dbs::Sales().NotifyReset(false); }};
+
 /// Keeps its choice itself, and the preview listens to the segments.
 const Filter statsSaleTypes = {{}, std::nullopt, 0, SaleKinds, [] {}};
 
@@ -94,6 +96,8 @@ TermListTypeVM::TermListTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, 
 StatementListTypeVM::StatementListTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, statementTypes) {}
 
 StatsSaleTypeVM::StatsSaleTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, statsSaleTypes) {}
+
+SaleListTypeVM::SaleListTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, saleTypes) {}
 
 SaleListAssetTypeVM::SaleListAssetTypeVM(ISegmentsMultiVM& select) : ListFilterVM(select, saleAssetTypes) {}
 

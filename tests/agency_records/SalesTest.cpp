@@ -153,7 +153,7 @@ TEST_F(SalesTest, DeletingAStatementTakesItsSalesAlong) {
     AddSale(one, "1", "1");
     AddSale(other, "2", "1");
     AddSale(one, "3", "1");
-    one->Delete();
+    Await(one->Delete());
     EXPECT_EQ(Dbs::Statements().AsList(), (std::vector{other}));
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_EQ((*Dbs::Sales().begin())->Statement(), other);

@@ -51,7 +51,13 @@ void ShootAll() {
     WaitForPictures();
     Shoot(main.Window(), "reviews");
 
+    main.GoToUISection(UISection::Statements);
+    Shoot(main.Window(), "statements");
     main.GoToUISection(UISection::Sales);
+    WaitForPictures();
+    Shoot(main.Window(), "sales");
+
+    main.GoToUISection(UISection::Stats);
     main.Window().resize(720, 480);
     Shoot(main.Window(), "small");
 

@@ -1,0 +1,29 @@
+#include "lists/SaleListController.h"
+
+namespace Velmora {
+
+SaleListController::SaleListController()
+    : ListController(
+          {.section = UISection::Sales,
+           .view = ViewSectionID::Sales,
+           .singular = 526,
+           .plural = 526,
+           .events = {AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotUnloaded, AppEvent::SaleListNotRefreshed,
+                      AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotRetitled}}) {}
+
+QWidget* SaleListController::MakeView() {
+    auto* view = ListController::MakeView();
+    AddFilter<SaleListTypeVM>(*Outlets().status, 2);
+    AddFilter<SaleListAssetTypeVM>(*Outlets().type, 4);
+    ShowMediaKinds(*Outlets().type);
+    return view;
+}
+
+bool SaleListController::KeyDown(const QKeyEvent& event) {
+    using enum SaleGridCommand;
+    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
+                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
+                                   {Qt::Key_C, Qt::ControlModifier, Copy}});
+}
+
+} // namespace Velmora

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "lists/ListController.h"
+#include "lists/RoyaltyGrids.h"
+
+namespace Velmora {
+
+/// The list of all sales that the statements tell of.
+class SaleListController final : public ListController<SaleGridVM> {
+public:
+    SaleListController();
+
+protected:
+    QWidget* MakeView() override;
+    bool KeyDown(const QKeyEvent& event) override;
+
+    qsizetype RecordCount() const override { return Dbs::Sales().Count(); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,68 @@
+#include "grids/SaleGrid.h"
+
+#include "agency/Sale.h"
+#include "catalogue/Asset.h"
+#include "grids/ListCommands.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+
+namespace Velmora {
+
+using Selection = SaleGrid::Selection;
+
+ColumnChoice SaleGrid::PossibleColumns() {
+    using enum ColumnID;
+    static constexpr auto separator = std::nullopt;
+    // clang-format off
+    return {
+        SaleContractID, SaleAssetMasterID, SaleAssetTypeStr, SaleThumb, SaleTypeStr, SaleRoyaltyMonthStr, SaleSalesDate,
+        SaleUploadDate, SaleInvoiceNumber, separator,
+        SaleLicenseFeeStr, SaleGrossRoyaltyStr, SaleRoyaltyRateStr, separator,
+        SaleCollectionStr, SaleExclusiveImg, separator,
+        SaleProductTypeStr, SaleRightsUsage, SaleRightsTerritoryDuration, separator,
+        SaleSiteStr, SaleRegionStr, SaleTerritory, SaleCountryStr, SaleUSStateStr, SaleAgent,
+    };
+    // clang-format on
+}
+
+GridMenu SaleGrid::ContextMenu() {
+    using enum SaleGridCommand;
+    return {
+        GridCommand(GoToBatch, 990),
+        std::nullopt,
+        GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command),
+        GridCommand(Export, 1180, true),
+    };
+}
+
+CommandState SaleGrid::CommandAllow(SaleGridCommand command, const Selection& sales) {
+    using enum SaleGridCommand;
+    switch (command) {
+    case GoToBatch:
+        return ListCommands::AllowGoToBatch(ListCommands::AssetOfOnlyBatch(sales, std::mem_fn(&Sale::Asset)));
+    case Delete:
+        return {true, ListCommands::DeleteTitle(sales.size())};
+    case Copy:
+        return ListCommands::AllowCopy(sales.size());
+    default:
+        return {};
+    }
+}
+
+void SaleGrid::CommandExec(SaleGridCommand command, const Selection& sales) {
+    using enum SaleGridCommand;
+    switch (command) {
+    case GoToBatch:
+        Dbs::Admin().CountUse(UIEvent::SaleGoToBatch);
+        return ListCommands::GoToBatch(ListCommands::AssetOfOnlyBatch(sales, std::mem_fn(&Sale::Asset)));
+    case Delete:
+        Dbs::Admin().CountUse(UIEvent::DeleteSales);
+        return Env::Platform().ShowAlertDialog(Env::rsc(830), AlertStyle::Warning);
+    case Copy:
+        return ListCommands::Copy(UIEvent::CopySales, ViewSectionID::Sales, sales);
+    default:
+        return;
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,123 @@
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/Assets.h"
+#include "grids/SaleGrid.h"
+#include "grids/StatementGrid.h"
+#include "operations/Img.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class StatementSaleCommandsTest : public TestWorld {
+protected:
+    static std::shared_ptr<Statement> AddStatement(int sales) {
+        const auto statement = Dbs::Statements().AddOrUpdate(std::make_shared<Statement>());
+        for (int i = 0; i < sales; ++i)
+            AddSale({}, statement);
+        return statement;
+    }
+
+    static std::shared_ptr<Sale> AddSale(const std::shared_ptr<Asset>& asset,
+                                         const std::shared_ptr<Statement>& statement = {}) {
+        const auto sale = std::make_shared<Sale>();
+        sale->Change([&](SaleFields& f) {
+            f.AssetMasterID = asset ? asset->MasterID() : QString();
+            f.StatementID = statement ? statement->ID() : QUuid();
+        });
+        return Dbs::Sales().AddOrUpdate(sale);
+    }
+
+    static std::shared_ptr<Batch> AddBatch(const QString& name) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) { f.Name = name; });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    static std::shared_ptr<Asset> AddAsset(const std::shared_ptr<Batch>& batch) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.MasterID = QString::number(100 + Dbs::Assets().Count());
+            f.BatchID = batch ? batch->ID() : QUuid();
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
+};
+
+TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnceTheUserAgrees) {
+    using enum StatementGridCommand;
+    const auto july = AddStatement(40);
+    const auto august = AddStatement(2);
+    const auto september = AddStatement(3);
+    const QString file = Img::GetFilePathForImage(ImgSize::Statement, july->ID(), ImgType::dat);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(file).path()) && QFile(file).open(QFile::WriteOnly));
+
+    EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july}).Title, "Delete…");
+    EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july, august}).Title, "Delete 2 Items…");
+    StatementGrid::CommandExec(Delete, {july, august});
+    EXPECT_EQ(Platform().questions.size(), 1);
+    EXPECT_EQ(Dbs::Statements().Count(), 3) << "The user said no";
+
+    int announced = 0;
+    const Connection onSales = Dbs::Sales().CollectionChangedUnthrottled.connect([&](const auto&) { ++announced; });
+    Platform().answers = {true};
+    StatementGrid::CommandExec(Delete, {july, august});
+    EXPECT_EQ(Dbs::Statements().AsList(), std::vector{september});
+    EXPECT_FALSE(QFile::exists(file));
+    ASSERT_TRUE(RunUntil([&] { return announced > 0; }));
+    ASSERT_EQ(Dbs::Sales().Count(), 3);
+    for (const auto& sale : Dbs::Sales())
+        EXPECT_EQ(sale->Statement(), september);
+    EXPECT_EQ(announced, 1) << "A hundred thousand changes would keep the lists busy";
+    EXPECT_EQ(Count(UIEvent::DeleteStatements), 2U);
+}
+
+TEST_F(StatementSaleCommandsTest, SalesAreOnlyDeletedWithTheirStatement) {
+    const auto sale = AddSale({});
+    EXPECT_TRUE(SaleGrid::CommandAllow(SaleGridCommand::Delete, {sale}).IsAllowed);
+    SaleGrid::CommandExec(SaleGridCommand::Delete, {sale});
+    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Dbs::Sales().Count(), 1);
+}
+
+TEST_F(StatementSaleCommandsTest, GoesToTheBatchOfTheSoldAssets) {
+    using enum SaleGridCommand;
+    const auto sea = AddBatch("Sea");
+    const auto wave = AddSale(AddAsset(sea));
+    const auto beach = AddSale(AddAsset(sea));
+    const auto forest = AddSale(AddAsset(AddBatch("Hills")));
+    const auto loose = AddSale(AddAsset({}));
+    const auto unknown = AddSale({});
+
+    const struct {
+        const char* what;
+        SaleGrid::Selection sales;
+        bool isAllowed;
+    } cases[] = {
+        {"one batch", {wave, beach}, true},     {"a batch after sales without one", {unknown, loose, beach}, true},
+        {"two batches", {wave, forest}, false}, {"a batch and then none", {wave, unknown}, false},
+        {"no batch", {loose}, false},           {"nothing", {}, false},
+    };
+
+    for (const auto& [what, sales, isAllowed] : cases) {
+        const auto state = SaleGrid::CommandAllow(GoToBatch, sales);
+        EXPECT_EQ(state.IsAllowed, isAllowed) << what;
+        EXPECT_EQ(state.Title, isAllowed ? "Go to Batch “Sea”" : "") << what;
+    }
+
+    SaleGrid::CommandExec(GoToBatch, {unknown, beach});
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
+    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, beach->Asset()->ID())}));
+    SaleGrid::CommandExec(GoToBatch, {unknown});
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "There is none to go to";
+}
+
+} // namespace
+
+} // namespace Velmora
