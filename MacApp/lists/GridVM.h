@@ -1,13 +1,12 @@
 #pragma once
 
-#include "base/Task.h"
+#include "base/Turns.h"
 #include "grids/FastSort.h"
 #include "grids/FilterData.h"
 #include "lists/GridBinding.h"
 #include "runtime/PersistableRootCollection.h"
 #include "viewmodels/ControlInterfaces.h"
 
-#include <QElapsedTimer>
 #include <QScrollBar>
 
 #include <unordered_set>
@@ -149,8 +148,6 @@ protected:
     }
 
 private:
-    /// The longest that reading records holds the main thread in one go.
-    static constexpr qint64 TurnMilliseconds = 8;
     /// Fewer are sorted at once.
     static constexpr size_t FewRecords = 2000;
     /// More changes than these are not worth being looked at one by one.
@@ -176,14 +173,12 @@ private:
         const auto sorter = CurrentSorter();
         std::vector<Item> rows;
         std::vector<SortKey> keys;
-        QElapsedTimer turn;
-        turn.start();
+        Turns turns;
         for (const Item& record : records) {
-            if (turn.elapsed() >= TurnMilliseconds) {
-                co_await Yield();
+            if (turns.IsOver()) {
+                co_await turns.Next();
                 if (stop.stop_requested())
                     co_return;
-                turn.restart();
             }
             if (!PassesFilter(*record, filter))
                 continue;

@@ -61,7 +61,7 @@ CommandState ReleaseGrid::CommandAllow(ReleaseGridCommand command, const Selecti
     using enum ReleaseGridCommand;
     switch (command) {
     case Delete:
-        return {true, ListCommands::DeleteTitle(releases.size())};
+        return {!releases.empty(), ListCommands::DeleteTitle(releases.size())};
     case Copy:
         return ListCommands::AllowCopy(releases.size());
     default:

@@ -59,7 +59,7 @@ CommandState ReviewGrid::CommandAllow(ReviewGridCommand command, const Selection
     using enum ReviewGridCommand;
     switch (command) {
     case Delete:
-        return {true, ListCommands::DeleteTitle(reviews.size())};
+        return {!reviews.empty(), ListCommands::DeleteTitle(reviews.size())};
     case GoToBatch:
         return AllowGoToBatch(reviews);
     case ViewOnKRTSite:

@@ -36,28 +36,31 @@ Releases::Item Releases::AddOrUpdate(const Item& release, std::optional<QUuid> o
         NotifyItemAdded(stored, true, origin);
     if (merged == Merged::Changed) {
         NotifyItemChanged(stored, true, origin);
-        for (const QUuid& asset : QSet(uses_.Of(stored->ID())))
-            Dbs::Assets()[asset]->UpdateStatusAfterEdit(true);
+        Forget(ForEachUser(stored->ID(), [](Asset& asset) { asset.UpdateStatusAfterEdit(true); }));
     }
     return stored;
 }
 
 Task<> Releases::Remove(QUuid releaseID) {
-    // The release goes last: whenever the catalogue is saved meanwhile, no asset has one that doesn't exist.
+    co_await ForEachUser(releaseID, [releaseID](const Asset& asset) {
+        const auto copy = std::make_shared<Asset>(asset);
+        copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(releaseID); });
+        copy->UpdateStatusAfterEdit(true);
+        Dbs::Assets().AddOrUpdate(copy, false);
+    });
+    // It goes last: whenever the catalogue is saved meanwhile, no asset has a release that doesn't exist.
+    if (const Item removed = Take(releaseID))
+        NotifyItemRemoved(removed, true);
+}
+
+Task<> Releases::ForEachUser(QUuid releaseID, std::function<void(Asset&)> action) {
     Turns turns;
     for (const QUuid& assetID : QSet(uses_.Of(releaseID))) {
         if (turns.IsOver())
             co_await turns.Next();
-        const auto asset = Dbs::Assets()[assetID];
-        if (!asset)
-            continue;
-        const auto copy = std::make_shared<Asset>(*asset);
-        copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(releaseID); });
-        copy->UpdateStatusAfterEdit(true);
-        Dbs::Assets().AddOrUpdate(copy, false);
+        if (const auto asset = Dbs::Assets()[assetID])
+            action(*asset);
     }
-    if (const Item removed = Take(releaseID))
-        NotifyItemRemoved(removed, true);
 }
 
 Task<> Releases::CalcMissingHashes() {

@@ -33,6 +33,9 @@ public:
     Task<> CalcMissingHashes();
 
 private:
+    /// Calls `action` with each asset that has the release: in short turns, as there may be thousands of them.
+    Task<> ForEachUser(QUuid releaseID, std::function<void(Asset&)> action);
+
     mutable ReleaseUses uses_;
 };
 

@@ -54,6 +54,7 @@ TEST_F(ReleaseCommandsTest, DeletingReleasesTellsWhichAssetsLoseThem) {
         EXPECT_EQ(Platform().questions.takeLast(), question);
     }
     EXPECT_EQ(Dbs::Releases().Count(), 3) << "The user said no";
+    EXPECT_FALSE(ReleaseGrid::CommandAllow(Delete, {}).IsAllowed);
 
     Platform().answers = {true};
     ReleaseGrid::CommandExec(Delete, {unused, often});
