@@ -35,7 +35,7 @@ enum class UIEvent {
     AccountSignIn = 30,
     AssetStatusFilter = 33,
     AssetTypeFilter = 34,
-    ThumbnailSize = 35,
+    PosterTimecode = 35,
     BatchFormType = 36,
     BatchStatusFilter = 37,
     /// The batch, board and brief lists share it.

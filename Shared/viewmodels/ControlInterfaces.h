@@ -258,6 +258,27 @@ public:
     virtual std::shared_ptr<T> SelectPreviousItem() = 0;
 };
 
+/// Says which records of a list are chosen for something, such as the assets being edited: the list shows it in a
+/// column of check boxes.
+template <typename T>
+class ISelectionHandler {
+public:
+    virtual ~ISelectionHandler() = default;
+
+    /// None for the mixed state.
+    virtual std::optional<bool> IsSelected(const T& record) const = 0;
+    virtual void ToggleSelection(const std::shared_ptr<T>& record) = 0;
+};
+
+/// A few records side by side, by their pictures.
+template <typename T>
+class IListVM {
+public:
+    virtual ~IListVM() = default;
+
+    virtual void SetItems(const std::vector<std::shared_ptr<T>>& items) = 0;
+};
+
 /// The list of a pane, as the upload screen drives it.
 template <typename T>
 class ITableVM {

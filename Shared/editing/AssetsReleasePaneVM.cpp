@@ -1,0 +1,124 @@
+#include "editing/AssetsReleasePaneVM.h"
+
+#include "editing/UndoAssetReleases.h"
+#include "editing/UndoHandler.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Options.h"
+#include "submission/Releases.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 NewForTicks = 3600 * DateTime::TicksPerSecond;
+
+auto ShowAllOption(ViewSectionID section) {
+    return section == ViewSectionID::AssetsWindowReleases ? &OptionsFields::ShowAllReleasesInEditor
+                                                          : &OptionsFields::ShowAllReleasesInListForm;
+}
+
+} // namespace
+
+void AssetsReleasePaneVM::OnLoad() {
+    controls_.status.SetRevealError(true);
+    controls_.showAll.SetText(Env::rsc(227));
+    controls_.search.SetPlaceholder(Env::rsc(437));
+    const auto addButton = [this](IButtonVM* button, int phrase, ReleaseType type) {
+        if (!button)
+            return;
+        button->SetToolTip(Env::rsc(phrase));
+        connections_.emplace_back(button->Clicked.connect([this, type] { AddReleases(type); }));
+    };
+    addButton(controls_.addModelReleases, 424, ReleaseType::Model);
+    addButton(controls_.addPropertyReleases, 425, ReleaseType::Property);
+    connections_.emplace_back(controls_.showAll.Changed.connect([this] { ShowAllChanged(); }));
+    connections_.emplace_back(controls_.search.Changed.connect([this] { SearchChanged(); }));
+    connections_.emplace_back(
+        Dbs::Releases().CollectionChanged.connect([this](const auto& change) { ReleasesChanged(change); }));
+}
+
+void AssetsReleasePaneVM::OnUnload() {
+    connections_.clear();
+}
+
+void AssetsReleasePaneVM::ModelToView(std::shared_ptr<const AssetDigest> digest) {
+    digest_ = std::move(digest);
+    const bool canEdit = digest_->EditableAssetCount() > 0;
+    const bool showAll = Dbs::Options().Data().*ShowAllOption(section_);
+    controls_.status.SetVisible(canEdit);
+    for (IButtonVM* button : {controls_.addModelReleases, controls_.addPropertyReleases})
+        if (button)
+            button->SetVisible(canEdit);
+    controls_.showAll.SetVisible(canEdit);
+    controls_.showAll.SetSilentCheckedState(showAll);
+    showingAll_ = canEdit && showAll;
+    UpdateSearchInfo();
+    UpdateStatusInfo();
+    RefreshList();
+}
+
+std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) const {
+    return digest_->GetReleaseSelection(release.ID());
+}
+
+void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
+    SetOnAssets(release->ID(), IsSelected(*release) != true);
+}
+
+void AssetsReleasePaneVM::SetOnAssets(const QUuid& releaseID, bool add) {
+    if (digest_->EditableAssetCount() == 0)
+        return;
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(
+        digest_->EditableAssets(), UndoAssetReleases::Edit{.releases = {releaseID}, .add = add}));
+    // The form learns of the change a moment later, and the next click may come before that.
+    auto assets = digest_->EditableAssets();
+    assets.insert(assets.end(), digest_->IgnoredAssets().begin(), digest_->IgnoredAssets().end());
+    digest_ = std::make_shared<AssetDigest>(assets);
+    UpdateStatusInfo();
+}
+
+bool AssetsReleasePaneVM::MayShowInList(const Release& release) const {
+    if (showingAll_)
+        return release.PassesFilter(filter_) || IsSelected(release) != false;
+    return digest_->ReleaseIsInBatch(release.ID())
+           || DateTime::Now().Ticks() - release.Data().AddedAt.Ticks() < NewForTicks;
+}
+
+void AssetsReleasePaneVM::ReleasesChanged(const CollectionChange<Release>& change) {
+    if (change.action == change.Added && change.guid == paneID_)
+        SetOnAssets(change.item->ID(), true);
+    else
+        UpdateStatusInfo();
+}
+
+void AssetsReleasePaneVM::ShowAllChanged() {
+    const bool showAll = controls_.showAll.Checked();
+    if (!showingAll_ && showAll) {
+        filter_.SetRawText({});
+        controls_.search.SetSilentText({});
+    }
+    showingAll_ = showAll;
+    Dbs::Options().Change([&](OptionsFields& f) { f.*ShowAllOption(section_) = showAll; });
+    UpdateSearchInfo();
+    RefreshList();
+}
+
+void AssetsReleasePaneVM::SearchChanged() {
+    filter_.SetRawText(controls_.search.Text());
+    RefreshList();
+}
+
+void AssetsReleasePaneVM::AddReleases(ReleaseType type) {
+    Env::Platform().DoAddReleases(type, paneID_);
+}
+
+void AssetsReleasePaneVM::UpdateSearchInfo() {
+    controls_.search.SetVisible(showingAll_);
+}
+
+void AssetsReleasePaneVM::UpdateStatusInfo() {
+    controls_.status.SetError(digest_->GetReleaseErrorCount() > 0 ? Env::rsc(443) : QString());
+}
+
+} // namespace Velmora

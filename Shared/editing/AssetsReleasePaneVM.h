@@ -1,0 +1,70 @@
+#pragma once
+
+#include "catalogue/AssetDigest.h"
+#include "grids/FilterData.h"
+#include "runtime/PersistableRootCollection.h"
+#include "runtime/ViewSections.h"
+#include "viewmodels/ControlInterfaces.h"
+#include "viewmodels/VM.h"
+
+namespace Velmora {
+
+class Release;
+enum class ReleaseType;
+
+/// The releases of the selected assets: which of them all, some or none of the editable ones have. A click puts one on
+/// all of them or takes it off, and documents added here go on them at once.
+///
+/// The desktop derives from it, and lists what MayShowInList lets through.
+class AssetsReleasePaneVM : public VM, public ISelectionHandler<Release> {
+public:
+    struct Controls {
+        ICheckBoxVM& showAll;
+        IFieldStatusVM& status;
+        ITextBoxVM& search;
+        /// Only some hosts have these.
+        IButtonVM* addModelReleases = nullptr;
+        IButtonVM* addPropertyReleases = nullptr;
+    };
+
+    /// The section is where the layout of the list is kept. Each remembers for itself whether it shows all releases.
+    AssetsReleasePaneVM(ViewSectionID section, const Controls& controls) : section_(section), controls_(controls) {}
+
+    /// Shows the releases of another selection, or of one that has changed. Without editable assets there is nothing to
+    /// choose.
+    void ModelToView(std::shared_ptr<const AssetDigest> digest);
+
+    std::optional<bool> IsSelected(const Release& release) const override;
+    void ToggleSelection(const std::shared_ptr<Release>& release) override;
+
+    bool MayShowInList(const Release& release) const;
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+    /// Lists the releases anew. The list follows the catalogue's own changes by itself.
+    virtual void RefreshList() = 0;
+
+    ViewSectionID Section() const { return section_; }
+
+private:
+    void ReleasesChanged(const CollectionChange<Release>& change);
+    void SetOnAssets(const QUuid& releaseID, bool add);
+    void ShowAllChanged();
+    void SearchChanged();
+    void AddReleases(ReleaseType type);
+    void UpdateSearchInfo();
+    void UpdateStatusInfo();
+
+    const ViewSectionID section_;
+    const Controls controls_;
+    /// Goes with the documents that are added here, so that they are known when they arrive.
+    const QUuid paneID_ = QUuid::createUuid();
+    std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
+    FilterData filter_;
+    bool showingAll_ = false;
+    std::vector<Connection> connections_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,110 @@
+#include "editing/ThumbVM.h"
+
+#include "backend/RuntimeItems.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Singleton.h"
+#include "runtime/Util.h"
+
+#include <QImageReader>
+#include <QTemporaryDir>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int LargestEdge = 800;
+/// Right at the end of a video there is no frame.
+constexpr qint64 LastFrame = 100;
+
+QImage Read(const QString& path) {
+    QImageReader reader(path);
+    const QSize size = reader.size();
+    if (std::max(size.width(), size.height()) > LargestEdge)
+        reader.setScaledSize(size.scaled(LargestEdge, LargestEdge, Qt::KeepAspectRatio));
+    return reader.read();
+}
+
+/// Null when the tool is still missing or finds no frame: then the picture that is there stays.
+Task<QImage> ExtractFrame(QString video, qint64 timecode) {
+    const auto& tools = Singleton<RuntimeItems>::Instance();
+    if (!co_await tools.TestIfValidAsync(RuntimeExe::FFMpeg))
+        co_return {};
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath(QStringLiteral("frame.jpg"));
+    try {
+        co_await tools.CreateFFMpeg().GetVideoThumbnail(video, picture, double(timecode) / 1000);
+    } catch (const Exception&) {
+        co_return {};
+    }
+    co_return co_await OnPool([picture] { return Read(picture); });
+}
+
+} // namespace
+
+void ThumbVM::OnLoad() {
+    ShowVideoControls(IsVideo());
+    onSlider_ = controls_.slider.Changed.connect([this] { SliderChanged(); });
+}
+
+void ThumbVM::OnUnload() {
+    onSlider_.disconnect();
+}
+
+void ThumbVM::ShowVideoControls(bool visible) const {
+    controls_.slider.SetVisible(visible);
+    controls_.timecodeView.SetVisible(visible);
+}
+
+void ThumbVM::ShowPicture(const QString& path) {
+    video_.reset();
+    wanted_.reset();
+    ShowVideoControls(false);
+    controls_.image.SetPath(path);
+}
+
+void ThumbVM::ShowVideo(const Video& video) {
+    if (video_ == video)
+        return;
+    if (!video_ || video_->path != video.path)
+        controls_.image.SetPath(video.picture);
+    video_ = video;
+    ShowVideoControls(true);
+    const qint64 timecode = std::min(video.posterTimecode.value_or(0), video.duration);
+    controls_.slider.SetMinimum(0);
+    controls_.slider.SetMaximum(double(video.duration));
+    controls_.slider.SetSilentValue(double(timecode));
+    MoveToTimecode(timecode);
+}
+
+void ThumbVM::SliderChanged() {
+    Dbs::Admin().CountUse(UIEvent::PosterTimecode);
+    const qint64 timecode = Util::BringTimecodeWithinBounds(qint64(controls_.slider.Value()), video_->duration);
+    video_->posterTimecode = timecode;
+    controls_.slider.SetSilentValue(double(timecode));
+    MoveToTimecode(timecode);
+    TimecodeChanged();
+}
+
+void ThumbVM::MoveToTimecode(qint64 timecode) {
+    controls_.timecode.SetText(Util::TimeSpanWithFrames(timecode, video_->frameRate));
+    wanted_ = Frame{video_->path, std::max<qint64>(0, std::min(timecode, video_->duration - LastFrame))};
+    if (!extracting_)
+        Forget(ExtractFrames(alive_.get_token()));
+}
+
+Task<> ThumbVM::ExtractFrames(std::stop_token stop) {
+    extracting_ = true;
+    while (wanted_) {
+        const Frame frame = *std::exchange(wanted_, std::nullopt);
+        const QImage image = co_await ExtractFrame(frame.path, frame.timecode);
+        if (stop.stop_requested())
+            co_return;
+        // The form may show another asset by now.
+        if (!image.isNull() && video_ && video_->path == frame.path)
+            controls_.image.SetImage(image);
+    }
+    extracting_ = false;
+}
+
+} // namespace Velmora

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "base/Task.h"
+#include "viewmodels/ControlInterfaces.h"
+#include "viewmodels/VM.h"
+
+namespace Velmora {
+
+/// The picture of the one asset that a form shows. For a video it is the frame that stands for it, its poster, with a
+/// slider to choose another one.
+class ThumbVM final : public VM {
+public:
+    struct Controls {
+        IImageVM& image;
+        ISliderVM& slider;
+        IControlVM& timecodeView;
+        ILabelVM& timecode;
+    };
+
+    /// Times are in milliseconds.
+    struct Video {
+        QString path;
+        /// The cached picture of it, until a frame has come.
+        QString picture;
+        qint64 duration = 0;
+        double frameRate = 0;
+        std::optional<qint64> posterTimecode = {};
+
+        bool operator==(const Video&) const = default;
+    };
+
+    explicit ThumbVM(const Controls& controls) : controls_(controls) {}
+
+    ~ThumbVM() override { alive_.request_stop(); }
+
+    /// The user moved the slider. The owner saves the new PosterTimecode, after a pause.
+    Event<> TimecodeChanged;
+
+    /// An asset that may not be edited shows its picture muted.
+    void SetEnabled(bool enabled) { controls_.image.SetEnabled(enabled); }
+
+    void ShowPicture(const QString& path);
+
+    /// Does nothing while the same is shown already, so the slider stays where the user has it.
+    void ShowVideo(const Video& video);
+
+    bool IsVideo() const { return video_.has_value(); }
+
+    std::optional<qint64> PosterTimecode() const { return video_ ? video_->posterTimecode : std::nullopt; }
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    void ShowVideoControls(bool visible) const;
+    void SliderChanged();
+    void MoveToTimecode(qint64 timecode);
+    Task<> ExtractFrames(std::stop_token stop);
+
+    /// A frame of a video.
+    struct Frame {
+        QString path;
+        qint64 timecode = 0;
+    };
+
+    const Controls controls_;
+    QString picture_;
+    std::optional<Video> video_;
+    /// The latest that was asked for and isn't being extracted yet.
+    std::optional<Frame> wanted_;
+    bool extracting_ = false;
+    std::stop_source alive_;
+    Connection onSlider_;
+};
+
+} // namespace Velmora
