@@ -53,6 +53,21 @@ void DrawTabLabel(const QStyleOptionTab& tab, QPainter* painter) {
 bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option, QPainter* painter,
                               const QWidget* widget) const {
     switch (element) {
+    case CE_Header: {
+        // The stock style leaves more room around the arrow than many a column has for its title.
+        constexpr int Arrow = 8;
+        auto part = *qstyleoption_cast<const QStyleOptionHeader*>(option);
+        const QRect inner = part.rect.adjusted(Theme::Spacing, Theme::Spacing, -Theme::Spacing, -Theme::Spacing);
+        const bool isSorted = part.sortIndicator != QStyleOptionHeader::None;
+        const auto place = [&](const QRect& rect) { part.rect = visualRect(part.direction, option->rect, rect); };
+        drawControl(CE_HeaderSection, option, painter, widget);
+        place(inner.adjusted(0, 0, isSorted ? -Arrow - Theme::Spacing / 2 : 0, 0));
+        drawControl(CE_HeaderLabel, &part, painter, widget);
+        place(inner.adjusted(inner.width() - Arrow, 0, 0, 0));
+        if (isSorted)
+            drawPrimitive(PE_IndicatorHeaderArrow, &part, painter, widget);
+        return true;
+    }
     case CE_HeaderSection:
         DrawHeaderSection(option, painter);
         return true;

@@ -15,10 +15,6 @@ constexpr int SortArrow = 18;
 /// So many rows tell what a column shows.
 constexpr int RowsToMeasure = 40;
 
-bool IsPicture(const ColumnBase& column) {
-    return column.Type == ColumnType::Icon || column.Type == ColumnType::Thumbnail || !column.CanBeRemoved();
-}
-
 } // namespace
 
 void ColumnWidths::Start(std::vector<int> stored) {
@@ -36,37 +32,38 @@ void ColumnWidths::Start(std::vector<int> stored) {
 
 void ColumnWidths::Choose(int column, int width) {
     stored_[column] = width;
-    wanted_[column] = width;
+    needs_[column] = {width, width};
     Fill();
 }
 
 void ColumnWidths::Measure() {
     measuredRows_ = std::min(model_.rowCount(), RowsToMeasure);
-    wanted_.clear();
+    needs_.clear();
     for (int column = 0; column < int(stored_.size()); ++column)
-        wanted_.push_back(WantedWidth(column));
+        needs_.push_back(NeedOf(column));
 }
 
-int ColumnWidths::LeastWidth(int column) const {
-    return IsPicture(model_.Column(column)) ? wanted_[column] : stored_[column];
-}
-
-int ColumnWidths::WantedWidth(int column) const {
+ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
+    const auto fixed = [](int width) { return Need{width, width}; };
     const ColumnBase& definition = model_.Column(column);
     const int stored = stored_[column];
     if (definition.Type == ColumnType::Icon)
-        return std::clamp(stored, NarrowestIcon, WidestIcon);
+        return fixed(std::clamp(stored, NarrowestIcon, WidestIcon));
     if (stored != definition.DefaultWidth)
-        return stored;
+        return fixed(stored);
     if (definition.Type == ColumnType::Thumbnail)
-        return std::max(stored, GridCellDelegate::ThumbnailWidth(table_.RowHeight()));
-    if (IsPicture(definition))
-        return stored;
-    int widest = GridCellDelegate::TextWidth(definition.Caption(), QFontMetrics(table_.Header().font())) + SortArrow;
+        return fixed(std::max(stored, GridCellDelegate::ThumbnailWidth(table_.RowHeight())));
+    if (!definition.CanBeRemoved())
+        return fixed(stored);
+    const int title =
+        GridCellDelegate::TextWidth(definition.Caption(), QFontMetrics(table_.Header().font())) + SortArrow;
     const QFontMetrics metrics(table_.font());
+    int widest = 0;
     for (int row = 0; row < measuredRows_; ++row)
         widest = std::max(widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics));
-    return std::clamp(widest, stored, std::max(stored, WidestText));
+    const int most = std::max(stored, WidestText);
+    const bool isFigure = definition.TextAlign == ColumnGridAlign::Right;
+    return {isFigure ? std::clamp(widest, stored, most) : stored, std::clamp(std::max(title, widest), stored, most)};
 }
 
 void ColumnWidths::Fill() {
@@ -75,23 +72,19 @@ void ColumnWidths::Fill() {
     if (measuredRows_ < std::min(model_.rowCount(), RowsToMeasure))
         Measure();
     int room = table_.viewport()->width();
-    int missing = 0;
-    for (int column = 0; column < int(stored_.size()); ++column) {
-        room -= LeastWidth(column);
-        missing += wanted_[column] - LeastWidth(column);
-    }
-    const int granted = std::clamp(room, 0, missing);
+    for (const Need& need : needs_)
+        room -= need.least;
 
     filling_ = true;
-    int given = 0;
-    for (int column = 0; column < int(stored_.size()); ++column) {
-        const int least = LeastWidth(column);
-        const int more = missing > 0 ? (wanted_[column] - least) * granted / missing : 0;
-        given += more;
+    // What matters most stands on the left.
+    for (int column = 0; column < int(needs_.size()); ++column) {
+        const auto [least, wanted] = needs_[column];
+        const int more = std::clamp(room, 0, wanted - least);
+        room -= more;
         table_.Header().resizeSection(column, least + more);
     }
-    if (widestText_ >= 0 && room > given)
-        table_.Header().resizeSection(widestText_, table_.Header().sectionSize(widestText_) + room - given);
+    if (widestText_ >= 0 && room > 0)
+        table_.Header().resizeSection(widestText_, table_.Header().sectionSize(widestText_) + room);
     filling_ = false;
 }
 

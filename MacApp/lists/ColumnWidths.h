@@ -8,7 +8,8 @@ namespace Velmora {
 /// Shares out the width of a list among its columns.
 ///
 /// A width that the user has chosen is kept. Columns that still have their first one grow to what they show as far as
-/// there is room, and the widest text takes what is left. Only the chosen widths are stored.
+/// there is room, and the widest text takes what is left. Figures and dates are never cut, since half of one says
+/// nothing. Only the chosen widths are stored.
 class ColumnWidths {
 public:
     ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
@@ -31,14 +32,18 @@ public:
     bool IsFilling() const { return filling_; }
 
 private:
-    int LeastWidth(int column) const;
-    int WantedWidth(int column) const;
+    struct Need {
+        int least;
+        /// For the title and the first rows.
+        int wanted;
+    };
+
+    Need NeedOf(int column) const;
 
     NSVLTableView& table_;
     GridModel& model_;
     std::vector<int> stored_;
-    /// What each column needs to show its title and its first rows.
-    std::vector<int> wanted_;
+    std::vector<Need> needs_;
     int widestText_ = -1;
     int measuredRows_ = 0;
     bool filling_ = false;
