@@ -2,11 +2,14 @@
 
 #include "lists/AssetListController.h"
 #include "lists/BatchListController.h"
+#include "lists/BoardListController.h"
+#include "lists/BriefListController.h"
 #include "lists/HistoryListController.h"
 #include "lists/ReleaseListController.h"
 #include "lists/ReviewListController.h"
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
+#include "lists/TermListController.h"
 #include "shell/EmptyPane.h"
 
 namespace Velmora {
@@ -34,9 +37,9 @@ const Section sections[] = {
     {UISection::Assets, Catalog, 179, "Assets", UIEvent::GoToAssets, 436, Make<AssetListController>},
     {UISection::Releases, Catalog, 180, "Releases", UIEvent::GoToReleases, 437, Make<ReleaseListController>},
     {UISection::Reviews, Catalog, 516, "Reviews", UIEvent::GoToReviews, 587, Make<ReviewListController>},
-    {UISection::Briefs, Catalog, 1205, "Briefs", UIEvent::GoToBriefs, 1204, MakeEmptyPane<UISection::Briefs>},
-    {UISection::Terms, Catalog, 13, "Keywords", UIEvent::GoToKeywords, 931, MakeEmptyPane<UISection::Terms>},
-    {UISection::Boards, Catalog, 932, "Boards", UIEvent::GoToBoards, 930, MakeEmptyPane<UISection::Boards>},
+    {UISection::Briefs, Catalog, 1205, "Briefs", UIEvent::GoToBriefs, 1204, Make<BriefListController>},
+    {UISection::Terms, Catalog, 13, "Keywords", UIEvent::GoToKeywords, 931, Make<TermListController>},
+    {UISection::Boards, Catalog, 932, "Boards", UIEvent::GoToBoards, 930, Make<BoardListController>},
     {UISection::Sync, Transfer, 513, "Sync", UIEvent::GoToSync, NoSearch, MakeEmptyPane<UISection::Sync>},
     {UISection::Upload, Transfer, 181, "Upload", UIEvent::GoToUpload, NoSearch, MakeEmptyPane<UISection::Upload>},
     {UISection::Statements, Information, 525, "Statements", UIEvent::GoToStatements, 588,

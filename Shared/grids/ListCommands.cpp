@@ -1,5 +1,6 @@
 #include "grids/ListCommands.h"
 
+#include "catalogue/Assets.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "submission/Batch.h"
@@ -10,6 +11,11 @@ namespace {
 
 QString WithCount(int phrase, size_t count) {
     return Env::rsc(phrase) + Literals::CountOpen.toString() + Env::rsc(776, count) + Literals::CountClose.toString();
+}
+
+void Show(const Asset& asset) {
+    Dbs::Admin().SetActiveBatch(asset.Batch());
+    Env::Platform().GoToUISection(UISection::Assets, asset.ID());
 }
 
 } // namespace
@@ -32,11 +38,13 @@ CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset) {
 }
 
 void GoToBatch(const std::shared_ptr<Asset>& asset) {
-    const auto batch = asset ? asset->Batch() : nullptr;
-    if (!batch)
-        return;
-    Dbs::Admin().SetActiveBatch(batch);
-    Env::Platform().GoToUISection(UISection::Assets, asset->ID());
+    if (asset && asset->Batch())
+        Show(*asset);
+}
+
+void GoToAsset(const QString& id) {
+    if (const auto asset = Dbs::Assets().GetForID(id))
+        Show(*asset);
 }
 
 } // namespace Velmora::ListCommands

@@ -14,6 +14,9 @@ CommandState AllowExport(size_t selected);
 /// The title of deleting: always allowed, as the question before it tells what will happen.
 QString DeleteTitle(size_t selected);
 
+/// Shows the asset that a link names: in its batch, or among all assets when it has none.
+void GoToAsset(const QString& id);
+
 /// Puts the selected records on the clipboard, with the columns that the list shows: for spreadsheets.
 template <typename T>
 void Copy(UIEvent event, ViewSectionID list, const std::vector<std::shared_ptr<T>>& selected) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "agency/Activities.h"
+#include "agency/Brief.h"
 #include "catalogue/Asset.h"
 #include "grids/Columns.h"
 
@@ -8,7 +9,6 @@ namespace Velmora {
 
 using BatchSort = ColumnSort<Batch>;
 using BoardSort = ColumnSort<Board>;
-using BriefSort = ColumnSort<Brief>;
 using HistorySort = ColumnSort<HistoryItem>;
 using ReleaseSort = ColumnSort<Release>;
 using ReviewSort = ColumnSort<Review>;
@@ -22,6 +22,15 @@ public:
     AssetSort(int direction, QStringView property)
         : FastSort(property == u"RawUploadedAt" ? FastSort(direction, SortBy<&Asset::RawUploadedAt, Asset>)
                                                 : ColumnSort<Asset>(direction, property)) {}
+};
+
+/// Briefs that a column has in common come in the order of their IDs in the brief feed.
+class BriefSort : public FastSort<Brief> {
+public:
+    BriefSort(int direction, QStringView property)
+        : FastSort(direction, [column = Columns<Brief>::Find(property)](const Brief& brief) {
+              return column ? column->KeyOf(brief).ThenBy(brief.Data().KRTID) : SortKey();
+          }) {}
 };
 
 /// No list shows activities; exports sort them by "Date".

@@ -44,7 +44,7 @@ const Filter batchStates = {
     [] { Dbs::Batches().NotifyReset(true); }};
 
 const Filter boardTypes = {FlagBank::BoardListType, UIEvent::MediaTypeFilter, 0,
-                           [] { return Segments{{1, 0, {933}}, {2, 0, {934}}}; },
+                           [] { return Segments{{1, 933, {933}}, {2, 934, {934}}}; },
                            [] { Dbs::Boards().NotifyReset(false); }};
 
 const Filter briefTypes = {FlagBank::BriefListType, UIEvent::BriefTypeFilter, 0,

@@ -1,3 +1,4 @@
+#include "agency/Sales.h"
 #include "appkit/NSAlert.h"
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
@@ -6,6 +7,7 @@
 #include "dialogs/BatchFormController.h"
 #include "lists/Thumbnails.h"
 #include "operations/Macro_AddAssets.h"
+#include "runtime/Dbs.h"
 #include "shell/MainWindowController.h"
 #include "support/MadeCatalogue.h"
 
@@ -41,21 +43,16 @@ void ShootAll() {
     main.Activate();
     WaitForPictures();
     Shoot(main.Window(), "batches");
-    main.GoToUISection(UISection::Assets);
-    WaitForPictures();
-    Shoot(main.Window(), "assets");
-    main.GoToUISection(UISection::Releases);
-    WaitForPictures();
-    Shoot(main.Window(), "releases");
-    main.GoToUISection(UISection::Reviews);
-    WaitForPictures();
-    Shoot(main.Window(), "reviews");
-
-    main.GoToUISection(UISection::Statements);
-    Shoot(main.Window(), "statements");
-    main.GoToUISection(UISection::Sales);
-    WaitForPictures();
-    Shoot(main.Window(), "sales");
+    constexpr std::pair<UISection, const char*> lists[] = {
+        {UISection::Assets, "assets"},         {UISection::Releases, "releases"}, {UISection::Reviews, "reviews"},
+        {UISection::Briefs, "briefs"},         {UISection::Terms, "keywords"},    {UISection::Boards, "boards"},
+        {UISection::Statements, "statements"}, {UISection::Sales, "sales"},
+    };
+    for (const auto& [section, name] : lists) {
+        main.GoToUISection(section);
+        WaitForPictures();
+        Shoot(main.Window(), name);
+    }
 
     main.GoToUISection(UISection::Stats);
     main.Window().resize(720, 480);
@@ -113,6 +110,9 @@ int main(int argc, char** argv) {
     MadeCatalogue catalogue({.assets = 400, .sales = 2000});
     catalogue.Fill();
     catalogue.MakePictures(400);
+    Await(Dbs::Sales().AggregateAssetSales());
+    Await(Dbs::Sales().AggregateBoardSales());
+    Await(Dbs::Sales().AggregateTermSales());
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
         ShootAll();

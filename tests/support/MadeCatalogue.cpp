@@ -53,6 +53,12 @@ constexpr const char* Nouns[] = {
     "cliff",   "beach",   "wave",   "cloud",  "rain",    "snow",    "shadow", "mirror", "pattern",   "texture",
 };
 
+/// Most customers have a subscription.
+constexpr SaleProductType Products[] = {
+    SaleProductType::Subscription, SaleProductType::SubscriptionTeam, SaleProductType::SubscriptionMonthly,
+    SaleProductType::Premium,      SaleProductType::Credits,
+};
+
 /// A part of the photo, now and then mirrored, so that no two pictures of a series look the same.
 QImage Variation(const QImage& photo, int number) {
     const int step = number / int(MadePhoto::All().size()) % 12;
@@ -61,6 +67,12 @@ QImage Variation(const QImage& photo, int number) {
     const QPoint corner((photo.width() - part.width()) * (step % 3) / 2, (photo.height() - part.height()) * (step % 2));
     const QImage cut = photo.copy(QRect(corner, part));
     return step % 5 == 4 ? cut.mirrored(true, false) : cut;
+}
+
+void SavePictures(const QImage& picture, const QUuid& owner) {
+    for (const auto& [size, pixels] : {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}})
+        picture.scaled(pixels, pixels, Qt::KeepAspectRatio, Qt::SmoothTransformation)
+            .save(Img::GetFilePathForImage(size, owner, ImgType::jpg), "JPG", 85);
 }
 
 } // namespace
@@ -73,6 +85,8 @@ void MadeCatalogue::Fill() {
         assets_.push_back(Dbs::Assets().AddOrUpdate(MakeAsset(i), true)->ID());
     MakeReviews();
     MakeSales();
+    MakeBoards();
+    MakeBriefs();
 }
 
 QUuid MadeCatalogue::NewID() {
@@ -222,6 +236,7 @@ void MadeCatalogue::MakeSales() {
             fields->GrossRoyalty = Money::FromUnits(fields->LicenseFee.Units() / 5);
             fields->RoyaltyRate = 2000;
             fields->Region = Random(3) == 0 ? SaleRegion::US : SaleRegion::NonUS;
+            fields->ProductType = Products[Random(int(std::size(Products)))];
             fields->Site = Random(4) == 0 ? SaleSite::Lumbre : SaleSite::Quarrin;
             fields->Territory = qint16(Random(200));
             Dbs::Sales().AddOrUpdate(std::make_shared<Sale>(std::move(fields)));
@@ -239,12 +254,10 @@ void MadeCatalogue::MakePictures(int assets) const {
         if (photo.isNull())
             continue;
         const QImage scaled = photo.scaled(1600, 1600, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-        for (int number = motif; number < assets; number += motifs) {
-            const QImage picture = Variation(scaled, number);
-            for (const auto& [size, pixels] : {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}})
-                picture.scaled(pixels, pixels, Qt::KeepAspectRatio, Qt::SmoothTransformation)
-                    .save(Img::GetFilePathForImage(size, assets_[number], ImgType::jpg), "JPG", 85);
-        }
+        for (int number = motif; number < assets; number += motifs)
+            SavePictures(Variation(scaled, number), assets_[number]);
+        for (const QUuid& brief : BriefsWithMotif(size_t(motif)))
+            SavePictures(Variation(scaled, motif + 7 * motifs), brief);
     }
 }
 

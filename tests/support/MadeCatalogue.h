@@ -7,8 +7,8 @@
 namespace Velmora {
 
 /// Fills the open account with the work of a busy photographer: real photos in series, with titles, keywords, dates and
-/// places, in batches at every stage of their way to the agency, with releases, reviews and what they sold. The same
-/// sizes always give the same catalogue.
+/// places, in batches at every stage of their way to the agency, with releases, reviews, boards, briefs and what they
+/// sold. The same sizes always give the same catalogue.
 ///
 ///     MadeCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
 class MadeCatalogue {
@@ -41,6 +41,10 @@ private:
     void MakeReviews();
     void MakeSales();
     void MakeReleasePictures() const;
+    void MakeBoards();
+    void MakeBriefs();
+    /// The briefs whose picture shows it.
+    std::vector<QUuid> BriefsWithMotif(size_t motif) const;
 
     Sizes sizes_;
     std::mt19937 random_{20'210'131};
@@ -49,6 +53,7 @@ private:
     std::vector<QUuid> batches_;
     std::vector<QUuid> releases_;
     std::vector<QUuid> assets_;
+    std::vector<QUuid> briefs_;
 };
 
 } // namespace Velmora

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "lists/AgencyGrids.h"
+#include "lists/ListController.h"
+
+namespace Velmora {
+
+/// The list of the boards that the user keeps on the agency's sites, and of what is on them.
+class BoardListController final : public ListController<BoardGridVM> {
+public:
+    BoardListController();
+
+protected:
+    QWidget* MakeView() override;
+    bool KeyDown(const QKeyEvent& event) override;
+
+    qsizetype RecordCount() const override { return Dbs::Boards().Count(); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,33 @@
+#include "lists/BriefListController.h"
+
+#include "grids/Icons.h"
+
+namespace Velmora {
+
+BriefListController::BriefListController()
+    : ListController(
+          {.section = UISection::Briefs,
+           .view = ViewSectionID::Briefs,
+           .singular = 1206,
+           .plural = 1205,
+           .events = {AppEvent::BriefListNotLoaded, AppEvent::BriefListNotUnloaded, AppEvent::BriefListNotRefreshed,
+                      AppEvent::BriefListNotRefreshed, AppEvent::BriefListNotRetitled}}) {}
+
+QWidget* BriefListController::MakeView() {
+    auto* view = ListController::MakeView();
+    AddFilter<BriefListTypeVM>(*Outlets().status, 2);
+    AddFilter<BriefListMediaTypeVM>(*Outlets().type, 3);
+    int segment = 0;
+    for (const auto kind : {AssetType::Photo, AssetType::Video, AssetType::Illustration})
+        Outlets().type->SetImage(segment++, Icons::ForType(kind).toString());
+    return view;
+}
+
+bool BriefListController::KeyDown(const QKeyEvent& event) {
+    using enum BriefGridCommand;
+    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
+                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
+                                   {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
+}
+
+} // namespace Velmora

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "lists/AgencyGrids.h"
+#include "lists/ListController.h"
+
+namespace Velmora {
+
+/// The list of what the agency is looking for.
+class BriefListController final : public ListController<BriefGridVM> {
+public:
+    BriefListController();
+
+protected:
+    QWidget* MakeView() override;
+    bool KeyDown(const QKeyEvent& event) override;
+
+    qsizetype RecordCount() const override { return Dbs::Briefs().Count(); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,24 @@
+#include "lists/TermListController.h"
+
+namespace Velmora {
+
+TermListController::TermListController()
+    : ListController(
+          {.section = UISection::Terms,
+           .view = ViewSectionID::Terms,
+           .singular = 37,
+           .plural = 37,
+           .events = {AppEvent::TermListNotLoaded, AppEvent::TermListNotUnloaded, AppEvent::TermListNotRefreshed,
+                      AppEvent::TermListNotRefreshed, AppEvent::TermListNotRetitled}}) {}
+
+QWidget* TermListController::MakeView() {
+    auto* view = ListController::MakeView();
+    AddFilter<TermListTypeVM>(*Outlets().type, 2);
+    return view;
+}
+
+bool TermListController::KeyDown(const QKeyEvent& event) {
+    return List()->KeyDown(event, {{Qt::Key_C, Qt::ControlModifier, TermGridCommand::Copy}});
+}
+
+} // namespace Velmora

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "grids/GridCommand.h"
+#include "runtime/Enum.h"
+
+#include <memory>
+
+namespace Velmora {
+
+class Brief;
+
+/// What can be done with the selected briefs. Links in pages name a command by its member.
+enum class BriefGridCommand {
+    ViewOnKRTSite = 0,
+    CreatePhotoBatch = 1,
+    CreateVideoBatch = 2,
+    CreateIllustrationBatch = 3,
+    Delete = 4,
+    Interested = 5,
+    NotInterested = 6,
+};
+
+template <>
+inline constexpr auto EnumMembers<BriefGridCommand> = EnumTable<BriefGridCommand>({
+    {BriefGridCommand::ViewOnKRTSite, u"ViewOnKRTSite"},
+    {BriefGridCommand::CreatePhotoBatch, u"CreatePhotoBatch"},
+    {BriefGridCommand::CreateVideoBatch, u"CreateVideoBatch"},
+    {BriefGridCommand::CreateIllustrationBatch, u"CreateIllustrationBatch"},
+    {BriefGridCommand::Delete, u"Delete"},
+    {BriefGridCommand::Interested, u"Interested"},
+    {BriefGridCommand::NotInterested, u"NotInterested"},
+});
+
+/// The columns and commands of the list of briefs. Main thread.
+class BriefGrid {
+public:
+    using Selection = std::vector<std::shared_ptr<Brief>>;
+
+    static ColumnChoice PossibleColumns();
+    static GridMenu ContextMenu();
+
+    static CommandState CommandAllow(BriefGridCommand command, const Selection& briefs);
+    /// No command needs the argument that a link may carry.
+    static void CommandExec(BriefGridCommand command, const Selection& briefs, const QString& argument = {});
+};
+
+} // namespace Velmora

@@ -1,0 +1,52 @@
+#include "grids/TermGrid.h"
+
+#include "catalogue/Term.h"
+#include "grids/ListCommands.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+
+namespace Velmora {
+
+ColumnChoice TermGrid::PossibleColumns() {
+    using enum ColumnID;
+    static constexpr auto separator = std::nullopt;
+    // clang-format off
+    return {
+        TermText, TermUseCount, separator,
+        TermRPDStr, TermRPIStr, TermSTRStr, separator,
+        TermRecentViewsStr, TermRecentInteractionsStr, separator,
+        TermDownloads, TermDownloadsPerMonthStr, TermRoyaltyStr, TermRoyaltyPerMonthStr, TermLastDownloadedAt,
+        separator,
+        TermDownloadsUS, TermDownloadsNonUS, TermDownloadsPremium, TermDownloadsSubscription, TermDownloadsCredits,
+        TermDownloadsLumbre, TermDownloadsQuarrin, TermDownloadsVornhall, TermDownloadsOstrova,
+        TermDownloadsPartnerPortal, TermConnectTransactions, separator,
+        TermRoyaltyUSStr, TermRoyaltyNonUSStr, TermRoyaltyPremiumStr, TermRoyaltySubscriptionStr,
+        TermRoyaltyCreditsStr, TermRoyaltyLumbreStr, TermRoyaltyQuarrinStr, TermRoyaltyVornhallStr,
+        TermRoyaltyOstrovaStr, TermRoyaltyPartnerPortalStr, TermRoyaltyConnectStr,
+    };
+    // clang-format on
+}
+
+GridMenu TermGrid::ContextMenu() {
+    using enum TermGridCommand;
+    return {GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command), GridCommand(Export, 1180, true)};
+}
+
+CommandState TermGrid::CommandAllow(TermGridCommand command, const Selection& terms) {
+    return command == TermGridCommand::Copy ? ListCommands::AllowCopy(terms.size()) : CommandState();
+}
+
+void TermGrid::CommandExec(TermGridCommand command, const Selection& terms, const QString& argument) {
+    using enum TermGridCommand;
+    switch (command) {
+    case GoToBatch:
+        Dbs::Admin().CountUse(UIEvent::TermGoToBatch);
+        return ListCommands::GoToAsset(argument);
+    case Copy:
+        return ListCommands::Copy(UIEvent::CopyTerms, ViewSectionID::Terms, terms);
+    case Export:
+        return;
+    }
+}
+
+} // namespace Velmora
