@@ -6,6 +6,7 @@
 #include <QGroupBox>
 #include <QProgressBar>
 #include <QScrollArea>
+#include <QStackedWidget>
 #include <QTabWidget>
 
 namespace Velmora {
@@ -54,6 +55,16 @@ public:
     void SetVisible(bool) override {}
 
     int SelectedIndex() const override { return std::max(0, Control().currentIndex()); }
+
+    void SetSelectedIndex(int index) override { Control().setCurrentIndex(index); }
+};
+
+/// Pages without tabs: the program alone turns them.
+class PagesVM final : public ControlAdapter<QStackedWidget>, public ITabContainerVM {
+public:
+    using ControlAdapter::ControlAdapter;
+
+    int SelectedIndex() const override { return Control().currentIndex(); }
 
     void SetSelectedIndex(int index) override { Control().setCurrentIndex(index); }
 };

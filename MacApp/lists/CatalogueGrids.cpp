@@ -27,13 +27,24 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
     return (!filter.AssetPredicate || filter.AssetPredicate(asset)) && asset.PassesFilter(filter);
 }
 
-ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
-    : CommandGridVM(table, section, std::move(filter)) {
+ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
+                             ISelectionHandler<Release>* selection)
+    : CommandGridVM(table, section, std::move(filter)), selection_(selection) {
     Start(Dbs::Releases());
 }
 
 bool ReleaseGridVM::PassesFilter(const Release& release, const Velmora::FilterData& filter) const {
     return filter.ReleasePredicate ? filter.ReleasePredicate(release) : release.PassesFilter(filter);
+}
+
+Qt::CheckState ReleaseGridVM::CheckStateAt(int row) const {
+    const auto selected = selection_ ? selection_->IsSelected(*ItemAt(row)) : false;
+    return !selected ? Qt::PartiallyChecked : *selected ? Qt::Checked : Qt::Unchecked;
+}
+
+void ReleaseGridVM::ToggleCheck(int row) {
+    if (selection_)
+        selection_->ToggleSelection(ItemAt(row));
 }
 
 ReviewGridVM::ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)

@@ -41,7 +41,9 @@ private:
 
 class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {
 public:
-    ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
+    /// With a handler of the selection it has a column of check boxes.
+    ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
+                  ISelectionHandler<Release>* selection = nullptr);
 
 protected:
     std::vector<Item> Records() const override { return Dbs::Releases().AsList(); }
@@ -49,6 +51,16 @@ protected:
     bool PassesFilter(const Release& release, const Velmora::FilterData& filter) const override;
 
     void DoubleAction(const Item&) override { Run(ReleaseGridCommand::Edit); }
+
+    Sort Sorter(int direction, const QString& property) const override {
+        return ReleaseSort(direction, property, selection_);
+    }
+
+    Qt::CheckState CheckStateAt(int row) const override;
+    void ToggleCheck(int row) override;
+
+private:
+    ISelectionHandler<Release>* const selection_;
 };
 
 class ReviewGridVM final : public CommandGridVM<Review, ReviewGrid, ReviewGridCommand, ReviewSort> {

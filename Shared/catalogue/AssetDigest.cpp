@@ -192,10 +192,12 @@ int AssetDigest::GetReleaseCount(const QUuid& releaseID) const {
 }
 
 std::optional<bool> AssetDigest::GetReleaseSelection(const QUuid& releaseID) const {
-    const int count = ReleasesOfAll().counts.value(releaseID).editable;
+    const ReleaseCount counts = ReleasesOfAll().counts.value(releaseID);
+    const bool canEdit = EditableAssetCount() > 0;
+    const int count = canEdit ? counts.editable : counts.all;
     if (count == 0)
         return false;
-    return count == EditableAssetCount() ? std::optional(true) : std::nullopt;
+    return count == (canEdit ? EditableAssetCount() : IgnoredAssetCount()) ? std::optional(true) : std::nullopt;
 }
 
 bool AssetDigest::ReleaseIsInBatch(const QUuid& releaseID) const {

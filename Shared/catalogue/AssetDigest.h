@@ -87,7 +87,7 @@ public:
 
     /// The selected assets that have the release.
     int GetReleaseCount(const QUuid& releaseID) const;
-    /// Whether the editable assets have it. None when only some do.
+    /// Whether the editable assets have it, or all where none is editable. None when only some do.
     std::optional<bool> GetReleaseSelection(const QUuid& releaseID) const;
     /// Whether any asset in the batches of the selected ones has it.
     bool ReleaseIsInBatch(const QUuid& releaseID) const;

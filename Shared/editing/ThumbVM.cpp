@@ -53,7 +53,7 @@ void ThumbVM::OnUnload() {
 
 void ThumbVM::ShowVideoControls(bool visible) const {
     controls_.slider.SetVisible(visible);
-    controls_.timecodeView.SetVisible(visible);
+    controls_.timecode.SetVisible(visible);
 }
 
 void ThumbVM::ShowPicture(const QString& path) {

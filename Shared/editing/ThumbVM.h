@@ -13,7 +13,6 @@ public:
     struct Controls {
         IImageVM& image;
         ISliderVM& slider;
-        IControlVM& timecodeView;
         ILabelVM& timecode;
     };
 

@@ -1,5 +1,7 @@
 #include "editing/UndoAssetPosterTimecode.h"
 
+#include "operations/Macro_GenerateThumbs.h"
+#include "operations/Macros.h"
 #include "portal/FieldRestrictions.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
@@ -31,6 +33,14 @@ bool UndoAssetPosterTimecode::Set(Asset& copy, std::optional<qint64> timecode) {
         return false;
     copy.SetPosterTimecodeAsSpan(timecode);
     return true;
+}
+
+void UndoAssetPosterTimecode::PostDo(const Asset& asset) {
+    Macros::GenerateThumbs().Request(asset);
+}
+
+void UndoAssetPosterTimecode::PostUndo(const Asset& asset) {
+    PostDo(asset);
 }
 
 QString UndoAssetPosterTimecode::TextOf(bool undone) const {

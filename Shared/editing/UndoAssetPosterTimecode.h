@@ -16,6 +16,8 @@ public:
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
+    void PostDo(const Asset& asset) override;
+    void PostUndo(const Asset& asset) override;
     QString TextOf(bool undone) const override;
 
 private:

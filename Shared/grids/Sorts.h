@@ -7,14 +7,22 @@
 
 namespace Velmora {
 
+template <typename T>
+class ISelectionHandler;
+
 using BatchSort = ColumnSort<Batch>;
 using BoardSort = ColumnSort<Board>;
 using HistorySort = ColumnSort<HistoryItem>;
-using ReleaseSort = ColumnSort<Release>;
 using ReviewSort = ColumnSort<Review>;
 using SaleSort = ColumnSort<Sale>;
 using StatementSort = ColumnSort<Statement>;
 using TermSort = ColumnSort<Term>;
+
+/// Where releases can be chosen for assets, those that fewer of these have come first by the column of check boxes.
+class ReleaseSort : public FastSort<Release> {
+public:
+    ReleaseSort(int direction, QStringView property, const ISelectionHandler<Release>* selection = nullptr);
+};
 
 /// Knows one property besides the columns: "RawUploadedAt", when the portal got the asset.
 class AssetSort : public FastSort<Asset> {

@@ -2,6 +2,7 @@
 
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
+#include "operations/Macro_GenerateThumbs.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_UpdateRuntime.h"
 
@@ -24,6 +25,7 @@ void Macros::Init() {
     Close();
     Add<Macro_AddAssets>();
     Add<Macro_AddReleases>();
+    Add<Macro_GenerateThumbs>();
     Add<Macro_ReImportAsset>();
     Add<Macro_UpdateRuntime>();
 }

@@ -9,6 +9,7 @@ namespace Velmora {
 
 class Macro_AddAssets;
 class Macro_AddReleases;
+class Macro_GenerateThumbs;
 class Macro_ReImportAsset;
 class Macro_UpdateRuntime;
 
@@ -20,6 +21,8 @@ public:
     static Macro_AddAssets& AddAssets() { return The<Macro_AddAssets>(); }
 
     static Macro_AddReleases& AddReleases() { return The<Macro_AddReleases>(); }
+
+    static Macro_GenerateThumbs& GenerateThumbs() { return The<Macro_GenerateThumbs>(); }
 
     static Macro_ReImportAsset& ReImportAsset() { return The<Macro_ReImportAsset>(); }
 

@@ -1,0 +1,59 @@
+#include "editing/AssetThumbnails.h"
+
+#include "controls/ContainerVMs.h"
+#include "controls/ImageViewVM.h"
+#include "controls/LabelVM.h"
+#include "controls/SliderVM.h"
+#include "ui_AssetThumbnails.h"
+
+namespace Velmora {
+
+struct AssetThumbnails::Adapters {
+    Adapters(QStackedWidget& pages, Ui::AssetThumbnails& ui)
+        : selector(pages),
+          image(*ui.thumbnail),
+          slider(*ui.thumbnailSlider),
+          timecode(*ui.thumbnailTimecode),
+          wall(*ui.thumbWrapPanel) {}
+
+    PagesVM selector;
+    ImageViewVM image;
+    SliderVM slider;
+    LabelVM timecode;
+    ScrollViewVM wall;
+    ThumbVM thumbnail{{.image = image, .slider = slider, .timecode = timecode}};
+    SliderHandlerVM sliderHandler{wall};
+    Connection onWall;
+};
+
+AssetThumbnails::AssetThumbnails(QWidget* parent)
+    : QStackedWidget(parent), ui_(std::make_unique<Ui::AssetThumbnails>()) {
+    ui_->setupUi(this);
+    adapters_ = std::make_unique<Adapters>(*this, *ui_);
+    auto& handler = adapters_->sliderHandler;
+    adapters_->onWall = ui_->thumbWrapPanel->Resized.connect([&handler] { handler.OnThumbPanelSizeChanged(); });
+    handler.ThumbGridChanged.connect(
+        [this, &handler] { ui_->thumbWrapPanel->SetGrid(handler.ThumbRows(), handler.ThumbColumns()); });
+}
+
+AssetThumbnails::~AssetThumbnails() {
+    adapters_->thumbnail.Unload();
+}
+
+ITabContainerVM& AssetThumbnails::Selector() {
+    return adapters_->selector;
+}
+
+ThumbVM& AssetThumbnails::Thumbnail() {
+    return adapters_->thumbnail;
+}
+
+IListVM<Asset>& AssetThumbnails::Wall() {
+    return *ui_->thumbWrapPanel;
+}
+
+SliderHandlerVM& AssetThumbnails::SliderHandler() {
+    return adapters_->sliderHandler;
+}
+
+} // namespace Velmora

@@ -1,0 +1,33 @@
+#include "operations/Macro_GenerateThumbs.h"
+
+#include "catalogue/Assets.h"
+#include "operations/ImageFiles.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+
+namespace Velmora {
+
+void Macro_GenerateThumbs::Request(const Asset& asset) {
+    if (asset.AssetMediaType() != MediaType::Video)
+        return;
+    Enqueue(asset.ID());
+    Start();
+}
+
+Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
+    auto& assets = Dbs::Assets();
+    const auto asset = assets[assetID];
+    if (!asset)
+        co_return;
+    const auto made = co_await ImageFiles::ExtractVideoThumb(asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());
+    if (made && !made->Error.isEmpty())
+        throw Exception(made->Error);
+    if (!made || !assets.ContainsKey(assetID))
+        co_return;
+    Env::Platform().InvalidateForAssetID(assetID);
+    const auto copy = std::make_shared<Asset>(*assets[assetID]);
+    copy->SetUpdatedAt(DateTime::Now());
+    assets.AddOrUpdate(copy, true, Assets::BackgroundChangeID);
+}
+
+} // namespace Velmora
