@@ -33,13 +33,24 @@ QString DeleteTitle(size_t selected) {
     return (selected == 1 ? Env::rsc(122) : Env::rsc(558, selected)) + Literals::Ellipsis.toString();
 }
 
+CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch) {
+    return {batch != nullptr, batch ? Env::rsc(990) + " “" + batch->Name() + "”" : QString()};
+}
+
 CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset) {
-    return {asset != nullptr, asset ? Env::rsc(990) + " “" + asset->BatchName() + "”" : QString()};
+    return AllowGoToBatch(asset ? asset->Batch() : nullptr);
 }
 
 void GoToBatch(const std::shared_ptr<Asset>& asset) {
     if (asset && asset->Batch())
         Show(*asset);
+}
+
+void GoToBatch(const std::shared_ptr<Batch>& batch) {
+    if (!batch)
+        return;
+    Dbs::Admin().SetActiveBatch(batch);
+    Env::Platform().GoToUISection(UISection::Assets);
 }
 
 void GoToAsset(const QString& id) {

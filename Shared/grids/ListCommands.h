@@ -40,10 +40,14 @@ std::shared_ptr<Asset> AssetOfOnlyBatch(const Records& records, AssetOf assetOf)
     return first;
 }
 
-/// The title names the asset's batch.
+/// The title names the batch. There may be none.
+CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch);
 CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset);
 
 /// Makes the asset's batch the active one and shows the asset in it, if it has one.
 void GoToBatch(const std::shared_ptr<Asset>& asset);
+
+/// The same for all assets of a batch, if there is one.
+void GoToBatch(const std::shared_ptr<Batch>& batch);
 
 } // namespace Velmora::ListCommands

@@ -26,11 +26,6 @@ std::shared_ptr<Batch> OnlyBatch(const Selection& reviews) {
     return only;
 }
 
-CommandState AllowGoToBatch(const Selection& reviews) {
-    const auto batch = OnlyBatch(reviews);
-    return {batch != nullptr, batch ? Env::rsc(990) + " “" + batch->Name() + "”" : QString()};
-}
-
 CommandState AllowViewOnKRTSite(const Selection& reviews) {
     const auto batch = reviews.size() == 1 ? reviews.front()->Batch() : nullptr;
     return {batch && batch->AllowViewOnKRTSite()};
@@ -61,7 +56,7 @@ CommandState ReviewGrid::CommandAllow(ReviewGridCommand command, const Selection
     case Delete:
         return {!reviews.empty(), ListCommands::DeleteTitle(reviews.size())};
     case GoToBatch:
-        return AllowGoToBatch(reviews);
+        return ListCommands::AllowGoToBatch(OnlyBatch(reviews));
     case ViewOnKRTSite:
         return AllowViewOnKRTSite(reviews);
     case Copy:
@@ -81,12 +76,9 @@ void ReviewGrid::CommandExec(ReviewGridCommand command, const Selection& reviews
         return;
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::ReviewGoToBatch);
-        if (const auto batch = OnlyBatch(reviews)) {
-            const auto asset = Dbs::Assets().GetForID(argument);
-            Dbs::Admin().SetActiveBatch(batch);
-            Env::Platform().GoToUISection(UISection::Assets, asset ? asset->ID() : QUuid());
-        }
-        return;
+        if (const auto asset = Dbs::Assets().GetForID(argument))
+            return ListCommands::GoToBatch(asset);
+        return ListCommands::GoToBatch(OnlyBatch(reviews));
     case ViewOnKRTSite:
         Dbs::Admin().CountUse(UIEvent::ViewReviewOnPortal);
         if (AllowViewOnKRTSite(reviews).IsAllowed)

@@ -210,9 +210,9 @@ TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
     EXPECT_EQ(Platform().clipboard.count("\r\n"), 2);
     Platform().answers = {true};
     QTest::keyClick(&list, Qt::Key_Delete);
+    EXPECT_TRUE(RunUntil([] { return Dbs::Releases().Count() == 1; }));
     Settle();
     EXPECT_EQ(list.model()->rowCount(), 0);
-    EXPECT_EQ(Dbs::Releases().Count(), 1);
 }
 
 TEST_F(CatalogueListsTest, ReviewsAreThoseOfTheActiveBatch) {
