@@ -52,6 +52,7 @@ bool BatchListController::KeyDown(const QKeyEvent& event) {
                                    {Qt::Key_Return, Qt::NoModifier, ViewFiles},
                                    {Qt::Key_Backspace, Qt::NoModifier, Delete},
                                    {Qt::Key_Delete, Qt::NoModifier, Delete},
+                                   {Qt::Key_C, Qt::ControlModifier, Copy},
                                    {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
 }
 

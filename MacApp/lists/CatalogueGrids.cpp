@@ -54,7 +54,7 @@ ReviewGridVM::ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCa
 }
 
 HistoryGridVM::HistoryGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
-    : GridVM(table, section, std::move(filter)) {
+    : CommandGridVM(table, section, std::move(filter)) {
     onHistory_ = Dbs::History().CollectionChanged.connect(
         [this](const Item& item) { Follow({item ? Change::Added : Change::Reset, item, {}}); });
     Attach();

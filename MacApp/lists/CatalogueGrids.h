@@ -78,7 +78,7 @@ private:
     Connection onActiveBatch_;
 };
 
-class HistoryGridVM final : public GridVM<const HistoryItem> {
+class HistoryGridVM final : public CommandGridVM<const HistoryItem, HistoryGrid, HistoryGridCommand, HistorySort> {
 public:
     HistoryGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
@@ -88,12 +88,6 @@ protected:
     bool PassesFilter(const HistoryItem& item, const Velmora::FilterData& filter) const override {
         return item.PassesFilter(filter);
     }
-
-    ColumnChoice HeaderContextMenuItems() const override { return HistoryGrid::PossibleColumns(); }
-
-    GridMenu ContextMenu() const override { return HistoryGrid::ContextMenu(); }
-
-    Sort Sorter(int direction, const QString& property) const override { return HistorySort(direction, property); }
 
 private:
     Connection onHistory_;

@@ -25,7 +25,7 @@ public:
     void Run(Command command) {
         const auto items = this->SelectedItems();
         if (Grid::CommandAllow(command, items).IsAllowed)
-            Grid::CommandExec(command, items);
+            Exec(command, items);
     }
 
     /// Runs the first command whose key and modifiers are held. Others may be held as well.
@@ -47,9 +47,19 @@ protected:
         return Grid::CommandAllow(Command(command), this->SelectedItems());
     }
 
-    void ExecCommand(int command) override { Grid::CommandExec(Command(command), this->SelectedItems()); }
+    void ExecCommand(int command) override { Exec(Command(command), this->SelectedItems()); }
 
-    FastSort<T> Sorter(int direction, const QString& property) const override { return Sort(direction, property); }
+    typename GridVM<T>::Sort Sorter(int direction, const QString& property) const override {
+        return Sort(direction, property);
+    }
+
+private:
+    void Exec(Command command, const std::vector<std::shared_ptr<T>>& items) {
+        if constexpr (requires { Grid::CommandExec(command, items, this->GetViewSectionID()); })
+            Grid::CommandExec(command, items, this->GetViewSectionID());
+        else
+            Grid::CommandExec(command, items);
+    }
 };
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Turns.h"
 #include "exchange/ExportFields.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
@@ -63,14 +64,20 @@ private:
     QChar delimiter_ = ExportDelimiter();
 };
 
-/// What copying these records puts on the clipboard: the columns that the list shows, below their names.
+/// What copying these records puts on the clipboard: the columns that the list shows, below their names. For a few
+/// records it is there at once.
 template <typename T>
-QString ExportColumns(ViewSectionID list, const std::vector<std::shared_ptr<T>>& records) {
+Task<QString> ExportColumns(ViewSectionID list, std::vector<std::shared_ptr<T>> records) {
     const ExportLines<std::remove_const_t<T>> lines(Dbs::Options().View(list).Settings.Active().Columns);
+    constexpr size_t fewRecords = 100;
     QString text = lines.Header();
-    for (const auto& record : records)
+    Turns turns;
+    for (const auto& record : records) {
         text += QStringLiteral("\r\n") + lines.Line(*record);
-    return text;
+        if (records.size() > fewRecords && turns.IsOver())
+            co_await turns.Next();
+    }
+    co_return text;
 }
 
 } // namespace Velmora

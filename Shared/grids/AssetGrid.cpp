@@ -86,6 +86,8 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
         return ForOne(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
     case ViewBrief:
         return ForOne(assets, BriefOf);
+    case Copy:
+        return ListCommands::AllowCopy(assets.size());
     default:
         return {};
     }
@@ -118,6 +120,8 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         if (!assets.empty())
             Env::Platform().StoreToClipboard(assets.front()->TermRefs().AsCSV());
         return;
+    case Copy:
+        return CommandExec(command, assets, ViewSectionID::Assets);
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(argument))
@@ -132,6 +136,13 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
     default:
         return;
     }
+}
+
+void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list) {
+    if (command == AssetGridCommand::Copy)
+        ListCommands::Copy(UIEvent::CopyAssets, list, assets);
+    else
+        CommandExec(command, assets);
 }
 
 } // namespace Velmora

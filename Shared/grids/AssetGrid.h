@@ -8,6 +8,7 @@
 namespace Velmora {
 
 class Asset;
+enum class ViewSectionID;
 
 /// What can be done with the selected assets of a list. Links in pages name a command by its member.
 enum class AssetGridCommand {
@@ -64,6 +65,8 @@ public:
 
     /// `argument` is what a link in a page adds: the ID of the asset to go to.
     static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument = {});
+    /// Several panes list assets, each with columns of its own to copy.
+    static void CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list);
 
     /// Puts what may be uploaded into the queue, in the order of the selection, and says what cannot. Returns how many.
     static int ExecQueueUpload(const Selection& assets);

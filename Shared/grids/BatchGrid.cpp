@@ -3,6 +3,7 @@
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
+#include "grids/ListCommands.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -109,6 +110,8 @@ CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& 
         return ForOne(batches, std::mem_fn(&Batch::AllowViewOnKRTSite));
     case ViewBrief:
         return ForOne(batches, BriefOf);
+    case Copy:
+        return ListCommands::AllowCopy(batches.size());
     default:
         return {};
     }
@@ -146,6 +149,8 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
         if (isAllowed)
             Env::Platform().ShowInBrowser(SitePages::Of(*BriefOf(*batches.front())));
         return;
+    case Copy:
+        return ListCommands::Copy(UIEvent::CopyBatches, ViewSectionID::Batches, batches);
     default:
         return;
     }

@@ -1,5 +1,8 @@
 #include "grids/HistoryGrid.h"
 
+#include "grids/ListCommands.h"
+#include "submission/HistoryItem.h"
+
 namespace Velmora {
 
 ColumnChoice HistoryGrid::PossibleColumns() {
@@ -16,6 +19,15 @@ ColumnChoice HistoryGrid::PossibleColumns() {
 
 GridMenu HistoryGrid::ContextMenu() {
     return {GridCommand(HistoryGridCommand::Copy, 125, true, "c", GridHotkeyModifier::Command)};
+}
+
+CommandState HistoryGrid::CommandAllow(HistoryGridCommand command, const Selection& items) {
+    return command == HistoryGridCommand::Copy ? ListCommands::AllowCopy(items.size()) : CommandState();
+}
+
+void HistoryGrid::CommandExec(HistoryGridCommand command, const Selection& items, ViewSectionID list) {
+    if (command == HistoryGridCommand::Copy)
+        ListCommands::Copy(UIEvent::CopyHistory, list, items);
 }
 
 } // namespace Velmora

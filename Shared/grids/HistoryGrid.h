@@ -1,6 +1,7 @@
 #pragma once
 
 #include "grids/GridCommand.h"
+#include "runtime/ViewSections.h"
 
 #include <memory>
 
@@ -17,6 +18,11 @@ public:
 
     static ColumnChoice PossibleColumns();
     static GridMenu ContextMenu();
+
+    static CommandState CommandAllow(HistoryGridCommand command, const Selection& items);
+    /// Several panes list jobs, each with columns of its own.
+    static void CommandExec(HistoryGridCommand command, const Selection& items,
+                            ViewSectionID list = ViewSectionID::History);
 };
 
 } // namespace Velmora

@@ -18,7 +18,19 @@ void Show(const Asset& asset) {
     Env::Platform().GoToUISection(UISection::Assets, asset.ID());
 }
 
+Task<> StoreLatest(Task<QString> text) {
+    static int copies = 0;
+    const int copy = ++copies;
+    const QString copied = co_await text;
+    if (copy == copies)
+        Env::Platform().StoreToClipboard(copied);
+}
+
 } // namespace
+
+void Copy(Task<QString> text) {
+    Forget(StoreLatest(std::move(text)));
+}
 
 CommandState AllowCopy(size_t selected) {
     return {selected > 0, WithCount(125, selected)};

@@ -17,12 +17,15 @@ QString DeleteTitle(size_t selected);
 /// Shows the asset that a link names: in its batch, or among all assets when it has none.
 void GoToAsset(const QString& id);
 
+/// Puts a text on the clipboard once it is there, unless something else was copied since.
+void Copy(Task<QString> text);
+
 /// Puts the selected records on the clipboard, with the columns that the list shows: for spreadsheets.
 template <typename T>
 void Copy(UIEvent event, ViewSectionID list, const std::vector<std::shared_ptr<T>>& selected) {
     Dbs::Admin().CountUse(event);
     if (!selected.empty())
-        Env::Platform().StoreToClipboard(ExportColumns(list, selected));
+        Copy(ExportColumns(list, selected));
 }
 
 /// The first of the records' assets that has a batch, if all behind it are in the same one. A record may have no asset.

@@ -100,7 +100,7 @@ void Save(QImage image, QSize size, const QString& path, int quality) {
     QSaveFile file(path);
     QImageWriter writer(&file, "jpeg");
     writer.setQuality(quality);
-    if (!file.open(QFile::WriteOnly) || !writer.write(image) || !file.commit())
+    if (!file.open(QFile::WriteOnly) || !writer.write(image) || !file.flush() || !file.commit())
         throw Exception(file.error() == QFile::NoError ? writer.errorString() : file.errorString());
 }
 

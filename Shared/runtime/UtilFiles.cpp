@@ -22,7 +22,9 @@ namespace {
 
 void WriteText(const QString& path, const QString& text) {
     QSaveFile file(path);
-    if (!file.open(QFile::WriteOnly) || file.write(text.toUtf8()) < 0 || !file.commit())
+    const QByteArray bytes = text.toUtf8();
+    // On a full disk a commit alone would take half the text for all of it.
+    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
         ThrowFailed(file);
 }
 

@@ -1,11 +1,15 @@
 #include "agency/Briefs.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
+#include "exchange/ExportText.h"
 #include "grids/AssetGrid.h"
 #include "grids/BatchGrid.h"
+#include "grids/HistoryGrid.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Options.h"
 #include "submission/Batches.h"
+#include "submission/HistoryItem.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {
@@ -122,6 +126,50 @@ TEST_F(GridCommandsTest, OpensDialogsForOneRecordThatMayChange) {
     AssetGrid::CommandExec(ReImport, {asset});
     BatchGrid::CommandExec(BatchGridCommand::Edit, {batch});
     EXPECT_EQ(Platform().dialogs, QStringList({"ReImport", "Batch"}));
+}
+
+TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
+    const auto batch = AddBatch("Sea");
+    const auto asset = AddAsset(batch);
+    const auto job = std::make_shared<const HistoryItem>(HistoryItemType::Upload);
+    const auto show = [](ViewSectionID list, ColumnID column) {
+        Dbs::Options().ChangeView(
+            list, [&](ViewSection& section) { section.Settings.Active().Columns.Columns = {ViewColumn(column)}; });
+    };
+    show(ViewSectionID::Assets, ColumnID::AssetBatchName);
+    show(ViewSectionID::UploadNew, ColumnID::AssetStatusStr);
+    show(ViewSectionID::Batches, ColumnID::BatchName);
+    show(ViewSectionID::History, ColumnID::HistorySequenceNr);
+    show(ViewSectionID::UploadHistory, ColumnID::HistoryAction);
+
+    EXPECT_FALSE(AssetGrid::CommandAllow(Copy, {}).IsAllowed);
+    EXPECT_EQ(AssetGrid::CommandAllow(Copy, {asset, asset}).Title, "Copy (2 selected)");
+    AssetGrid::CommandExec(Copy, {asset, asset});
+    EXPECT_EQ(Platform().clipboard, "BatchName\r\n\"Sea\"\r\n\"Sea\"");
+    AssetGrid::CommandExec(Copy, {asset}, ViewSectionID::UploadNew);
+    EXPECT_EQ(Platform().clipboard, "Status\r\n" + asset->StatusStr());
+    EXPECT_TRUE(BatchGrid::CommandAllow(BatchGridCommand::Copy, {batch}).IsAllowed);
+    BatchGrid::CommandExec(BatchGridCommand::Copy, {batch});
+    EXPECT_EQ(Platform().clipboard, "Name\r\n\"Sea\"");
+    EXPECT_TRUE(HistoryGrid::CommandAllow(HistoryGridCommand::Copy, {job}).IsAllowed);
+    HistoryGrid::CommandExec(HistoryGridCommand::Copy, {job});
+    EXPECT_EQ(Platform().clipboard, "SequenceNr\r\n0");
+    HistoryGrid::CommandExec(HistoryGridCommand::Copy, {job}, ViewSectionID::UploadHistory);
+    EXPECT_EQ(Platform().clipboard, "Action\r\n\"\"");
+    EXPECT_EQ(Count(UIEvent::CopyAssets), 2U);
+    EXPECT_EQ(Count(UIEvent::CopyHistory), 2U);
+}
+
+TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {
+    const auto asset = AddAsset();
+    AssetGrid::CommandExec(Copy, AssetGrid::Selection(20'000, asset));
+    EXPECT_EQ(Platform().clipboard, "") << "The window was held until all was copied";
+    AssetGrid::CommandExec(Copy, {asset});
+    const QString copied = Platform().clipboard;
+    EXPECT_EQ(copied.count('\n'), 1);
+    // They take turns, so that the longer text is the last to be there.
+    Await(ExportColumns(ViewSectionID::Assets, AssetGrid::Selection(30'000, asset)));
+    EXPECT_EQ(Platform().clipboard, copied);
 }
 
 TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {

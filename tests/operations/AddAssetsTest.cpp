@@ -6,14 +6,13 @@
 #include "runtime/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
+#include "support/FullDisk.h"
 #include "support/TestWorld.h"
 
 #include <QDir>
 #include <QImage>
 
-#include <csignal>
 #include <exiv2/exiv2.hpp>
-#include <sys/resource.h>
 
 namespace Velmora {
 
@@ -164,14 +163,10 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
 TEST_F(AddAssetsTest, AFullDiskIsToldAndLeavesNoHalfCopies) {
     const QString path = Paint("sea.jpg");
     const auto batch = AddBatch(BatchType::Photo);
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit tiny = {1000, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &tiny);
-    Add(batch, {path});
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, handler);
+    {
+        const FullDisk disk(1000);
+        Add(batch, {path});
+    }
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     EXPECT_EQ(FilesInCache(), QStringList());
     EXPECT_EQ(Platform().alerts.size(), 1);

@@ -1,13 +1,11 @@
 #include "runtime/RootFiles.h"
 
 #include "runtime/PersistableRootCollection.h"
+#include "support/FullDisk.h"
 #include "support/TestWorld.h"
 
 #include <QDir>
 #include <QFile>
-
-#include <csignal>
-#include <sys/resource.h>
 
 namespace Velmora {
 
@@ -236,26 +234,6 @@ TEST_F(RootFiles, ADamagedRecordCostsItselfAlone) {
     ASSERT_TRUE(Await(again.PersistToFile()));
     EXPECT_EQ(InflateFile(ReadFileWhole(notes.CurPath() + ".damaged")), bytes);
 }
-
-/// While it lives, no file can take a single byte: like a full disk, also for root.
-class FullDisk {
-public:
-    FullDisk() : onSignal_(std::signal(SIGXFSZ, SIG_IGN)) {
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit none = {0, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &none);
-    }
-
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, onSignal_);
-    }
-    Q_DISABLE_COPY_MOVE(FullDisk)
-
-private:
-    void (*onSignal_)(int);
-    rlimit before_ = {};
-};
 
 TEST_F(RootFiles, AFullDiskLosesNothingAndIsReportedOnce) {
     SaveTwice();

@@ -1,6 +1,7 @@
 #include "runtime/Util.h"
 
 #include "base/Clock.h"
+#include "support/FullDisk.h"
 #include "support/TestWorld.h"
 
 #include <cmath>
@@ -157,6 +158,11 @@ TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Folder("lines"))), "é");
     EXPECT_THROW(Await(Util::FileReadAllTextAsync(Folder("missing"))), Exception);
     EXPECT_THROW(Await(Util::FileWriteAllTextAsync(Folder("no/such/folder"), "")), Exception);
+    for (const int size : {100, 100'000}) {
+        const FullDisk disk(50);
+        EXPECT_THROW(Await(Util::FileWriteAllTextAsync(Folder("lines"), QString(size, 'x'))), Exception);
+    }
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Folder("lines"))), "é") << "Half a text took its place";
 }
 
 TEST_F(UtilTest, TellsSizesAndAddressesOfFiles) {

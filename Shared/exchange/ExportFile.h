@@ -1,0 +1,19 @@
+#pragma once
+
+#include "base/Task.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace Velmora {
+
+/// Writes a text file with a line for each of these records, or for all of their kind, the latest or best ones first.
+/// `co_await WriteExportFile<Sale>(path);`
+///
+/// It never throws: the user is told what went wrong, and a file that was there before is still the old one. For the
+/// kinds that have files, which reviews and the history don't.
+template <typename T>
+Task<> WriteExportFile(QString path, std::optional<std::vector<std::shared_ptr<T>>> records = {});
+
+} // namespace Velmora
