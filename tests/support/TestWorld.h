@@ -20,8 +20,10 @@ public:
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
     bool UserConfirmsDialog(const QString& message, int confirm, int cancel, int heading) override;
 
-    void DoBatch(const std::shared_ptr<Batch>&, const std::shared_ptr<Brief>&, MediaType) override {
+    void DoBatch(const std::shared_ptr<Batch>&, const std::shared_ptr<Brief>& brief, MediaType type) override {
         dialogs << QStringLiteral("Batch");
+        if (brief)
+            briefBatches.emplace_back(brief, type);
     }
 
     void DoAddAssets(const std::shared_ptr<Batch>&) override { dialogs << QStringLiteral("AddAssets"); }
@@ -49,6 +51,8 @@ public:
     QStringList questions;
     /// The dialogs that it was to open.
     QStringList dialogs;
+    /// The briefs that it was to make a batch for, and the kind of media.
+    std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
     QStringList browsed;
     QStringList opened;
     std::vector<QUuid> invalidated;
