@@ -1,3 +1,4 @@
+#include "agency/Briefs.h"
 #include "appkit/NSLabel.h"
 #include "appkit/NSSegmentedControl.h"
 #include "desktop/DesktopTest.h"
@@ -17,8 +18,8 @@ namespace {
 /// The dialog with a batch in it, as the user sees and fills it.
 class BatchFormTest : public DesktopTest {
 protected:
-    void Open(const std::shared_ptr<Batch>& batch = {}) {
-        form_ = std::make_unique<BatchFormController>(Batch::PrepareBatch(batch));
+    void Open(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {}, MediaType type = {}) {
+        form_ = std::make_unique<BatchFormController>(Batch::PrepareBatch(batch, brief, type));
         form_->Window().show();
         RunDue();
     }
@@ -106,6 +107,24 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeAndSendsItsNewName) {
     EXPECT_EQ(batch->Name(), "Old harbour");
     EXPECT_TRUE(batch->StockDirty());
     EXPECT_EQ(batch->Status(), BatchStatus::Active);
+}
+
+TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {
+    const auto brief = std::make_shared<Brief>();
+    brief->Change([](BriefFields& f) {
+        f.MEID = "20417";
+        f.Title = "Old bridges";
+    });
+    Dbs::Briefs().AddOrUpdate(brief);
+    Open({}, brief, MediaType::Video);
+    ChooseType(0);
+    Type("briefOrEventID", "1");
+    PressOk();
+    const auto batch = OnlyBatch();
+    ASSERT_TRUE(batch);
+    EXPECT_EQ(batch->Name(), "Old bridges");
+    EXPECT_EQ(batch->Type(), BatchType::Video);
+    EXPECT_EQ(batch->Brief(), brief);
 }
 
 } // namespace

@@ -1,12 +1,9 @@
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
-#include "appkit/NSVLTableView.h"
 #include "catalogue/Assets.h"
-#include "desktop/DesktopTest.h"
+#include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
 #include "runtime/Admin.h"
-#include "shell/MainWindowController.h"
-#include "shell/NSVLViewController.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"
@@ -15,15 +12,8 @@ namespace Velmora {
 
 namespace {
 
-/// The lists of the catalogue in the real window, driven as a user does.
-class CatalogueListsTest : public DesktopTest {
+class CatalogueListsTest : public ListsTest {
 protected:
-    CatalogueListsTest() {
-        controller_.Window().resize(1400, 800);
-        controller_.Window().show();
-        controller_.Activate();
-    }
-
     static std::shared_ptr<Batch> AddBatch(const QString& name) {
         const auto batch = std::make_shared<Batch>();
         batch->Change([&](BatchFields& f) { f.Name = name; });
@@ -38,52 +28,6 @@ protected:
         });
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
-
-    /// Lets what changed reach the window.
-    void Settle() {
-        clock_.Advance(200);
-        RunDue();
-    }
-
-    NSVLTableView& Show(UISection section) {
-        controller_.GoToUISection(section);
-        Settle();
-        return Find<NSVLTableView>(*controller_.Pane()->View(), "grid");
-    }
-
-    static int ColumnOf(const NSVLTableView& list, const QString& title) {
-        for (int column = 0; column < list.model()->columnCount(); ++column)
-            if (list.model()->headerData(column, Qt::Horizontal).toString() == title)
-                return column;
-        return -1;
-    }
-
-    static QStringList Texts(const NSVLTableView& list, const QString& title) {
-        QStringList texts;
-        for (int row = 0; row < list.model()->rowCount(); ++row)
-            texts << list.model()->index(row, ColumnOf(list, title)).data().toString();
-        return texts;
-    }
-
-    static QPoint HeaderOf(NSVLTableView& list, const QString& title) {
-        const int column = ColumnOf(list, title);
-        return {list.Header().sectionViewportPosition(column) + 12, list.Header().height() / 2};
-    }
-
-    static void ClickRow(NSVLTableView& list, const QString& text, Qt::KeyboardModifiers modifiers = {}) {
-        QTest::mouseClick(list.viewport(), Qt::LeftButton, modifiers, PlaceOf(list, text));
-    }
-
-    static QPoint PlaceOf(const NSVLTableView& list, const QString& text) {
-        for (int row = 0; row < list.model()->rowCount(); ++row)
-            for (int column = 0; column < list.model()->columnCount(); ++column)
-                if (const auto cell = list.model()->index(row, column); cell.data().toString() == text)
-                    return list.visualRect(cell).center();
-        throw Exception("No row shows " + text + " but " + Texts(list, "Title").join(", "));
-    }
-
-    ManualClock clock_;
-    MainWindowController controller_;
 };
 
 TEST_F(CatalogueListsTest, ColumnsAreChosenSortedAndKeptForTheNextStart) {
@@ -91,7 +35,7 @@ TEST_F(CatalogueListsTest, ColumnsAreChosenSortedAndKeptForTheNextStart) {
     for (const char* title : {"Oak", "Ash", "Elm"})
         AddAsset(title, trees);
     {
-        auto& list = Show(UISection::Assets);
+        auto& list = Open(UISection::Assets);
         ASSERT_LT(ColumnOf(list, "Country"), 0);
         ChooseFromMenu([&] { RightClick(*list.Header().viewport(), HeaderOf(list, "Title")); },
                        {"Insert Column", "Country where the asset was created"});
@@ -106,9 +50,9 @@ TEST_F(CatalogueListsTest, ColumnsAreChosenSortedAndKeptForTheNextStart) {
         EXPECT_EQ(list.RowHeight(), 80);
     }
     Await(Dbs::PersistIfDirtyAsync(true));
-    Show(UISection::History);
+    Open(UISection::History);
     Await(Dbs::UnpersistFromFileAsync());
-    auto& again = Show(UISection::Assets);
+    auto& again = Open(UISection::Assets);
     EXPECT_EQ(Texts(again, "Title"), QStringList({"Ash", "Elm", "Oak"}));
     EXPECT_GE(ColumnOf(again, "Country"), 0);
     EXPECT_LT(ColumnOf(again, "Batch"), 0);
@@ -121,7 +65,7 @@ TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
     AddAsset("Oak", trees);
     AddAsset("Ash", sea);
     const auto elm = AddAsset("Elm", trees);
-    auto& list = Show(UISection::Assets);
+    auto& list = Open(UISection::Assets);
     ClickRow(list, "Oak");
     ClickRow(list, "Elm", Qt::ControlModifier);
 
@@ -151,10 +95,10 @@ TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
     const auto trees = AddBatch("Trees");
     for (const char* title : {"Oak at dawn", "Oak and ash", "Elm"})
         AddAsset(title, trees);
-    auto& list = Show(UISection::Assets);
+    auto& list = Open(UISection::Assets);
     ClickRow(list, "Oak and ash");
-    controller_.FocusSearchField();
-    auto& search = Find<NSSearchField>(controller_.Window(), "searchField");
+    window_.FocusSearchField();
+    auto& search = Find<NSSearchField>(window_.Window(), "searchField");
     QTest::keyClicks(&search, "oak");
     clock_.Advance(1000);
     RunDue();
@@ -174,7 +118,7 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     AddAsset("Wave", sea);
     AddAsset("Peak", AddBatch("Hills"));
     Dbs::Admin().SetActiveBatch(sea);
-    auto& list = Show(UISection::Batches);
+    auto& list = Open(UISection::Batches);
     const auto selected = [&] {
         return list.SelectedRows().empty() ? QString() : Texts(list, "Name")[list.SelectedRows()[0]];
     };
@@ -186,14 +130,14 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     Settle();
     EXPECT_EQ(selected(), "Storm") << "a new batch is selected as soon as it is listed";
 
-    QTest::mouseClick(&Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches"), Qt::LeftButton);
+    QTest::mouseClick(&Find<NSToolbarItem>(window_.Window(), "toolShowAllBatches"), Qt::LeftButton);
     EXPECT_EQ(selected(), QString());
     ClickRow(list, "Storm");
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Storm") << "a click activates it again";
 
     QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, PlaceOf(list, "Sea"));
     EXPECT_EQ(Platform().shown.back().first, UISection::Assets);
-    EXPECT_EQ(Texts(Show(UISection::Assets), "Title"), QStringList({"Wave"}));
+    EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList({"Wave"}));
 }
 
 TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
@@ -202,10 +146,10 @@ TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
         release->Change([&](ReleaseFields& f) { f.Name = name; });
         Dbs::Releases().AddOrUpdate(release);
     }
-    auto& list = Show(UISection::Releases);
+    auto& list = Open(UISection::Releases);
     QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, HeaderOf(list, "Name"));
     EXPECT_EQ(Texts(list, "Name"), QStringList({"Anna", "Boathouse", "Hannah"}));
-    QTest::keyClicks(&Find<NSSearchField>(controller_.Window(), "searchField"), "anna");
+    QTest::keyClicks(&Find<NSSearchField>(window_.Window(), "searchField"), "anna");
     clock_.Advance(1000);
     RunDue();
     EXPECT_EQ(Texts(list, "Name"), QStringList({"Anna", "Hannah"}));
@@ -233,7 +177,7 @@ TEST_F(CatalogueListsTest, ReviewsAreThoseOfTheActiveBatch) {
         Dbs::Reviews().AddOrUpdate(review);
     }
     Dbs::Admin().SetActiveBatch(nullptr);
-    auto& list = Show(UISection::Reviews);
+    auto& list = Open(UISection::Reviews);
     EXPECT_EQ(Texts(list, "Batch"), QStringList({"Hills", "Sea"})) << "the latest first";
     ClickRow(list, "Sea");
     QTest::keyClick(&list, Qt::Key_B, Qt::ControlModifier);

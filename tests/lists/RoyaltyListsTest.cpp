@@ -1,28 +1,17 @@
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "appkit/NSSearchField.h"
-#include "appkit/NSVLTableView.h"
 #include "catalogue/Assets.h"
-#include "desktop/DesktopTest.h"
-#include "shell/MainWindowController.h"
-#include "shell/NSVLViewController.h"
+#include "desktop/ListsTest.h"
 
-#include <QAbstractButton>
 #include <QLabel>
 
 namespace Velmora {
 
 namespace {
 
-/// The panes of statements and of sales, in the main window.
-class RoyaltyListsTest : public DesktopTest {
+class RoyaltyListsTest : public ListsTest {
 protected:
-    RoyaltyListsTest() {
-        window_.Window().resize(1200, 800);
-        window_.Window().show();
-        window_.Activate();
-    }
-
     static std::shared_ptr<Statement> AddStatement(int month, StatementType type = StatementType::Regular) {
         const auto statement = std::make_shared<Statement>();
         statement->Change([&](StatementFields& f) {
@@ -42,31 +31,6 @@ protected:
         });
         Dbs::Sales().AddOrUpdate(sale);
     }
-
-    NSVLTableView& Open(UISection section) {
-        window_.GoToUISection(section);
-        PassChanges();
-        return Find<NSVLTableView>(Pane(), "grid");
-    }
-
-    QWidget& Pane() { return *window_.Pane()->View(); }
-
-    static int Count(const NSVLTableView& list) { return list.model()->rowCount(); }
-
-    void Click(const char* control, int segment) {
-        const auto segments = Find<QWidget>(Pane(), control).findChildren<QAbstractButton*>();
-        QTest::mouseClick(segments.at(segment), Qt::LeftButton);
-        PassChanges();
-    }
-
-    /// Lets the lists hear of what changed.
-    void PassChanges() {
-        clock_.Advance(200);
-        RunDue();
-    }
-
-    ManualClock clock_;
-    MainWindowController window_;
 };
 
 TEST_F(RoyaltyListsTest, StatementsAreShownByTheirTypeAndDeletedByKey) {
@@ -85,7 +49,7 @@ TEST_F(RoyaltyListsTest, StatementsAreShownByTheirTypeAndDeletedByKey) {
     again.selectAll();
     Platform().answers = {true};
     QTest::keyClick(&again, Qt::Key_Backspace);
-    PassChanges();
+    Settle();
     EXPECT_EQ(Count(again), 0);
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     Click("type", 1);
@@ -126,7 +90,7 @@ TEST_F(RoyaltyListsTest, SalesOfADeletedStatementLeaveTheirList) {
     auto& list = Open(UISection::Sales);
     ASSERT_EQ(Count(list), 300);
     Await(statement->Delete());
-    PassChanges();
+    Settle();
     EXPECT_EQ(Count(list), 100);
 }
 

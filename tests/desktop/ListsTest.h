@@ -1,0 +1,39 @@
+#pragma once
+
+#include "appkit/NSVLTableView.h"
+#include "desktop/DesktopTest.h"
+#include "shell/MainWindowController.h"
+
+namespace Velmora {
+
+/// A test of lists in the real window, driven as a user does.
+class ListsTest : public DesktopTest {
+protected:
+    ListsTest();
+
+    /// Goes to a section and returns its list.
+    NSVLTableView& Open(UISection section);
+
+    QWidget& Pane();
+
+    /// Lets what changed reach the window.
+    void Settle();
+
+    /// A segment of the pane's filters or views.
+    void Click(const char* control, int segment);
+
+    static int Count(const NSVLTableView& list) { return list.model()->rowCount(); }
+
+    static int ColumnOf(const NSVLTableView& list, const QString& title);
+    static QStringList Texts(const NSVLTableView& list, const QString& title);
+
+    static QPoint HeaderOf(NSVLTableView& list, const QString& title);
+    /// The middle of the first cell with this text. Throws when there is none.
+    static QPoint PlaceOf(const NSVLTableView& list, const QString& text);
+    static void ClickRow(NSVLTableView& list, const QString& text, Qt::KeyboardModifiers modifiers = {});
+
+    ManualClock clock_;
+    MainWindowController window_;
+};
+
+} // namespace Velmora

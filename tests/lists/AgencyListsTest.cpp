@@ -1,0 +1,99 @@
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "desktop/ListsTest.h"
+#include "desktop/Menus.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+
+#include <QLabel>
+
+namespace Velmora {
+
+namespace {
+
+class AgencyListsTest : public ListsTest {
+protected:
+    static std::shared_ptr<Brief> AddBrief(const QString& title, BriefType type,
+                                           std::initializer_list<BriefFlag> media) {
+        const auto brief = std::make_shared<Brief>();
+        brief->Change([&](BriefFields& f) {
+            f.Title = title;
+            f.Type = type;
+            for (const BriefFlag kind : media)
+                f.Set(kind, true);
+        });
+        return Dbs::Briefs().AddOrUpdate(brief);
+    }
+
+    static void AddBoard(const QString& name, BoardType type) {
+        const auto board = std::make_shared<Board>();
+        board->Change([&](BoardFields& f) {
+            f.Name = name;
+            f.Type = type;
+        });
+        Dbs::Boards().AddOrUpdate(board);
+    }
+};
+
+TEST_F(AgencyListsTest, BriefsAreShownByTypeAndByTheMediaThatTheyAskFor) {
+    AddBrief("Herons", BriefType::Creative, {BriefFlag::IsStills, BriefFlag::IsVideo});
+    AddBrief("Maps", BriefType::Creative, {BriefFlag::IsIllustration});
+    AddBrief("Trains", BriefType::Custom, {BriefFlag::IsVideo});
+    auto& list = Open(UISection::Briefs);
+    EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text(), "3 briefs");
+
+    const struct {
+        const char* control;
+        int segment;
+        QStringList left;
+    } clicks[] = {
+        {"status", 1, {"Herons", "Maps"}}, {"type", 0, {"Herons", "Maps"}},           {"type", 1, {"Maps"}},
+        {"status", 1, {"Maps"}},           {"type", 1, {"Herons", "Maps", "Trains"}},
+    };
+
+    for (const auto& [control, segment, left] : clicks) {
+        Click(control, segment);
+        auto shown = Texts(list, "Title");
+        shown.sort();
+        EXPECT_EQ(shown, left) << control << segment;
+    }
+}
+
+TEST_F(AgencyListsTest, ABriefsMenuMarksItAndMakesBatchesForIt) {
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x1E; });
+    const auto brief = AddBrief("Herons", BriefType::Creative, {BriefFlag::IsVideo});
+    auto& list = Open(UISection::Briefs);
+    const auto openMenu = [&] { RightClick(*list.viewport(), PlaceOf(list, "Herons")); };
+    ChooseFromMenu(openMenu, {"Interested"});
+    EXPECT_TRUE(brief->Is(BriefFlag::Interested));
+    ChooseFromMenu(openMenu, {"Create Batch for Videos…"});
+    EXPECT_EQ(Platform().briefBatches, (std::vector{std::pair(brief, MediaType::Video)}));
+
+    ClickRow(list, "Herons");
+    Platform().answers = {true};
+    QTest::keyClick(&list, Qt::Key_Delete);
+    Settle();
+    EXPECT_EQ(Count(list), 0);
+}
+
+TEST_F(AgencyListsTest, BoardsAreShownByTypeInTheViewThatWasChosenLast) {
+    AddBoard("Wetlands", BoardType::Own);
+    AddBoard("Campaign", BoardType::Shared);
+    {
+        auto& list = Open(UISection::Boards);
+        ASSERT_LT(ColumnOf(list, "Downloads"), 0);
+        Click("viewSelector", 1);
+        EXPECT_GE(ColumnOf(list, "Downloads"), 0);
+        Click("type", 0);
+    }
+    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U);
+    Open(UISection::History);
+    auto& again = Open(UISection::Boards);
+    EXPECT_EQ(Texts(again, "Name"), QStringList("Campaign"));
+    EXPECT_GE(ColumnOf(again, "Downloads"), 0);
+    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U) << "Only the user chooses";
+}
+
+} // namespace
+
+} // namespace Velmora
