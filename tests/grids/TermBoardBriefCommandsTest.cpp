@@ -51,8 +51,8 @@ TEST_F(TermBoardBriefCommandsTest, LinksShowAnAssetInItsBatchOrAmongAll) {
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
     BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, link(loose));
     EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "or the list would hide it";
-    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, inBatch->ID()),
-                                             std::pair(UISection::Assets, loose->ID())}));
+    EXPECT_EQ(Platform().shown,
+              (std::vector{std::pair(UISection::Assets, inBatch->ID()), std::pair(UISection::Assets, loose->ID())}));
     EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed);
 }
 
@@ -67,8 +67,8 @@ TEST_F(TermBoardBriefCommandsTest, BoardsAreDeletedOnceTheUserAgrees) {
     BoardGrid::CommandExec(Delete, boards);
     BoardGrid::CommandExec(Delete, Dbs::Boards().AsList());
     EXPECT_EQ(Dbs::Boards().Count(), 0);
-    EXPECT_EQ(Platform().questions.mid(1), QStringList({"Do you want to delete these 2 boards?",
-                                                        "Do you want to delete this board?"}));
+    EXPECT_EQ(Platform().questions.mid(1),
+              QStringList({"Do you want to delete these 2 boards?", "Do you want to delete this board?"}));
     EXPECT_EQ(Count(UIEvent::DeleteBoards), 3U);
 }
 
@@ -113,10 +113,12 @@ TEST_F(TermBoardBriefCommandsTest, InterestIsOfferedWhereAnyOfTheSelectedBriefsL
     using enum BriefGridCommand;
     const auto wanted = AddBrief([](BriefFields& f) { f.Set(BriefFlag::Interested, true); });
     const auto other = AddBrief([](BriefFields&) {});
+
     const struct {
         BriefGrid::Selection briefs;
         bool interested, notInterested;
     } cases[] = {{{}, false, false}, {{wanted}, false, true}, {{other}, true, false}, {{wanted, other}, true, true}};
+
     for (const auto& [briefs, interested, notInterested] : cases) {
         EXPECT_EQ(BriefGrid::CommandAllow(Interested, briefs).IsAllowed, interested) << briefs.size();
         EXPECT_EQ(BriefGrid::CommandAllow(NotInterested, briefs).IsAllowed, notInterested) << briefs.size();

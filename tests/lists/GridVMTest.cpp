@@ -268,6 +268,10 @@ TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
     EXPECT_GT(grown, untouched);
     EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text takes the room that is left";
 
+    table.resize(60, 400);
+    EXPECT_GT(header.sectionSize(1), untouched) << "half a number says nothing";
+    table.resize(500, 400);
+
     header.resizeSection(1, 33);
     EXPECT_EQ(header.sectionSize(1), 33) << "narrower than it would like to be";
     EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 33);
