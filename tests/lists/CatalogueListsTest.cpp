@@ -78,8 +78,8 @@ TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
     ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Ash")); }, {"Go to Batch “Sea”"});
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), sea);
 
-    controller_.Window().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&controller_.Window()));
+    window_.Window().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     list.setFocus();
     QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(Platform().clipboard.contains("\"Ash\"")) << Platform().clipboard.toStdString();
