@@ -162,7 +162,7 @@ void MadeCatalogue::MakeReviews() {
             f.KRTID = QString::number(700'000 + number);
             f.BatchID = asset.BatchID();
             f.Status = status;
-            f.Note = notes.empty() ? "" : notes[size_t(number) % notes.size()];
+            f.Note = notes.empty() ? "" : notes[size_t(Random(int(notes.size())))];
             f.AssetIDs = {asset.ID()};
             f.UpdatedAt = asset.KRTUpdatedAt()->AddHours(number % 9);
         });
