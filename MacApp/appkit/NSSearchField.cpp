@@ -29,6 +29,7 @@ void NSSearchField::ActivateNow() {
 void NSSearchField::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape && !text().isEmpty()) {
         clear();
+        Q_EMIT textEdited({});
         ActivateNow();
         return;
     }

@@ -120,6 +120,7 @@ TEST_F(Digest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
     give(assets[1]);
     EXPECT_EQ(selection(), true);
     EXPECT_EQ(AssetDigest(assets).GetReleaseCount(id), 3);
+    EXPECT_EQ(AssetDigest({assets[2]}).GetReleaseSelection(id), true) << "where nothing is to be edited";
     EXPECT_EQ(AssetDigest(assets).GetReleaseErrorCount(), 1);
 }
 

@@ -170,7 +170,7 @@ TEST_F(UndoTest, ReleasesComeAndGo) {
     EXPECT_EQ(said.back(), "Changed Releases, assets: 0");
     edit({.releases = {bob->ID()}, .replaceAll = true});
     EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{bob->ID()});
-    Dbs::Releases().Remove(ann);
+    Await(Dbs::Releases().Remove(ann->ID()));
     undo.Undo();
     EXPECT_EQ(asset->ReleaseCount(), 0) << "a release that is gone stays gone";
 }

@@ -1,16 +1,14 @@
-#include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
-#include "runtime/Singleton.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
+#include "support/MadeVideo.h"
 #include "support/TestWorld.h"
 
 #include <QImage>
 #include <QProcess>
-#include <QStandardPaths>
 
 namespace Velmora {
 
@@ -23,9 +21,7 @@ protected:
         Env::Init(Env::Current().AccountDirName);
         Await(Dbs::UnpersistFromFileAsync());
         Macros::Init();
-        for (const auto* tool : {"ffmpeg", "ffprobe"})
-            QFile::link(QStandardPaths::findExecutable(tool), Env::DataPathRuntime() + '/' + tool + "-1");
-        Singleton<RuntimeItems>::Instance().ScanFolder();
+        UseVideoTools();
         batch_->Change([](BatchFields& f) {
             f.Type = BatchType::Video;
             f.Status = BatchStatus::Ready;

@@ -28,7 +28,10 @@ public:
 
     void DoAddAssets(const std::shared_ptr<Batch>&) override { dialogs << QStringLiteral("AddAssets"); }
 
-    void DoAddReleases(ReleaseType, std::optional<QUuid>) override { dialogs << QStringLiteral("AddReleases"); }
+    void DoAddReleases(ReleaseType, std::optional<QUuid> forWhom) override {
+        dialogs << QStringLiteral("AddReleases");
+        releasesFor = forWhom;
+    }
 
     void DoReImport(const std::shared_ptr<Asset>&) override { dialogs << QStringLiteral("ReImport"); }
 
@@ -53,6 +56,8 @@ public:
     QStringList dialogs;
     /// The briefs that it was to make a batch for, and the kind of media.
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
+    /// For whom releases were to be added last.
+    std::optional<QUuid> releasesFor;
     QStringList browsed;
     QStringList opened;
     std::vector<QUuid> invalidated;

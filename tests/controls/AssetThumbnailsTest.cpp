@@ -1,0 +1,139 @@
+#include "editing/AssetThumbnails.h"
+
+#include "appkit/NSImageView.h"
+#include "appkit/NSLabel.h"
+#include "catalogue/Assets.h"
+#include "desktop/DesktopTest.h"
+#include "runtime/Dbs.h"
+#include "support/MadeVideo.h"
+
+#include <QDir>
+#include <QScrollBar>
+#include <QSlider>
+
+namespace Velmora {
+
+namespace {
+
+class AssetThumbnailsTest : public DesktopTest {
+protected:
+    AssetThumbnailsTest() {
+        pane_.resize(400, 300);
+        pane_.show();
+        pane_.Thumbnail().Load();
+    }
+
+    static QString NameOf(const QColor& color) {
+        return color.red() > 200 && color.green() < 60    ? "red"
+               : color.blue() > 200 && color.green() < 60 ? "blue"
+               : color.green() > 100 && color.red() < 60  ? "green"
+                                                          : "none";
+    }
+
+    /// What is shown there.
+    QString ColorAt(QPoint place) { return NameOf(pane_.grab().toImage().pixelColor(place)); }
+
+    QString Color() { return ColorAt(Find<NSImageView>(pane_, "thumbnail").geometry().center()); }
+
+    bool Shows(const QString& color) {
+        return RunUntil([&] { return Color() == color; });
+    }
+
+    QString Picture(const QString& name, const QColor& color, QSize size = {800, 533}) {
+        QImage image(size, QImage::Format_RGB32);
+        image.fill(color);
+        EXPECT_TRUE(image.save(Folder(name)));
+        return Folder(name);
+    }
+
+    AssetThumbnails pane_;
+};
+
+TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
+    UseVideoTools();
+    MakeVideo(Folder("film.mp4"), 10, "red", "blue");
+    auto& slider = Find<QSlider>(pane_, "thumbnailSlider");
+    const auto& timecode = Find<NSLabel>(pane_, "thumbnailTimecode");
+    std::vector<qint64> chosen;
+    const Connection onChange =
+        pane_.Thumbnail().TimecodeChanged.connect([&] { chosen.push_back(*pane_.Thumbnail().PosterTimecode()); });
+    EXPECT_FALSE(slider.isVisible());
+    const ThumbVM::Video film{
+        .path = Folder("film.mp4"), .picture = Picture("cached.png", Qt::green), .duration = 10'000, .frameRate = 25};
+
+    pane_.Thumbnail().ShowVideo(film);
+    EXPECT_EQ(Color(), "green") << "until there is a frame";
+    EXPECT_TRUE(slider.isVisible());
+    EXPECT_TRUE(Shows("red"));
+
+    QTest::keyClick(&slider, Qt::Key_End);
+    EXPECT_EQ(timecode.text(), "00:00:09:20");
+    QTest::keyClick(&slider, Qt::Key_Home);
+    QTest::keyClick(&slider, Qt::Key_End);
+    EXPECT_TRUE(Shows("blue"));
+    EXPECT_EQ(chosen, (std::vector<qint64>{9'800, 200, 9'800}));
+
+    auto shorter = film;
+    shorter.posterTimecode = 12'000;
+    pane_.Thumbnail().ShowVideo(shorter);
+    EXPECT_EQ(timecode.text(), "00:00:10:00");
+    EXPECT_EQ(slider.value(), slider.maximum());
+    EXPECT_TRUE(Shows("blue"));
+    EXPECT_EQ(chosen.size(), 3) << "the user chose nothing";
+}
+
+TEST_F(AssetThumbnailsTest, AFrameNeverAppearsOnAnotherAsset) {
+    UseVideoTools();
+    MakeVideo(Folder("red.mp4"), 2, "red", "red");
+    MakeVideo(Folder("blue.mp4"), 2, "blue", "blue");
+    const auto show = [&](const QString& name) {
+        pane_.Thumbnail().ShowVideo({.path = Folder(name), .picture = {}, .duration = 2'000, .frameRate = 25});
+    };
+    show("red.mp4");
+    show("blue.mp4");
+    EXPECT_TRUE(RunUntil([&] { return Color() == "red" || Color() == "blue"; }));
+    EXPECT_EQ(Color(), "blue");
+
+    show("red.mp4");
+    pane_.Thumbnail().ShowPicture(Picture("photo.png", Qt::green));
+    show("blue.mp4");
+    pane_.Thumbnail().ShowPicture(Picture("photo.png", Qt::green));
+    EXPECT_FALSE(RunUntil([&] { return Color() != "green"; }, 1));
+    EXPECT_FALSE(Find<QSlider>(pane_, "thumbnailSlider").isVisible());
+}
+
+TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
+    std::vector<std::shared_ptr<Asset>> assets;
+    for (const char* color : {"red", "", "blue", "green"}) {
+        assets.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true));
+        if (*color)
+            QFile::rename(Picture("made.jpg", QColor(color), {800, 800}), assets.back()->LargeThumbFilePath());
+    }
+    pane_.resize(400, 400);
+    pane_.Selector().SetSelectedIndex(1);
+    pane_.Wall().SetItems(assets);
+    pane_.SliderHandler().OnThumbCountChanged(4);
+    const auto colors = [&] {
+        return QStringList{ColorAt({100, 100}), ColorAt({300, 100}), ColorAt({100, 300}), ColorAt({300, 300})};
+    };
+    EXPECT_TRUE(RunUntil([&] { return colors() == QStringList({"red", "blue", "green", "none"}); }));
+
+    std::vector<std::shared_ptr<Asset>> many;
+    for (int i = 0; i < 10; ++i)
+        many.push_back(assets[i < 9 ? 0 : 2]);
+    pane_.Wall().SetItems(many);
+    pane_.SliderHandler().OnThumbCountChanged(10);
+    auto& scroll = *Find<QAbstractScrollArea>(pane_, "thumbWrapPanel").verticalScrollBar();
+    EXPECT_EQ(scroll.maximum(), 0) << "there is room for all";
+    pane_.SliderHandler().OnSliderChanged(100);
+    EXPECT_GT(scroll.maximum(), 0);
+    scroll.setValue(scroll.maximum());
+    EXPECT_TRUE(RunUntil([&] { return ColorAt({290, 300}) == "blue"; })) << "the last one";
+
+    pane_.Wall().SetItems({});
+    EXPECT_EQ(scroll.maximum(), 0);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,91 @@
+#include "catalogue/Assets.h"
+#include "editing/UndoAssetPosterTimecode.h"
+#include "editing/UndoHandler.h"
+#include "operations/Macro_GenerateThumbs.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "support/MadeVideo.h"
+#include "support/TestWorld.h"
+
+#include <QImage>
+
+namespace Velmora {
+
+namespace {
+
+class PosterTimecodeTest : public TestWorld {
+protected:
+    PosterTimecodeTest() {
+        Env::Init(Env::Current().AccountDirName);
+        Await(Dbs::UnpersistFromFileAsync());
+        Macros::Init();
+        UseVideoTools();
+        MakeVideo(Folder("film.mp4"), 4, "red", "blue");
+        film_ = AddVideo(Folder("film.mp4"));
+        Dbs::Admin().Change([&](AdminFields& f) {
+            f.FieldRestrictions.ByType[film_->APIType()].Fields[FieldDef::PosterTimecode] = {};
+        });
+    }
+
+    ~PosterTimecodeTest() override { Macros::Close(); }
+
+    static std::shared_ptr<Asset> AddVideo(const QString& path) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.Type = AssetType::Video;
+            f.FileOrigPath = path;
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    void Choose(const std::shared_ptr<Asset>& video, qint64 timecode) {
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetPosterTimecode>(AssetList{video}, timecode));
+    }
+
+    /// The colour of the picture, once all are made.
+    QString ColorOf(const std::shared_ptr<Asset>& video) {
+        EXPECT_TRUE(RunUntil([] { return !Macros::GenerateThumbs().Running(); }));
+        const QImage picture(video->LargeThumbFilePath());
+        if (picture.isNull())
+            return {};
+        const QColor color = picture.pixelColor(picture.rect().center());
+        return color.red() > 200 ? "red" : color.blue() > 200 ? "blue" : color.name();
+    }
+
+    std::shared_ptr<Asset> film_;
+};
+
+TEST_F(PosterTimecodeTest, ThePicturesFollowTheChosenFrameAndUndo) {
+    Choose(film_, 1'000);
+    EXPECT_EQ(ColorOf(film_), "red");
+    EXPECT_EQ(Platform().invalidated.back(), film_->ID());
+    // The first frame is still being made when the next one is chosen.
+    Choose(film_, 1'500);
+    Choose(film_, 3'000);
+    EXPECT_EQ(ColorOf(film_), "blue");
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    Dbs::UndoHandler().Undo();
+    EXPECT_EQ(film_->PosterTimecodeAsSpan(), std::nullopt);
+    EXPECT_EQ(ColorOf(film_), "red");
+    EXPECT_EQ(Dbs::UndoHandler().RedoCount(), 1) << "making pictures ends no history";
+    EXPECT_TRUE(Events().empty());
+}
+
+TEST_F(PosterTimecodeTest, AVideoThatIsGoneKeepsItsPicturesAndHoldsUpNoOther) {
+    const auto lost = AddVideo(Folder("lost.mp4"));
+    const auto removed = AddVideo(Folder("film.mp4"));
+    Choose(film_, 1'000);
+    ColorOf(film_);
+    for (const auto& video : {lost, removed, film_})
+        Macros::GenerateThumbs().Request(*video);
+    Dbs::Assets().Remove(removed);
+    film_->SetPosterTimecodeAsSpan(3'000);
+    EXPECT_EQ(ColorOf(film_), "blue");
+    EXPECT_EQ(Events(), std::vector{AppEvent::VideoThumbNotMade});
+    EXPECT_EQ(lost->UpdatedAt(), std::nullopt);
+}
+
+} // namespace
+
+} // namespace Velmora

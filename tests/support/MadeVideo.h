@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+namespace Velmora {
+
+/// Has the program use the machine's own video tools, as if it had downloaded them. Its folders must be there.
+void UseVideoTools();
+
+/// Makes a real video of 640 × 360 pixels and 25 frames a second. It has one colour in its first half and another in
+/// its second.
+void MakeVideo(const QString& path, int seconds, const QString& color, const QString& then);
+
+} // namespace Velmora
