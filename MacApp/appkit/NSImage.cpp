@@ -17,6 +17,8 @@ namespace {
 
 /// From here on, drawings for small icons get finer lines, or they would look heavy beside the text.
 constexpr int LargeSize = 40;
+/// Where a photo has room, a drawing stays a sign.
+constexpr QSize LargestSize(64, 64);
 
 class DrawingEngine final : public QIconEngine {
 public:
@@ -55,7 +57,7 @@ public:
         return pixmap;
     }
 
-    QSize actualSize(const QSize& size, QIcon::Mode, QIcon::State) override { return size; }
+    QSize actualSize(const QSize& size, QIcon::Mode, QIcon::State) override { return size.boundedTo(LargestSize); }
 
     QIconEngine* clone() const override { return new DrawingEngine(name_, drawing_, ink_); }
 

@@ -6,7 +6,9 @@ namespace Velmora {
 
 void NSImageView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    image_.paint(&painter, rect(), Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
+    // A photo without its colours would be another photo.
+    painter.setOpacity(isEnabled() ? 1 : 0.5);
+    image_.paint(&painter, rect());
 }
 
 } // namespace Velmora

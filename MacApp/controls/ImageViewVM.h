@@ -18,7 +18,7 @@ public:
 
     void SetPath(const QString& path) override {
         if (!QFile::exists(path))
-            SetName(QStringLiteral("BrokenImg"));
+            Control().SetImage(NSImage::Named(QStringLiteral("BrokenImg"), NSImage::Ink::Faint));
         else if (const QPixmap picture(path); !picture.isNull())
             Control().SetImage(picture);
     }

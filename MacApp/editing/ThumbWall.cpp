@@ -4,11 +4,12 @@
 #include "base/Task.h"
 #include "catalogue/Asset.h"
 
-#include <QFile>
 #include <QHelpEvent>
 #include <QImageReader>
 #include <QScrollBar>
 #include <QToolTip>
+
+#include <numeric>
 
 namespace Velmora {
 
@@ -16,11 +17,10 @@ namespace {
 
 constexpr int Gap = Theme::Grid;
 
-QImage Read(const QString& path, QSize room) {
+QImage Read(const QString& path, QSize size) {
     QImageReader reader(path);
-    const QSize size = reader.size();
-    if (size.width() > room.width() || size.height() > room.height())
-        reader.setScaledSize(size.scaled(room, Qt::KeepAspectRatio));
+    if (size.width() < reader.size().width())
+        reader.setScaledSize(size);
     return reader.read();
 }
 
@@ -34,9 +34,11 @@ ThumbWall::ThumbWall(QWidget* parent) : QAbstractScrollArea(parent) {
 
 void ThumbWall::SetItems(const std::vector<std::shared_ptr<Asset>>& assets) {
     items_.clear();
-    for (const auto& asset : assets)
-        if (const QString path = asset->LargeThumbFilePath(); QFile::exists(path))
-            items_.push_back({path, asset->Title()});
+    for (const auto& asset : assets) {
+        const QString path = asset->LargeThumbFilePath();
+        if (const QSize size = QImageReader(path).size(); !size.isEmpty())
+            items_.push_back({path, asset->Title(), double(size.width()) / size.height()});
+    }
     verticalScrollBar()->setValue(0);
     Arrange();
 }
@@ -47,23 +49,56 @@ void ThumbWall::SetGrid(int rows, int columns) {
     Arrange();
 }
 
+double ThumbWall::RatioOf(std::span<const Item> items) {
+    return std::accumulate(items.begin(), items.end(), 0.,
+                           [](double sum, const Item& item) { return sum + item.ratio; });
+}
+
 void ThumbWall::Arrange() {
-    const int lines = (int(items_.size()) + columns_ - 1) / columns_;
-    const double line = CellSize().height();
-    verticalScrollBar()->setPageStep(viewport()->height());
-    verticalScrollBar()->setSingleStep(int(line / 4));
-    verticalScrollBar()->setRange(0, std::max(0, int(std::ceil((lines - rows_) * line))));
+    // Each row gets an equal share of the widths that the pictures would have at the same height.
+    const int rowCount = (int(items_.size()) + columns_ - 1) / columns_;
+    const double all = RatioOf(items_);
+    // It doesn't depend on the heights, which depend on it.
+    setVerticalScrollBarPolicy(rowCount > rows_ ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+    height_ = 0;
+    double before = 0;
+    size_t first = 0;
+    for (int row = 1; row <= rowCount; ++row) {
+        size_t end = first;
+        while (end < items_.size() && before + items_[end].ratio / 2 <= all * row / rowCount)
+            before += items_[end++].ratio;
+        height_ += ArrangeRow(std::span(items_).subspan(first, end - first), height_);
+        first = end;
+    }
+    auto& scroll = *verticalScrollBar();
+    scroll.setPageStep(viewport()->height());
+    scroll.setSingleStep(viewport()->height() / rows_ / 4);
+    scroll.setRange(0, std::max(0, height_ - viewport()->height()));
     viewport()->update();
     reading_.request_stop();
     reading_ = std::stop_source();
     Forget(ReadPictures(reading_.get_token()));
 }
 
+int ThumbWall::ArrangeRow(std::span<Item> row, int top) const {
+    if (row.empty())
+        return 0;
+    const double ratio = RatioOf(row);
+    const double gaps = Gap * double(row.size());
+    const double room = double(viewport()->height()) / rows_ - Gap;
+    const int height = std::max(1, int(std::min((viewport()->width() - gaps) / ratio, room)));
+    double left = (viewport()->width() - ratio * height - gaps + Gap) / 2;
+    for (Item& item : row) {
+        item.frame = QRectF(left, top + Gap / 2., item.ratio * height, height).toRect();
+        left += item.ratio * height + Gap;
+    }
+    return height + Gap;
+}
+
 Task<> ThumbWall::ReadPictures(std::stop_token stop) {
-    const double density = devicePixelRatioF();
-    const QSize room = (CellSize() * density).toSize();
     for (size_t i = 0; i < items_.size(); ++i) {
-        const QImage image = co_await OnPool([path = items_[i].path, room] { return Read(path, room); });
+        const QSize size = items_[i].frame.size() * devicePixelRatioF();
+        const QImage image = co_await OnPool([path = items_[i].path, size] { return Read(path, size); });
         if (stop.stop_requested())
             co_return;
         items_[i].picture = QPixmap::fromImage(image);
@@ -71,27 +106,15 @@ Task<> ThumbWall::ReadPictures(std::stop_token stop) {
     }
 }
 
-QSizeF ThumbWall::CellSize() const {
-    return {double(viewport()->width()) / columns_, double(viewport()->height()) / rows_};
-}
-
-QRectF ThumbWall::CellAt(int item) const {
-    const QSizeF cell = CellSize();
-    return {QPointF(item % columns_ * cell.width(), item / columns_ * cell.height() - verticalScrollBar()->value()),
-            cell};
+QPoint ThumbWall::Origin() const {
+    return {0, std::max(0, (viewport()->height() - height_) / 2) - verticalScrollBar()->value()};
 }
 
 void ThumbWall::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    for (int i = 0; i < int(items_.size()); ++i) {
-        const QPixmap& picture = items_[i].picture;
-        const QRectF cell = CellAt(i).adjusted(Gap / 2., Gap / 2., -Gap / 2., -Gap / 2.);
-        const QSizeF size = QSizeF(picture.size()).scaled(cell.size(), Qt::KeepAspectRatio);
-        const QPointF corner = cell.center() - QPointF(size.width() / 2, size.height() / 2);
-        if (!picture.isNull())
-            painter.drawPixmap(QRectF(corner, size), picture, picture.rect());
-    }
+    for (const Item& item : items_)
+        painter.drawPixmap(item.frame.translated(Origin()), item.picture, item.picture.rect());
 }
 
 void ThumbWall::resizeEvent(QResizeEvent*) {
@@ -103,9 +126,9 @@ bool ThumbWall::viewportEvent(QEvent* event) {
     if (event->type() != QEvent::ToolTip)
         return QAbstractScrollArea::viewportEvent(event);
     const auto* help = static_cast<QHelpEvent*>(event);
-    for (int i = 0; i < int(items_.size()); ++i)
-        if (const QRectF cell = CellAt(i); cell.contains(help->pos()))
-            QToolTip::showText(help->globalPos(), items_[i].title.toHtmlEscaped(), viewport(), cell.toRect());
+    for (const Item& item : items_)
+        if (const QRect frame = item.frame.translated(Origin()); frame.contains(help->pos()))
+            QToolTip::showText(help->globalPos(), item.title.toHtmlEscaped(), viewport(), frame);
     return true;
 }
 

@@ -6,13 +6,14 @@
 #include <QAbstractScrollArea>
 #include <QPixmap>
 
+#include <span>
 #include <stop_token>
 
 namespace Velmora {
 
 class Asset;
 
-/// The pictures of some assets side by side, as large as there is room for them.
+/// The pictures of some assets side by side, none of them cut. Each row fills the width, so that little room is left.
 class ThumbWall final : public QAbstractScrollArea, public IListVM<Asset> {
 public:
     explicit ThumbWall(QWidget* parent = nullptr);
@@ -22,7 +23,7 @@ public:
     /// Leaves out those that have no picture.
     void SetItems(const std::vector<std::shared_ptr<Asset>>& assets) override;
 
-    /// So many fill the room. The others are scrolled to.
+    /// So many rows fill the room, of about so many pictures each. The others are scrolled to.
     void SetGrid(int rows, int columns);
 
     Event<> Resized;
@@ -36,17 +37,26 @@ private:
     struct Item {
         QString path;
         QString title;
+        double ratio;
+        /// Its place in the whole wall, scrolled or not.
+        QRect frame = {};
         QPixmap picture = {};
     };
 
+    /// Of all of them at the same height, side by side.
+    static double RatioOf(std::span<const Item> items);
+
     void Arrange();
+    /// Returns the height.
+    int ArrangeRow(std::span<Item> row, int top) const;
     Task<> ReadPictures(std::stop_token stop);
-    QSizeF CellSize() const;
-    QRectF CellAt(int item) const;
+    /// From the wall to what is seen of it.
+    QPoint Origin() const;
 
     std::vector<Item> items_;
     int rows_ = 1;
     int columns_ = 1;
+    int height_ = 0;
     std::stop_source reading_;
 };
 

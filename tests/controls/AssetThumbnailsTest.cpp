@@ -114,7 +114,7 @@ TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
     pane_.Wall().SetItems(assets);
     pane_.SliderHandler().OnThumbCountChanged(4);
     const auto colors = [&] {
-        return QStringList{ColorAt({100, 100}), ColorAt({300, 100}), ColorAt({100, 300}), ColorAt({300, 300})};
+        return QStringList{ColorAt({100, 100}), ColorAt({300, 100}), ColorAt({200, 300}), ColorAt({50, 300})};
     };
     EXPECT_TRUE(RunUntil([&] { return colors() == QStringList({"red", "blue", "green", "none"}); }));
 

@@ -21,10 +21,11 @@ TEST(SliderHandlerVM, FillsTheRoomWithPictures) {
         double width, height;
         int count, slider, rows, columns;
     } cases[] = {
-        {400, 300, 10, 0, 3, 4},  {300, 300, 2, 0, 2, 1},   {300, 300, 3, 0, 2, 2},  {300, 300, 4, 0, 2, 2},
+        {400, 300, 10, 0, 3, 4},  {300, 300, 2, 0, 2, 1},   {300, 300, 3, 0, 2, 2},   {300, 300, 4, 0, 2, 2},
         {300, 300, 5, 0, 3, 2},   {300, 300, 9, 0, 3, 3},   {800, 200, 32, 0, 3, 11}, {400, 300, 32, 60, 3, 3},
         {400, 300, 32, 80, 2, 2}, {400, 300, 32, 75, 3, 3},
     };
+
     for (const auto& c : cases) {
         Panel panel;
         panel.width = c.width;

@@ -2,14 +2,17 @@
 #include "appkit/NSAlert.h"
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
+#include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "dialogs/BatchFormController.h"
+#include "editing/AssetThumbnails.h"
 #include "lists/Thumbnails.h"
 #include "operations/Macro_AddAssets.h"
 #include "runtime/Dbs.h"
 #include "shell/MainWindowController.h"
 #include "support/MadeCatalogue.h"
+#include "support/MadeVideo.h"
 
 #include <QDir>
 #include <QMenu>
@@ -34,6 +37,36 @@ void WaitForPictures() {
     const Connection onArrival = Thumbnails::Changed.connect([&] { arriving = true; });
     while (std::exchange(arriving, false))
         RunUntil([] { return false; }, 1);
+}
+
+/// The pictures in the asset form, as large as an editor shows them.
+void ShootThumbnails() {
+    const auto assets = Dbs::Assets().AsList();
+    AssetThumbnails pane;
+    pane.resize(420, 300);
+    pane.show();
+    pane.Thumbnail().Load();
+    pane.Thumbnail().ShowPicture(assets[3]->LargeThumbFilePath());
+    Shoot(pane, "thumbnail");
+    const QString film = QDir(Env::DataPath()).filePath(QStringLiteral("film.mp4"));
+    if (!QFile::exists(film)) {
+        UseVideoTools();
+        MakeVideo(film, assets[10]->LargeThumbFilePath());
+    }
+    pane.Thumbnail().ShowVideo(
+        {.path = film, .picture = {}, .duration = 12'000, .frameRate = 25, .posterTimecode = 7'480});
+    RunUntil([] { return false; }, 2);
+    Shoot(pane, "thumbnail-video");
+    pane.Thumbnail().SetEnabled(false);
+    Shoot(pane, "thumbnail-locked");
+
+    pane.Selector().SetSelectedIndex(1);
+    for (const int count : {2, 5, 12, 32}) {
+        pane.Wall().SetItems({assets.begin(), assets.begin() + count});
+        pane.SliderHandler().OnThumbCountChanged(count);
+        RunUntil([] { return false; }, 1);
+        Shoot(pane, QStringLiteral("thumbnails-%1").arg(count));
+    }
 }
 
 void ShootAll() {
@@ -116,5 +149,6 @@ int main(int argc, char** argv) {
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
         ShootAll();
+        ShootThumbnails();
     }
 }

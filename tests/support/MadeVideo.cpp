@@ -16,13 +16,26 @@ void UseVideoTools() {
     Singleton<RuntimeItems>::Instance().ScanFolder();
 }
 
+namespace {
+
+void Film(const QStringList& source, const QString& path) {
+    if (QProcess::execute("ffmpeg", QStringList{"-v", "error"} + source + QStringList{path}) != 0)
+        throw Exception("ffmpeg made no video");
+}
+
+} // namespace
+
 void MakeVideo(const QString& path, int seconds, const QString& color, const QString& then) {
     const auto half = [&](const QString& shown) {
         return QStringLiteral("color=%1:size=640x360:rate=25:duration=%2").arg(shown).arg(seconds / 2.);
     };
-    const QString film = half(color) + "[a];" + half(then) + "[b];[a][b]concat";
-    if (QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", film, path}) != 0)
-        throw Exception("ffmpeg made no video");
+    Film({"-f", "lavfi", "-i", half(color) + "[a];" + half(then) + "[b];[a][b]concat"}, path);
+}
+
+void MakeVideo(const QString& path, const QString& photo) {
+    Film({"-loop", "1", "-i", photo, "-t", "12", "-r", "25", "-pix_fmt", "yuv420p", "-vf",
+          "scale=800:-1,crop=640:360:t*12:(ih-360)/2"},
+         path);
 }
 
 } // namespace Velmora
