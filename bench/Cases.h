@@ -32,6 +32,8 @@ QString SortKeys();
 QString BatchFigures();
 QString Intake();
 QString IntakeHold();
+QString StatementImport();
+QString StatementImportHold();
 
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
@@ -54,6 +56,8 @@ inline constexpr Case Cases[] = {
     {"batch-figures", BatchFigures},
     {"intake", Intake},
     {"intake-hold", IntakeHold},
+    {"statement-import", StatementImport},
+    {"statement-import-hold", StatementImportHold},
 };
 
 /// Opens the account and loads what it has.

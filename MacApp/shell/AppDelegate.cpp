@@ -6,6 +6,8 @@
 #include "backend/VL.h"
 #include "catalogue/Refs.h"
 #include "editing/UndoHandler.h"
+#include "operations/Macro_AggregateAssetSales.h"
+#include "operations/Macros.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
@@ -112,6 +114,7 @@ Task<> AppDelegate::Launch() {
     co_await Env::LoadCatalogue();
     if (terminating_)
         co_return;
+    Macros::AggregateAssetSales().Aggregate();
     Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
     onDamage_.disconnect();
     if (dataDamaged_)

@@ -4,6 +4,7 @@
 #include "operations/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
+#include "operations/Macro_AddStatements.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "runtime/Admin.h"
@@ -121,6 +122,15 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
         return;
     Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
     Macros::ReImportAsset().Request(asset->ID(), paths.first());
+}
+
+void FileChoosers::AddStatements() {
+    const QStringList paths =
+        Choose({1301, 1304, Dbs::Admin().Data().LastPathStatements, Env::rsc(525), {FileKind::Statement}});
+    if (paths.isEmpty())
+        return;
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathStatements = FolderOf(paths); });
+    Forget(Report(Macros::AddStatements().ImportAsync(paths), AppEvent::AddStatementsFailed));
 }
 
 } // namespace Velmora

@@ -13,6 +13,7 @@ public:
     static void AddAssets(std::shared_ptr<Batch> batch);
     static void AddReleases(ReleaseType type, std::optional<QUuid> assetID);
     static void ReImport(const std::shared_ptr<Asset>& asset);
+    static void AddStatements();
 };
 
 } // namespace Velmora

@@ -2,6 +2,7 @@
 
 #include "appkit/EmptyState.h"
 #include "appkit/ThemePainting.h"
+#include "operations/FileKind.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -35,6 +36,10 @@ protected:
 
 } // namespace
 
+FileDropController::FileDropController(const QStringList& paths)
+    : areStatements_(
+          std::ranges::all_of(paths, [](const QString& path) { return FileKindOf(path) == FileKind::Statement; })) {}
+
 QWidget* FileDropController::MakeView() {
     state_ = new FileDrop;
     state_->SetImage(QStringLiteral("AddFiles"), NSImage::Ink::Accent);
@@ -42,6 +47,8 @@ QWidget* FileDropController::MakeView() {
 }
 
 void FileDropController::Localize() {
+    if (areStatements_)
+        return state_->SetTexts(Env::rsc(1300), {});
     const auto batch = Dbs::Loaded() ? Dbs::Admin().ActiveBatch() : nullptr;
     state_->SetTexts(Env::rsc(192), batch ? Env::rsc(255) % Literals::LabelSeparator % batch->Name() : Env::rsc(1118));
 }

@@ -2,6 +2,8 @@
 
 #include "shell/NSVLViewController.h"
 
+#include <QStringList>
+
 namespace Velmora {
 
 class EmptyState;
@@ -9,6 +11,8 @@ class EmptyState;
 /// What covers the main window while files are dragged over it: it says where they would go.
 class FileDropController final : public NSVLViewController {
 public:
+    explicit FileDropController(const QStringList& paths);
+
     void Refresh() override {}
 
     void Localize() override;
@@ -21,6 +25,8 @@ protected:
     void OnUnload() override {}
 
 private:
+    /// They go into no batch.
+    bool areStatements_;
     EmptyState* state_ = nullptr;
 };
 

@@ -82,6 +82,10 @@ void MacPlatform::DoReImport(const std::shared_ptr<Asset>& asset) {
     FileChoosers::ReImport(asset);
 }
 
+void MacPlatform::DoAddStatements() {
+    FileChoosers::AddStatements();
+}
+
 void MacPlatform::ShowInBrowser(const QString& address) {
     const QUrl url(address, QUrl::StrictMode);
     Open(url, url.isValid() && (url.scheme() == "https" || url.scheme() == "http"));

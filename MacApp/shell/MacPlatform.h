@@ -18,6 +18,7 @@ public:
     void DoAddAssets(const std::shared_ptr<Batch>& batch) override;
     void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) override;
     void DoReImport(const std::shared_ptr<Asset>& asset) override;
+    void DoAddStatements() override;
 
     void ShowInBrowser(const QString& address) override;
     void ShowInOS(const QString& path) override;

@@ -70,7 +70,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
         drag.setDropAction(Qt::CopyAction);
         drag.accept();
         if (event->type() != QEvent::Drop) {
-            ShowDropZone();
+            ShowDropZone(paths);
             return true;
         }
         HideDropZone();
@@ -87,10 +87,10 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     return QMainWindow::eventFilter(watched, event);
 }
 
-void MainWindow::ShowDropZone() {
+void MainWindow::ShowDropZone(const QStringList& paths) {
     if (dropZone_)
         return;
-    dropZone_ = std::make_unique<FileDropController>();
+    dropZone_ = std::make_unique<FileDropController>(paths);
     QWidget* zone = dropZone_->View();
     zone->setParent(centralWidget());
     zone->resize(centralWidget()->size());

@@ -21,7 +21,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void ShowDropZone();
+    void ShowDropZone(const QStringList& paths);
     void HideDropZone();
 
     std::unique_ptr<FileDropController> dropZone_;

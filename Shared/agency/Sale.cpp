@@ -92,12 +92,12 @@ QString Sale::RoyaltyRateStr() const {
     return Util::AsPercentString(RoyaltyRate());
 }
 
-void Sale::SetRoyaltyRate(const Decimal& rate) {
+quint16 Sale::StoredRoyaltyRate(const Decimal& rate) {
     constexpr qint64 Highest = std::numeric_limits<quint16>::max();
     const qint64 units = Money(rate).Units() / 10;
     if (units < 0 || units > Highest)
         VL::ReportAppEvent(AppEvent::UnknownSaleText, nullptr, "Royalty rate " + rate.ToString());
-    Change([&](SaleFields& f) { f.RoyaltyRate = quint16(std::clamp<qint64>(units, 0, Highest)); });
+    return quint16(std::clamp<qint64>(units, 0, Highest));
 }
 
 // The place

@@ -101,7 +101,12 @@ public:
     /// The fraction: 0.15 is 15 %.
     Decimal RoyaltyRate() const { return Decimal(Data().RoyaltyRate) / 10'000; }
 
-    void SetRoyaltyRate(const Decimal& rate);
+    void SetRoyaltyRate(const Decimal& rate) {
+        Change([&](SaleFields& f) { f.RoyaltyRate = StoredRoyaltyRate(rate); });
+    }
+
+    /// As the fields have it. What is too large is cut to the largest and reported. Any thread may call it.
+    static quint16 StoredRoyaltyRate(const Decimal& rate);
 
     // Where it was sold.
 

@@ -5,7 +5,8 @@
 namespace Velmora {
 
 // What a statement says of each sale. Records store the numbers in a byte. The names are those that the agency's
-// statements use, in any case, and that lists show; they are the same in every language.
+// statements use, in any case, and that lists show; they are the same in every language. SaleTexts knows the few that
+// statements write differently. The collections are also in the value lists of the fields "source" and "collection".
 
 enum class SaleType : quint8 { Regular = 0 };
 
@@ -44,11 +45,11 @@ inline constexpr auto EnumMembers<SaleSite> = EnumTable<SaleSite>({
 
 enum class SaleCollection : quint8 {
     Unknown = 0,
-    Brisel = 1,
-    Tallisk = 2,
-    TalliskPlus = 3,
+    Lumbre = 1,
+    TalliskPlus = 2,
+    LumbreUnlimited = 3,
     BriselDrawings = 4,
-    BriselMotion = 5,
+    TalliskPlusMotion = 5,
     TalliskMotion = 6,
     Altamar = 7,
     Birchwater = 8,
@@ -81,11 +82,11 @@ enum class SaleCollection : quint8 {
 template <>
 inline constexpr auto EnumMembers<SaleCollection> = EnumTable<SaleCollection>({
     {SaleCollection::Unknown, u"?"},
-    {SaleCollection::Brisel, u"Brisel"},
-    {SaleCollection::Tallisk, u"Tallisk"},
-    {SaleCollection::TalliskPlus, u"Tallisk+"},
+    {SaleCollection::Lumbre, u"Lumbre"},
+    {SaleCollection::TalliskPlus, u"TalliskPlus"},
+    {SaleCollection::LumbreUnlimited, u"Lumbre Unlimited"},
     {SaleCollection::BriselDrawings, u"Brisel Drawings"},
-    {SaleCollection::BriselMotion, u"Brisel Motion"},
+    {SaleCollection::TalliskPlusMotion, u"TalliskPlus Motion"},
     {SaleCollection::TalliskMotion, u"Tallisk Motion"},
     {SaleCollection::Altamar, u"Altamar"},
     {SaleCollection::Birchwater, u"Birchwater"},

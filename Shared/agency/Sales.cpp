@@ -33,6 +33,17 @@ Task<> Sales::RemoveOfStatements(QSet<QUuid> statementIDs) {
         NotifyReset(true);
 }
 
+Task<> Sales::Add(std::vector<std::shared_ptr<const SaleFields>> sales) {
+    co_await MakeRoom(qsizetype(sales.size()));
+    Turns turns;
+    for (auto& sale : sales) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        Put(std::move(sale));
+    }
+    NotifyReset(true);
+}
+
 void Sales::Clear() {
     byAsset_.reset();
     byTerm_.reset();

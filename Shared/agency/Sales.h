@@ -20,6 +20,9 @@ public:
     /// Removes all sales of these statements, and announces it once.
     Task<> RemoveOfStatements(QSet<QUuid> statementIDs);
 
+    /// Stores all these new sales, and announces it once.
+    Task<> Add(std::vector<std::shared_ptr<const SaleFields>> sales);
+
     // What an asset, a term and a board sold. All zero as long as nothing was added up, and for what never sold.
 
     const Velmora::AssetSaleAggregate& AssetSaleAggregate(const QString& masterID) const;

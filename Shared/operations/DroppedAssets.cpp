@@ -3,6 +3,7 @@
 #include "backend/VL.h"
 #include "operations/FileKind.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
@@ -47,11 +48,20 @@ Task<> Import(std::shared_ptr<Batch> batch, QStringList paths) {
 
 } // namespace
 
-void HandleDroppedAssets(const QStringList& paths) {
+void HandleDroppedAssets(QStringList paths) {
     const auto refuse = [](int phrase) { Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning); };
     if (!Dbs::Loaded())
         return refuse(987);
     Dbs::Admin().CountUse(UIEvent::DropFiles);
+    const auto isStatement = [](const QString& path) { return FileKindOf(path) == FileKind::Statement; };
+    QStringList statements;
+    std::ranges::copy_if(paths, std::back_inserter(statements), isStatement);
+    if (!statements.isEmpty()) {
+        Macros::AddStatements().Import(statements);
+        paths.removeIf(isStatement);
+        if (paths.isEmpty())
+            return;
+    }
     const auto batch = Dbs::Admin().ActiveBatch();
     if (!batch)
         return refuse(546);

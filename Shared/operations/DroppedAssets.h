@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Takes in files that the user dropped on the program: into the active batch, if it takes them all. Says why not, and
-/// returns at once otherwise.
-void HandleDroppedAssets(const QStringList& paths);
+/// Takes in files that the user dropped on the program, and returns at once: royalty statements, and media files into
+/// the active batch. If it doesn't take them all, none of them comes in, and the user is told why.
+void HandleDroppedAssets(QStringList paths);
 
 } // namespace Velmora

@@ -13,6 +13,8 @@ public:
     QString Add(const QString& fileName, const std::exception_ptr& failure);
     void Add(const QString& fileName, const QString& reason);
 
+    bool IsEmpty() const { return lines_.isEmpty(); }
+
     /// Tells the user and forgets them. Without any it does nothing. The event loop runs meanwhile.
     void ShowAlert();
 

@@ -2,8 +2,13 @@
 
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
+#include "operations/Macro_AddStatements.h"
+#include "operations/Macro_AggregateAssetSales.h"
+#include "operations/Macro_AggregateBoardSales.h"
+#include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macro_GenerateThumbs.h"
 #include "operations/Macro_ReImportAsset.h"
+#include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
 
 namespace Velmora {
@@ -25,7 +30,12 @@ void Macros::Init() {
     Close();
     Add<Macro_AddAssets>();
     Add<Macro_AddReleases>();
+    Add<Macro_AddStatements>();
+    Add<Macro_AggregateAssetSales>();
+    Add<Macro_AggregateBoardSales>();
+    Add<Macro_AggregateTermSales>();
     Add<Macro_GenerateThumbs>();
+    Add<Macro_RecalcStatements>();
     Add<Macro_ReImportAsset>();
     Add<Macro_UpdateRuntime>();
 }

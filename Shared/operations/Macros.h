@@ -9,7 +9,12 @@ namespace Velmora {
 
 class Macro_AddAssets;
 class Macro_AddReleases;
+class Macro_AddStatements;
+class Macro_AggregateAssetSales;
+class Macro_AggregateBoardSales;
+class Macro_AggregateTermSales;
 class Macro_GenerateThumbs;
+class Macro_RecalcStatements;
 class Macro_ReImportAsset;
 class Macro_UpdateRuntime;
 
@@ -22,7 +27,17 @@ public:
 
     static Macro_AddReleases& AddReleases() { return The<Macro_AddReleases>(); }
 
+    static Macro_AddStatements& AddStatements() { return The<Macro_AddStatements>(); }
+
+    static Macro_AggregateAssetSales& AggregateAssetSales() { return The<Macro_AggregateAssetSales>(); }
+
+    static Macro_AggregateBoardSales& AggregateBoardSales() { return The<Macro_AggregateBoardSales>(); }
+
+    static Macro_AggregateTermSales& AggregateTermSales() { return The<Macro_AggregateTermSales>(); }
+
     static Macro_GenerateThumbs& GenerateThumbs() { return The<Macro_GenerateThumbs>(); }
+
+    static Macro_RecalcStatements& RecalcStatements() { return The<Macro_RecalcStatements>(); }
 
     static Macro_ReImportAsset& ReImportAsset() { return The<Macro_ReImportAsset>(); }
 

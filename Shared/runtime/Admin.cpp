@@ -49,11 +49,11 @@ void Admin::ReadFromKRT(const KRT_UserAccount& user, const KRT_UserAccount& acco
 // The sites
 
 bool Admin::DomainIsQUARRIN() const {
-    return Data().Domain == "quarrin.example";
+    return Data().Domain == Literals::QuarrinDomain;
 }
 
 bool Admin::DomainIsLUMBRE() const {
-    return Data().Domain == "lumbre.example";
+    return Data().Domain == Literals::LumbreDomain;
 }
 
 QString Admin::DomainUrl() const {

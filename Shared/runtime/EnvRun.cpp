@@ -1,5 +1,6 @@
 #include "backend/RuntimeItems.h"
 #include "catalogue/Refs.h"
+#include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "runtime/Admin.h"
@@ -75,6 +76,8 @@ void Env::HandleTimerTick() {
     // The start itself is to be quick, so all that can wait comes later.
     if (tick == 5)
         Macros::UpdateRuntime().Request();
+    if (tick == 10)
+        Macros::RecalcStatements().RequestIfNeeded();
 }
 
 Task<> Env::HandleApplicationClosing() {

@@ -49,6 +49,8 @@ public:
     virtual void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID = {}) = 0;
     /// A file in place of the asset's own.
     virtual void DoReImport(const std::shared_ptr<Asset>& asset) = 0;
+    /// Royalty statements.
+    virtual void DoAddStatements() = 0;
 
     /// Opens a web address in the browser. Anything but http and https is refused and reported.
     virtual void ShowInBrowser(const QString& address) = 0;

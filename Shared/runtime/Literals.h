@@ -14,6 +14,9 @@ inline constexpr QStringView CountClose = u")";
 inline constexpr QStringView UnknownCode = u"?";
 inline constexpr QStringView MissingValue = u"–";
 inline constexpr QStringView AlertLineBreak = u"\n";
+/// The agency's two sites, as its services and statements name them.
+inline constexpr QStringView QuarrinDomain = u"quarrin.example";
+inline constexpr QStringView LumbreDomain = u"lumbre.example";
 /// Between a contract and its period.
 inline constexpr QStringView PeriodSeparator = u" ";
 

@@ -168,6 +168,24 @@ protected:
     /// Stores a record under its key, in place of one that has it already. Announces nothing.
     void Put(const Item& item) { contents_->Put(item); }
 
+    /// The same for a new record of which there is only its value yet.
+    void Put(std::shared_ptr<const Fields> value) { contents_->Put(std::move(value)); }
+
+    /// Call it before a great many records come: else the main thread is held when the index outgrows its room.
+    Task<> MakeRoom(qsizetype more) {
+        const auto index = contents_->index;
+        const qsizetype needed = index.size() + more;
+        if (index.capacity() >= needed)
+            co_return;
+        auto larger = co_await OnPool([index, needed] {
+            auto copy = index;
+            copy.reserve(needed);
+            return copy;
+        });
+        if (contents_->index.isSharedWith(index))
+            contents_->index.swap(larger);
+    }
+
     enum class Merged { Added, Changed, Same };
 
     /// Stores a new record, or gives the stored one the values of this edited copy. `item` becomes the stored record.

@@ -1,14 +1,17 @@
 #include "shell/FileChoosers.h"
 
+#include "agency/Statements.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
+#include "operations/Macro_AddStatements.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
+#include "support/MadeStatement.h"
 
 #include <QApplication>
 #include <QDir>
@@ -79,6 +82,21 @@ TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     ASSERT_EQ(Dbs::Releases().Count(), 1);
     EXPECT_EQ(Dbs::Releases().AsList().front()->Data().Type, ReleaseType::Property);
+}
+
+TEST_F(FileChoosersTest, ChosenStatementsAreImported) {
+    MadeStatement july;
+    july.Add({});
+    QDir().mkpath(Folder("royalties"));
+    AnswerWith(july.WriteTo(Folder("royalties/july.txt")));
+    FileChoosers::AddStatements();
+    EXPECT_TRUE(filters_.contains("*.txt") && !filters_.contains("*.csv"));
+    EXPECT_TRUE(RunUntil([] { return !Macros::AddStatements().Running(); }));
+    EXPECT_EQ(Dbs::Statements().Count(), 1);
+
+    AnswerWith({});
+    FileChoosers::AddStatements();
+    EXPECT_EQ(folder_, Folder("royalties"));
 }
 
 } // namespace

@@ -1,12 +1,15 @@
+#include "agency/Statements.h"
 #include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddStatements.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
+#include "support/MadeStatement.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -50,7 +53,7 @@ protected:
         EXPECT_TRUE(files.Enter());
         EXPECT_TRUE(files.Drop());
         RunDue();
-        EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
+        EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running() && !Macros::AddStatements().Running(); }));
     }
 
     /// What is seen in the middle of the window.
@@ -123,6 +126,24 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
         EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(refusal)));
     }
     EXPECT_THAT(NamesInCatalogue(), IsEmpty());
+}
+
+TEST_F(FileDropTest, StatementsComeInWhateverTheBatch) {
+    MadeStatement july;
+    july.Add({});
+    const QString statement = july.WriteTo(Folder("JULY.TXT"));
+    FileDrag drag(window(), {statement});
+    EXPECT_TRUE(drag.Enter());
+    EXPECT_EQ(TextShown(), Env::rsc(1300));
+    drag.Leave();
+
+    Drop({PaintPhoto(Folder("a.jpg")), statement});
+    EXPECT_THAT(Platform().alerts, UnorderedElementsAre(Env::rsc(546), Env::rsc(812, 1)));
+    EXPECT_EQ(Dbs::Statements().Count(), 1);
+    MakeActiveBatch();
+    Drop({statement, Folder("a.jpg")});
+    EXPECT_EQ(Dbs::Statements().Count(), 1);
+    EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.jpg"));
 }
 
 TEST_F(FileDropTest, OneAlertTellsWhatCouldNotComeIn) {

@@ -35,6 +35,8 @@ public:
 
     void DoReImport(const std::shared_ptr<Asset>&) override { dialogs << QStringLiteral("ReImport"); }
 
+    void DoAddStatements() override { dialogs << QStringLiteral("AddStatements"); }
+
     void ShowInBrowser(const QString& address) override { browsed << address; }
 
     void ShowInOS(const QString& path) override { opened << path; }

@@ -1,0 +1,172 @@
+#include "exchange/StatementFile.h"
+
+#include "backend/VL.h"
+#include "base/GZip.h"
+#include "exchange/SaleTexts.h"
+#include "exchange/TSV_Sale.h"
+#include "runtime/Env.h"
+#include "runtime/Util.h"
+
+#include <QSaveFile>
+
+namespace Velmora {
+
+namespace {
+
+/// Takes the next line off a text. Lines end at LF, CR or both.
+QStringView TakeLine(QStringView& text) {
+    const auto isEnd = [](QChar c) { return c == u'\n' || c == u'\r'; };
+    const auto end = std::ranges::find_if(text, isEnd);
+    const QStringView line = text.first(end - text.begin());
+    const bool isPair = text.sliced(line.size()).startsWith(u"\r\n");
+    text = text.sliced(std::min(line.size() + (isPair ? 2 : 1), text.size()));
+    return line;
+}
+
+/// Turns lines into sales. A statement says the same things again and again: each text is looked up once, reported once
+/// when nobody knows it, and kept once.
+class SaleReader {
+public:
+    SaleReader(const TSV_SaleHeader& header, QStringView headerLine) : header_(header), headerLine_(headerLine) {}
+
+    void Read(QStringView line, std::vector<StatementFile::Contract>& contracts) {
+        const TSV_Sale from(header_, line);
+        const QStringView contractID = from.GetValue(QStringLiteral("ContractID"));
+        const size_t place = Once(contracts_, contractID, [&] {
+            from.FillStatement(contracts.emplace_back().statement);
+            return contracts.size() - 1;
+        });
+        auto& contract = contracts[place];
+        const auto sale = std::make_shared<SaleFields>(ReadSale(from, line));
+        sale->StatementID = contract.statement.ID;
+        contract.sales.push_back(sale);
+        contract.lines.push_back(line);
+    }
+
+private:
+    template <typename Value>
+    using ByText = QHash<QStringView, Value>;
+
+    template <typename Value>
+    static const Value& Once(ByText<Value>& known, QStringView text, auto make) {
+        const auto found = known.constFind(text);
+        return found == known.cend() ? *known.insert(text, make()) : *found;
+    }
+
+    SaleFields ReadSale(const TSV_Sale& from, QStringView line) {
+        SaleFields sale;
+        sale.SalesDate = from.SalesDate();
+        sale.GrossRoyalty = Money(from.GetDecimalValue(QStringLiteral("GrossRoyalty")));
+        sale.LicenseFee = Money(from.GetDecimalValue(QStringLiteral("LicenseFee")));
+        const QString rate = QStringLiteral("RoyaltyRate");
+        sale.RoyaltyRate =
+            Once(rates_, from.GetValue(rate), [&] { return Sale::StoredRoyaltyRate(from.GetDecimalValue(rate)); });
+        sale.InvoiceNumber = from.GetValue(QStringLiteral("InvoiceNumber")).toString();
+        sale.Exclusive = from.Exclusive();
+
+        const auto text = [&](const QString& column) {
+            const QStringView value = from.GetValue(column);
+            return Once(texts_, value, [&] { return Sparse<QString>(value.toString()); });
+        };
+        sale.AssetMasterID = *text(QStringLiteral("AssetNumber"));
+        sale.Agent = text(QStringLiteral("Agent"));
+        sale.RightsUsage = text(QStringLiteral("RightsUsage"));
+        sale.RightsTerritoryDuration = text(QStringLiteral("RightsTerritoryDuration"));
+
+        const auto code = [&](const QString& column, auto& known, auto* codeOf, auto unknown) {
+            const QStringView value = from.GetValue(column);
+            return Once(known, value, [&] {
+                const auto found = codeOf(value);
+                if (!found)
+                    ReportUnknown(column, value, line);
+                return found.value_or(unknown);
+            });
+        };
+        sale.Collection = code(QStringLiteral("Collection"), collections_, SaleTexts::Collection, SaleCollection());
+        sale.ProductType = code(QStringLiteral("ProductType"), products_, SaleTexts::ProductType, SaleProductType());
+        sale.Site = code(QStringLiteral("Site"), sites_, SaleTexts::Site, SaleSite());
+        sale.Region = code(QStringLiteral("Region"), regions_, SaleTexts::Region, SaleRegion());
+        sale.AssetType = code(QStringLiteral("AssetType"), types_, SaleTexts::Type, AssetType());
+        sale.Territory = code(QStringLiteral("Country"), territories_, SaleTexts::Territory, qint16(-1));
+        return sale;
+    }
+
+    void ReportUnknown(const QString& column, QStringView text, QStringView line) const {
+        // The bytes tell apart what looks the same.
+        VL::ReportAppEvent(AppEvent::UnknownSaleText, nullptr,
+                           QStringLiteral("%1: \"%2\" (%3)\n%4\n%5")
+                               .arg(column, text.toString(), QString::fromLatin1(text.toUtf8().toHex(' ')),
+                                    headerLine_.toString(), line.toString()));
+    }
+
+    const TSV_SaleHeader& header_;
+    const QStringView headerLine_;
+    /// Where each contract stands, by its ID.
+    ByText<size_t> contracts_;
+    ByText<Sparse<QString>> texts_;
+    ByText<quint16> rates_;
+    ByText<SaleCollection> collections_;
+    ByText<SaleProductType> products_;
+    ByText<SaleSite> sites_;
+    ByText<SaleRegion> regions_;
+    ByText<AssetType> types_;
+    ByText<qint16> territories_;
+};
+
+TSV_SaleHeader ReadHeader(const QString& path, QStringView line) {
+    try {
+        if (line.isEmpty())
+            throw Exception(Env::rsc(814, 1));
+        return TSV_SaleHeader(line);
+    } catch (const Exception&) {
+        VL::ReportAppEvent(AppEvent::StatementHeaderUnreadable, std::current_exception(), path);
+        // Any text file may be taken for a statement.
+        throw Exception(Env::rsc(552), std::current_exception());
+    }
+}
+
+} // namespace
+
+StatementFile::StatementFile(const QString& path) : text_(Util::FileReadAllText(path)) {
+    QStringView rest = text_;
+    headerLine_ = TakeLine(rest);
+    const TSV_SaleHeader header = ReadHeader(path, headerLine_);
+    SaleReader reader(header, headerLine_);
+    for (int count = 0; !rest.isEmpty();) {
+        const QStringView line = TakeLine(rest);
+        if (!line.contains(u'\t'))
+            continue;
+        ++count;
+        try {
+            reader.Read(line, contracts);
+        } catch (const Exception&) {
+            VL::ReportAppEvent(AppEvent::SaleUnreadable, std::current_exception(),
+                               QStringLiteral("%1, line %2: %3").arg(path).arg(count).arg(line));
+            throw Exception(Env::rsc(814, count));
+        }
+    }
+    for (Contract& contract : contracts) {
+        Money royalty;
+        Money fee;
+        for (const auto& sale : contract.sales) {
+            royalty += sale->GrossRoyalty;
+            fee += sale->LicenseFee;
+        }
+        contract.statement.Actual_GrossRoyalty = royalty.ToDecimal();
+        contract.statement.Actual_LicenseFee = fee.ToDecimal();
+        contract.statement.ItemCount = qint32(contract.sales.size());
+        contract.statement.Status = StatementStatus::Imported;
+        contract.statement.FileOrigPath = path;
+    }
+}
+
+void StatementFile::WriteLines(const Contract& contract, const QString& path) const {
+    QString text = headerLine_.toString();
+    for (const QStringView line : contract.lines)
+        text.append(u"\r\n").append(line);
+    QSaveFile file(path);
+    if (!file.open(QFile::WriteOnly) || file.write(GZip(text.toUtf8())) < 0 || !file.commit())
+        throw Exception(file.errorString());
+}
+
+} // namespace Velmora

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "backend/AppEvent.h"
+#include "base/Task.h"
+#include "operations/Macro.h"
+
+namespace Velmora {
+
+/// The base of the operations that add up what was sold. A failure is reported, and the totals from before stay.
+class AggregateMacro : public Macro {
+public:
+    /// Starts to add up, and returns at once.
+    virtual void Aggregate() { Forget(AggregateAsync()); }
+
+    /// Ends when the totals tell of everything that there was when they were asked for. What is asked for during a run
+    /// waits for one more, which all who wait share.
+    Task<> AggregateAsync();
+
+protected:
+    explicit AggregateMacro(AppEvent failed) : failed_(failed) {}
+
+    virtual Task<> AddUp() = 0;
+
+private:
+    AppEvent failed_;
+    Gate oneAtATime_;
+    /// The requests so far, and how many of them the finished runs have answered.
+    qint64 asked_ = 0;
+    qint64 answered_ = 0;
+};
+
+} // namespace Velmora

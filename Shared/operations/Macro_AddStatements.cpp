@@ -1,0 +1,108 @@
+#include "operations/Macro_AddStatements.h"
+
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "backend/VL.h"
+#include "exchange/StatementFile.h"
+#include "operations/Img.h"
+#include "operations/Macro_AggregateAssetSales.h"
+#include "operations/Macro_AggregateBoardSales.h"
+#include "operations/Macro_AggregateTermSales.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Util.h"
+#include "submission/History.h"
+
+#include <QFileInfo>
+#include <QStringBuilder>
+
+namespace Velmora {
+
+Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
+    if (!TestAndReportExecIsAllowed())
+        co_return;
+    jobs_.push_back(std::move(paths));
+    if (Running())
+        co_return;
+    qsizetype imported = 0;
+    {
+        const Run run(*this);
+        while (!jobs_.empty()) {
+            const QStringList job = std::move(jobs_.front());
+            jobs_.pop_front();
+            imported += co_await ImportJobAsync(job);
+        }
+    }
+    if (!failures_.IsEmpty())
+        failures_.ShowAlert();
+    else if (imported > 0)
+        Env::Platform().ShowAlertDialog(Env::rsc(812, imported), AlertStyle::Information);
+}
+
+Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths) {
+    ReportAction(Env::rsc(1303, paths.size()) % Literals::Ellipsis);
+    qsizetype imported = 0;
+    for (const QString& path : paths) {
+        SetProgress(imported, paths.size());
+        imported += co_await ImportFileAsync(path) ? 1 : 0;
+    }
+    if (imported == paths.size())
+        Dbs::Admin().Change([](AdminFields& f) { f.StatementsImportedOn = DateTime::Now(); });
+    if (imported > 0) {
+        // Boards and keywords are added up from the assets.
+        co_await Macros::AggregateAssetSales().AggregateAsync();
+        co_await Macros::AggregateBoardSales().AggregateAsync();
+        co_await Macros::AggregateTermSales().AggregateAsync();
+    }
+    co_return imported;
+}
+
+Task<bool> Macro_AddStatements::ImportFileAsync(QString path) {
+    const QFileInfo file(path);
+    HistoryItem item(HistoryItemType::StatementImport);
+    item.Action = Env::rsc(448, file.fileName());
+    item.FileSize = file.size();
+    ReportAction(item.Action);
+    std::exception_ptr failure;
+    try {
+        const auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
+        for (size_t place = 0; place < read->contracts.size(); ++place) {
+            co_await Store(read, place);
+            const StatementFields& statement = read->contracts[place].statement;
+            item.Result = Env::rsc(144) % ' ' % Env::rsc(599) % Literals::LabelSeparator
+                          % QString::number(statement.ItemCount) % ", " % Env::rsc(550) % Literals::LabelSeparator
+                          % Util::As5DecimalString(statement.Actual_GrossRoyalty);
+        }
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure) {
+        VL::ReportAppEvent(AppEvent::StatementRefused, failure);
+        item.Result = failures_.Add(file.fileName(), failure);
+    }
+    Dbs::History().Add(std::move(item));
+    co_return !failure;
+}
+
+Task<> Macro_AddStatements::Store(std::shared_ptr<StatementFile> file, size_t place) {
+    auto& contract = file->contracts[place];
+    co_await OnPool([file, place] {
+        const auto& written = file->contracts[place];
+        file->WriteLines(written, Img::GetFilePathForImage(ImgSize::Statement, written.statement.ID, ImgType::dat));
+    });
+    co_await Dbs::Sales().Add(std::move(contract.sales));
+    // The new statement comes and the old one goes in the same moment: whenever the catalogue is saved, it has one.
+    auto& statements = Dbs::Statements();
+    auto fields = std::make_shared<StatementFields>(contract.statement);
+    const auto earlier = statements.GetForPeriod(fields->ContractID, fields->Period, fields->Type);
+    if (earlier)
+        fields->UpdatedAt = DateTime::Now();
+    statements.AddOrUpdate(std::make_shared<Statement>(std::move(fields)));
+    if (earlier)
+        co_await statements.Delete({earlier->ID()});
+}
+
+} // namespace Velmora

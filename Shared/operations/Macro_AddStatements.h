@@ -1,0 +1,34 @@
+#pragma once
+
+#include "base/Task.h"
+#include "operations/IntakeFailures.h"
+#include "operations/Macro.h"
+
+#include <deque>
+
+namespace Velmora {
+
+class StatementFile;
+
+/// Brings royalty statements into the catalogue, one file after the other.
+class Macro_AddStatements final : public Macro {
+public:
+    /// Starts to import the files, and returns at once.
+    void Import(QStringList paths) { Forget(ImportAsync(std::move(paths))); }
+
+    /// Imports the files. A statement takes the place of an earlier import of the same contract, month and type. Each
+    /// file becomes an entry of the job history; at the end the totals are added up and the user is told how it went.
+    /// While others are being imported it returns at once, and these files follow them.
+    Task<> ImportAsync(QStringList paths);
+
+private:
+    /// Returns how many came in.
+    Task<qsizetype> ImportJobAsync(QStringList paths);
+    Task<bool> ImportFileAsync(QString path);
+    static Task<> Store(std::shared_ptr<StatementFile> file, size_t place);
+
+    std::deque<QStringList> jobs_;
+    IntakeFailures failures_;
+};
+
+} // namespace Velmora

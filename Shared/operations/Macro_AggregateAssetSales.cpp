@@ -1,0 +1,23 @@
+#include "operations/Macro_AggregateAssetSales.h"
+
+#include "agency/Sales.h"
+#include "operations/Macro_AggregateBoardSales.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+
+namespace Velmora {
+
+void Macro_AggregateAssetSales::Aggregate() {
+    Forget(AggregateWithBoards());
+}
+
+Task<> Macro_AggregateAssetSales::AddUp() {
+    return Dbs::Sales().AggregateAssetSales();
+}
+
+Task<> Macro_AggregateAssetSales::AggregateWithBoards() {
+    co_await AggregateAsync();
+    Macros::AggregateBoardSales().Aggregate();
+}
+
+} // namespace Velmora

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "operations/AggregateMacro.h"
+
+namespace Velmora {
+
+/// Adds up what each asset sold, for the lists of assets and batches.
+class Macro_AggregateAssetSales final : public AggregateMacro {
+public:
+    Macro_AggregateAssetSales() : AggregateMacro(AppEvent::AssetSalesNotAdded) {}
+
+    /// The boards follow by themselves.
+    void Aggregate() override;
+
+protected:
+    Task<> AddUp() override;
+
+private:
+    Task<> AggregateWithBoards();
+};
+
+} // namespace Velmora

@@ -1,0 +1,16 @@
+#include "operations/Macro_AggregateBoardSales.h"
+
+#include "agency/Sales.h"
+#include "base/Clock.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+
+namespace Velmora {
+
+Task<> Macro_AggregateBoardSales::AddUp() {
+    const qint64 start = Clock::Current().Elapsed();
+    co_await Dbs::Sales().AggregateBoardSales();
+    Env::Platform().Log(QStringLiteral("Boards added up in %1 ms").arg(Clock::Current().Elapsed() - start));
+}
+
+} // namespace Velmora

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "operations/AggregateMacro.h"
+
+namespace Velmora {
+
+/// Adds up what the assets on each board sold, from the totals of the assets.
+class Macro_AggregateBoardSales final : public AggregateMacro {
+public:
+    Macro_AggregateBoardSales() : AggregateMacro(AppEvent::BoardSalesNotAdded) {}
+
+protected:
+    Task<> AddUp() override;
+};
+
+} // namespace Velmora

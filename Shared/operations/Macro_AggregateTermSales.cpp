@@ -1,0 +1,12 @@
+#include "operations/Macro_AggregateTermSales.h"
+
+#include "agency/Sales.h"
+#include "runtime/Dbs.h"
+
+namespace Velmora {
+
+Task<> Macro_AggregateTermSales::AddUp() {
+    return Dbs::Sales().AggregateTermSales();
+}
+
+} // namespace Velmora

@@ -1,0 +1,77 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "agency/Sales.h"
+#include "operations/Macro_AddStatements.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Util.h"
+#include "support/Await.h"
+#include "support/MadeStatement.h"
+
+#include <QTemporaryDir>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int Lines = 50'000;
+
+/// The sales of a busy month.
+QString MakeFile(const QTemporaryDir& folder) {
+    MadeStatement july;
+    for (int i = 0; i < Lines; ++i)
+        july.Add({{"InvoiceNumber", QString::number(90'000'000 + i)},
+                  {"AssetNumber", QString::number(1'100'000'000 + 13 * (i % 7'000))},
+                  {"SalesDate", QStringLiteral("%1-Jul-21").arg(1 + i % 31)},
+                  {"GrossRoyalty", QStringLiteral("%1.%2").arg(i % 40).arg(10 + i % 90)}});
+    return july.WriteTo(folder.filePath("july.txt"));
+}
+
+/// All that a program must do at the very least to have the same lines and values.
+struct PlainSale {
+    static constexpr int Amounts = 3;
+
+    double amounts[Amounts];
+    QString texts[12];
+};
+
+std::vector<PlainSale> ReadPlainly(const QString& path) {
+    const QString text = Util::FileReadAllText(path);
+    const auto lines = QStringView(text).split(u'\n', Qt::SkipEmptyParts);
+    std::vector<PlainSale> sales;
+    sales.reserve(size_t(lines.size()));
+    for (const QStringView line : lines) {
+        const auto cells = line.split(u'\t');
+        PlainSale& sale = sales.emplace_back();
+        for (int i = 0; i < PlainSale::Amounts; ++i)
+            sale.amounts[i] = cells[18 + i].toDouble();
+        for (int i = 0; QString & each : sale.texts)
+            each = cells[4 + i++].toString();
+    }
+    return sales;
+}
+
+} // namespace
+
+QString StatementImport() {
+    OpenCatalogue();
+    const QTemporaryDir folder;
+    const QString path = MakeFile(folder);
+    const qsizetype before = Dbs::Sales().Count();
+    const double plain = Median([&] { return TimeOf([&] { ReadPlainly(path); }); });
+    const double whole = TimeOf([&] { Await(Macros::AddStatements().ImportAsync({path})); });
+    if (Dbs::Sales().Count() != before + Lines)
+        return QStringLiteral("failed");
+    return Compared(whole, "reading its lines alone", plain);
+}
+
+QString StatementImportHold() {
+    OpenCatalogue();
+    const QTemporaryDir folder;
+    const QString path = MakeFile(folder);
+    const double first = LongestHold([&] { return Macros::AddStatements().ImportAsync({path}); });
+    // The second time the earlier ones have to go.
+    return AsText(std::max(first, LongestHold([&] { return Macros::AddStatements().ImportAsync({path}); })));
+}
+
+} // namespace Velmora

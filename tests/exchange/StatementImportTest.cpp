@@ -1,0 +1,285 @@
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "base/GZip.h"
+#include "exchange/SaleTexts.h"
+#include "operations/Img.h"
+#include "operations/Macro_AddStatements.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+#include "submission/History.h"
+#include "support/MadeStatement.h"
+#include "support/TestWorld.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class StatementImportTest : public TestWorld {
+protected:
+    StatementImportTest() {
+        Env::Init(Env::Current().AccountDirName);
+        Await(Dbs::UnpersistFromFileAsync());
+        Macros::Init();
+    }
+
+    ~StatementImportTest() override { Macros::Close(); }
+
+    void Import(const QStringList& paths) {
+        Platform().alerts.clear();
+        Await(Macros::AddStatements().ImportAsync(paths));
+        EXPECT_FALSE(Macros::AddStatements().Running());
+    }
+
+    QString Write(const QString& name, const QByteArray& text) {
+        QFile file(Folder(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+        return file.fileName();
+    }
+
+    static QString LastResult() { return Dbs::History().AsList().back()->Result; }
+
+    static QStringList SoldAssets(const Statement& statement) {
+        QStringList ids;
+        for (const auto& sale : Dbs::Sales())
+            if (sale->Data().StatementID == statement.ID())
+                ids << sale->AssetMasterID();
+        return ids;
+    }
+
+    static QString LinesPath(const Statement& statement) {
+        return Img::GetFilePathForImage(ImgSize::Statement, statement.ID(), ImgType::dat);
+    }
+
+    static SaleFields OnlySale() { return Dbs::Sales().AsList().at(0)->Data(); }
+};
+
+TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
+    MadeStatement july;
+    july.Add({{"AssetNumber", "1"}, {"InvoiceNumber", "I-1"}, {"GrossRoyalty", "1.25"}});
+    july.AddLine("no sale");
+    july.Add({{"AssetNumber", "2"}, {"ContractID", "Second"}, {"GrossRoyalty", "7.5"}});
+    july.Add({{"AssetNumber", "3"}, {"InvoiceNumber", "I-3"}, {"GrossRoyalty", "0.25-"}});
+    const QString path = july.WriteTo(Folder("july.txt"));
+    Import({path});
+    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
+    EXPECT_TRUE(Dbs::Admin().Data().StatementsImportedOn);
+
+    ASSERT_EQ(Dbs::Statements().Count(), 2);
+    const auto statement = Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular);
+    ASSERT_TRUE(statement);
+    const StatementFields& fields = statement->Data();
+    EXPECT_EQ(fields.Status, StatementStatus::Imported);
+    EXPECT_EQ(fields.ContractName, "Ada Veldkamp");
+    EXPECT_EQ(fields.ContactID, "C-77");
+    EXPECT_EQ(fields.FileOrigPath, path);
+    EXPECT_EQ(fields.RoyaltyPayDate, DateTime(2021, 8, 25));
+    EXPECT_EQ(fields.ContributorsNetPayment, Decimal::Of("1234.5"));
+    EXPECT_EQ(fields.Totals_Deductions, Decimal(-12));
+    EXPECT_EQ(fields.ItemCount, 2);
+    EXPECT_EQ(fields.Actual_GrossRoyalty, Decimal(1));
+    EXPECT_EQ(fields.Actual_LicenseFee, Decimal(20));
+    EXPECT_FALSE(fields.UpdatedAt);
+    EXPECT_THAT(SoldAssets(*statement), ElementsAre("1", "3"));
+
+    const auto sale = Dbs::Sales().AsList().at(0);
+    EXPECT_EQ(sale->Data().SalesDate, DateTime(2021, 7, 5));
+    EXPECT_EQ(sale->Data().InvoiceNumber, "I-1");
+    EXPECT_EQ(sale->Data().Collection, SaleCollection::TalliskPlus);
+    EXPECT_EQ(sale->Data().Site, SaleSite::Quarrin);
+    EXPECT_EQ(sale->RoyaltyRateStr(), "20%");
+    EXPECT_EQ(sale->Territory(), "Netherlands");
+    EXPECT_EQ(sale->RightsTerritoryDuration(), "World, one year");
+    EXPECT_TRUE(sale->Data().Exclusive);
+    EXPECT_EQ(Dbs::Sales().AssetSaleAggregate("2").Royalty.ToDecimal(), Decimal::Of("7.5"));
+
+    const auto& history = Dbs::History().AsList();
+    ASSERT_EQ(history.size(), 1u);
+    EXPECT_EQ(history[0]->Action, "Importing july.txt");
+    EXPECT_EQ(history[0]->FileSize, QFileInfo(path).size());
+    EXPECT_EQ(history[0]->Result, "OK Sales: 1, Gross royalty: 7.50000") << "of the last contract";
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
+    MadeStatement first;
+    first.Add({{"AssetNumber", "1"}});
+    MadeStatement transactions(StatementType::Connect);
+    transactions.Add({{"AssetNumber", "2"}});
+    Import({first.WriteTo(Folder("first.txt")), transactions.WriteTo(Folder("transactions.txt"))});
+    ASSERT_EQ(Dbs::Statements().Count(), 2) << "of one contract and month, but of two types";
+    const auto old = Dbs::Statements().AsList().at(0);
+
+    // Where the lines can't be kept, nothing changes.
+    MadeStatement second;
+    second.Add({{"AssetNumber", "3"}});
+    second.Add({{"AssetNumber", "4"}});
+    const QString path = second.WriteTo(Folder("second.txt"));
+    const QString folder = Img::GetFilePathForImgSize(ImgSize::Statement);
+    ASSERT_TRUE(QFile::rename(folder, folder + ".away"));
+    Import({path});
+    EXPECT_TRUE(LastResult().startsWith("Error: ")) << LastResult().toStdString();
+    EXPECT_THAT(SoldAssets(*old), ElementsAre("1"));
+    EXPECT_EQ(Dbs::Sales().Count(), 2);
+    ASSERT_TRUE(QFile::rename(folder + ".away", folder));
+
+    ASSERT_TRUE(QFile::exists(LinesPath(*old)));
+    Import({path});
+    ASSERT_EQ(Dbs::Statements().Count(), 2);
+    const auto now = Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular);
+    EXPECT_TRUE(now->Data().UpdatedAt);
+    EXPECT_THAT(SoldAssets(*now), ElementsAre("3", "4"));
+    EXPECT_EQ(Dbs::Sales().Count(), 3);
+    EXPECT_TRUE(QFile::exists(LinesPath(*now)));
+    EXPECT_FALSE(QFile::exists(LinesPath(*old)));
+}
+
+TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
+    MadeStatement july;
+    july.Add({{"Agent", "Søren"}});
+    july.Add({{"ContractID", "other"}});
+    // Lines may end in any way. Kept ones all end alike.
+    Import({july.WriteTo(Folder("july.txt"), "\r")});
+    MadeStatement alone;
+    alone.Add({{"Agent", "Søren"}});
+    QFile expected(alone.WriteTo(Folder("alone.txt")));
+    ASSERT_TRUE(expected.open(QFile::ReadOnly));
+    QFile kept(LinesPath(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular)));
+    ASSERT_TRUE(kept.open(QFile::ReadOnly));
+    EXPECT_EQ(kept.readAll(), GZip(expected.readAll().chopped(2)));
+}
+
+TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
+    const struct {
+        MadeStatement::Cells cells;
+        DateTime date;
+        const char* royalty = "2";
+        StatementType type = StatementType::Regular;
+    } cases[] = {
+        {{{"SalesDate", "28-feb-2020"}}, DateTime(2020, 2, 28)},
+        {{{"SalesDate", " 1 - Déc - 99 "}}, DateTime(2099, 12, 1)},
+        {{{"SalesDate", "21-10-31T10:15:00"}}, DateTime(2021, 10, 31)},
+        {{{"SalesDate", ""}, {"RoyaltyMonth", "MARCH-2019"}}, DateTime(2019, 3, 1)},
+        {{{"InvoiceDate", "6-Okt-21"}}, DateTime(2021, 10, 6), "2", StatementType::Connect},
+        {{{"GrossRoyalty", " "}}, DateTime(2021, 7, 5), "0"},
+        {{{"GrossRoyalty", "12,5"}}, DateTime(2021, 7, 5), "125"},
+        {{{"GrossRoyalty", "-1,234.56789"}}, DateTime(2021, 7, 5), "-1234.56789"},
+    };
+
+    for (const auto& [cells, date, royalty, type] : cases) {
+        SCOPED_TRACE(cells.begin()->second.toStdString());
+        MadeStatement file(type);
+        file.Add(cells);
+        Import({file.WriteTo(Folder("statement.txt"))});
+        ASSERT_EQ(Dbs::Sales().Count(), 1) << LastResult().toStdString();
+        EXPECT_EQ(OnlySale().SalesDate, date);
+        EXPECT_EQ(OnlySale().GrossRoyalty.ToDecimal(), Decimal::Of(royalty));
+        for (const auto& statement : Dbs::Statements().AsList())
+            Await(statement->Delete());
+    }
+}
+
+TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
+    const auto with = [this](const char* name, const MadeStatement::Cells& cells) {
+        MadeStatement file;
+        file.Add({});
+        file.Add(cells);
+        return file.WriteTo(Folder(name));
+    };
+    MadeStatement incomplete;
+    incomplete.RemoveColumn("Site");
+    incomplete.Add({});
+    MadeStatement cut;
+    cut.AddLine("C-77\t4711");
+    const std::pair<QString, const char*> cases[] = {
+        {Write("notes.txt", "Buy milk\nCall Otto"), "Error: Invalid file: ContractID is required."},
+        {Write("empty.txt", ""), "Error: Invalid file: Line 1 of the file could not be read."},
+        {incomplete.WriteTo(Folder("site.txt")), "Error: Invalid file: Site is required."},
+        {cut.WriteTo(Folder("cut.txt")), "Error: Line 1 of the file could not be read."},
+        {with("dollars.txt", {{"LicenseFee", "$5"}}), "Error: Line 2 of the file could not be read."},
+        {with("day.txt", {{"SalesDate", "31-Jun-21"}}), "Error: Line 2 of the file could not be read."},
+        {with("month.txt", {{"SalesDate", "3-Foo-21"}}), "Error: Line 2 of the file could not be read."},
+    };
+    QStringList paths = {Folder("gone.txt")};
+    for (const auto& [path, result] : cases)
+        paths << path;
+    MadeStatement good;
+    good.Add({});
+    paths << good.WriteTo(Folder("good.txt"));
+    Import(paths);
+
+    const auto& history = Dbs::History().AsList();
+    ASSERT_EQ(history.size(), std::size(cases) + 2);
+    EXPECT_TRUE(history[0]->Result.contains("No such file"));
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_EQ(history[i + 1]->Result, cases[i].second) << cases[i].first.toStdString();
+    EXPECT_EQ(Dbs::Statements().Count(), 1);
+    EXPECT_EQ(Dbs::Sales().Count(), 1);
+    EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(483, 8))) << Platform().alerts[0].toStdString();
+    EXPECT_TRUE(Platform().alerts[0].contains("notes.txt: Invalid file: ContractID is required."));
+    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 8);
+    EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);
+    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 4);
+}
+
+TEST_F(StatementImportTest, FilesThatComeMeanwhileFollow) {
+    MadeStatement july;
+    july.Add({});
+    MadeStatement august;
+    august.Add({{"RoyaltyMonth", "Aug-21"}});
+    auto running = Macros::AddStatements().ImportAsync({july.WriteTo(Folder("july.txt"))});
+    Await(Macros::AddStatements().ImportAsync({august.WriteTo(Folder("august.txt"))}));
+    Await(std::move(running));
+    EXPECT_EQ(Dbs::Statements().Count(), 2);
+    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 2"));
+}
+
+TEST_F(StatementImportTest, TextsThatNobodyKnowsAreReportedOnceAndStopNothing) {
+    MadeStatement july;
+    july.RemoveColumn("AssetType");
+    july.RemoveColumn("Exclusive");
+    for (int i = 0; i < 5; ++i)
+        july.Add({{"Collection", "Cobalt\u00A0Lane"}, {"Country", "Atlantis"}});
+    Import({july.WriteTo(Folder("july.txt"))});
+    ASSERT_EQ(Dbs::Sales().Count(), 5);
+    EXPECT_EQ(OnlySale().Collection, SaleCollection::Unknown);
+    EXPECT_EQ(OnlySale().Territory, -1);
+    EXPECT_EQ(OnlySale().AssetType, AssetType::Photo);
+    EXPECT_FALSE(OnlySale().Exclusive);
+    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 2);
+}
+
+TEST(SaleTextsTest, StandForWhatSalesStore) {
+    EXPECT_EQ(SaleTexts::Collection(u"LUMBRE"), SaleCollection::Lumbre);
+    EXPECT_EQ(SaleTexts::Collection(u"fernhill"), SaleCollection::Fernhill);
+    EXPECT_EQ(SaleTexts::Collection(u"Fern Hill"), SaleCollection::Fernhill);
+    EXPECT_EQ(SaleTexts::Collection(u""), SaleCollection::None);
+    EXPECT_EQ(SaleTexts::Collection(u"?"), std::nullopt);
+    EXPECT_EQ(SaleTexts::ProductType(u"DACS payment"), SaleProductType::DACSPayment);
+    EXPECT_EQ(SaleTexts::ProductType(u""), SaleProductType::None);
+    EXPECT_EQ(SaleTexts::Site(u"Lumbre.example"), SaleSite::Lumbre);
+    EXPECT_EQ(SaleTexts::Site(u"partner portal"), SaleSite::PartnerPortal);
+    EXPECT_EQ(SaleTexts::Region(u"us"), SaleRegion::US);
+    EXPECT_EQ(SaleTexts::Type(u"video"), AssetType::Video);
+    EXPECT_EQ(SaleTexts::Type(u"EditorialVideo"), std::nullopt);
+
+    const auto place = [](QStringView text) { return Refs::PlaceForUnifiedIndex(SaleTexts::Territory(text).value()); };
+    const Country* state = Refs::USStates()[4];
+    EXPECT_EQ(place(state->QuarrinCode.toUpper()), (Country::Place{Refs::UnitedStates(), state}));
+    EXPECT_EQ(place(u"United States of America"), (Country::Place{Refs::UnitedStates(), nullptr}));
+    EXPECT_EQ(place(u""), Country::Place());
+    EXPECT_EQ(SaleTexts::Territory(u"Atlantis"), std::nullopt);
+}
+
+} // namespace
+
+} // namespace Velmora

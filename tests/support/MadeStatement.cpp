@@ -1,0 +1,109 @@
+#include "support/MadeStatement.h"
+
+#include <QFile>
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+namespace {
+
+struct Column {
+    const char* name;
+    const char* usual = "0.00";
+};
+
+constexpr Column Columns[] = {
+    {"ContactID", "C-77"},
+    {"ContractID", "4711"},
+    {"ContractName", "Ada Veldkamp"},
+    {"RoyaltyMonth", "Jul-21"},
+    {"SalesDate", "5-Jul-21"},
+    {"InvoiceDate", "2021-07-06T00:00:00"},
+    {"InvoiceNumber", "20000001"},
+    {"AssetNumber", "1100000013"},
+    {"AssetType", "Photo"},
+    {"Collection", "TalliskPlus"},
+    {"Exclusive", "Exclusive"},
+    {"ProductType", "Premium"},
+    {"Site", "quarrin.example"},
+    {"Region", "Non-US"},
+    {"Country", "Netherlands"},
+    {"Agent", ""},
+    {"RightsUsage", "Editorial"},
+    {"RightsTerritoryDuration", "World, one year"},
+    {"LicenseFee", "10.00"},
+    {"RoyaltyRate", "0.2"},
+    {"GrossRoyalty", "2.00"},
+    {"Currency", "USD"},
+    {"RoyaltyPayDate", "2021-08-25T00:00:00"},
+    {"ExchangeRate", "1.00"},
+    {"ContributorsPercentage", "100.00"},
+    {"ContributorsNetPayment", "1,234.50"},
+    {"CarryForwardNegativeEarnings"},
+    {"CarryForwardNegativePrevious"},
+    {"NewAdvance"},
+    {"OpeningBalance"},
+    {"US_ContributorsShare"},
+    {"US_Deductions"},
+    {"US_Gross", "34.50"},
+    {"US_MinimumNotMetCarriedForward"},
+    {"US_Net"},
+    {"US_NetPayment"},
+    {"US_NetPaymentInCurrency"},
+    {"US_PaymentCarriedForward"},
+    {"US_EstimatedTaxOnAmount"},
+    {"US_EstimatedTaxOnAmountInCurrency"},
+    {"NonUS_ContributorsShare"},
+    {"NonUS_Deductions"},
+    {"NonUS_Gross", "1,200.00"},
+    {"NonUS_MinimumNotMetCarriedForward"},
+    {"NonUS_NetEarnings"},
+    {"NonUS_Net"},
+    {"NonUS_NetPaymentInCurrency"},
+    {"NonUS_PaymentCarriedForward"},
+    {"NonUS_EstimatedTaxOnAmount"},
+    {"NonUS_EstimatedTaxOnAmountInCurrency"},
+    {"Totals_ClosingBalance"},
+    {"Totals_Deductions", "12.00-"},
+    {"Totals_Gross", "1,234.50"},
+    {"Totals_MinimumNotMetCarriedForward"},
+    {"Totals_NetEarnings"},
+    {"Totals_NetPayment"},
+    {"Totals_PaymentCarriedForward"},
+    {"Totals_EstimatedTaxOnAmount"},
+    {"Totals_EstimatedTaxOnAmountInCurrency"},
+};
+
+} // namespace
+
+MadeStatement::MadeStatement(StatementType type) {
+    for (const Column& column : Columns)
+        columns_ << column.name;
+    if (type == StatementType::Connect)
+        RemoveColumn("SalesDate");
+}
+
+void MadeStatement::RemoveColumn(const QString& column) {
+    columns_.removeOne(column);
+}
+
+void MadeStatement::Add(const Cells& cells) {
+    QStringList line;
+    for (const auto& [name, usual] : Columns)
+        if (columns_.contains(name)) {
+            const auto own = cells.find(name);
+            line << (own == cells.end() ? QString(usual) : own->second);
+        }
+    lines_ << line.join('\t');
+}
+
+QString MadeStatement::WriteTo(const QString& path, const QByteArray& lineEnd) const {
+    QFile file(path);
+    EXPECT_TRUE(file.open(QFile::WriteOnly));
+    file.write(columns_.join('\t').toUtf8() + lineEnd);
+    for (const QString& line : lines_)
+        file.write(line.toUtf8() + lineEnd);
+    return path;
+}
+
+} // namespace Velmora
