@@ -77,6 +77,8 @@ private:
             return colors.AccentInk;
         case NSImage::Ink::OnAccent:
             return colors.OnAccent;
+        case NSImage::Ink::Success:
+            return colors.Success;
         case NSImage::Ink::Warning:
             return colors.Warning;
         case NSImage::Ink::Error:

@@ -38,8 +38,10 @@ void NSLabel::UpdateInk() {
     QPalette inks;
     // Which of them counts depends on the ground.
     if (secondary_)
-        for (const auto role : {QPalette::WindowText, QPalette::Text})
+        for (const auto role : {QPalette::WindowText, QPalette::Text}) {
             inks.setColor(role, Theme::Current().Secondary);
+            inks.setColor(QPalette::Disabled, role, Theme::Current().Disabled);
+        }
     setPalette(inks);
 }
 

@@ -13,6 +13,10 @@ public:
 
     /// The user picked an item, be it the one that was shown.
     Event<> Activated;
+
+protected:
+    /// A placeholder stands in for the selected item, as for records that differ.
+    void initStyleOption(QStyleOptionComboBox* option) const override;
 };
 
 } // namespace Velmora

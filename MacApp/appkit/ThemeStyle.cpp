@@ -200,6 +200,8 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     case SH_MessageBox_CenterButtons:
     case SH_ComboBox_Popup:
     case SH_Menu_Scrollable:
+    // Scrolling a form would change the fields that pass under the pointer.
+    case SH_ComboBox_AllowWheelScrolling:
         return 0;
     case SH_UnderlineShortcut:
         return QGuiApplication::queryKeyboardModifiers().testFlag(Qt::AltModifier);
@@ -282,8 +284,11 @@ QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
         const int arrow = 24;
         if (part == SC_ComboBoxArrow)
             return visualRect(option->direction, all, {all.right() - arrow + 1, all.top(), arrow, all.height()});
-        if (part == SC_ComboBoxEditField)
-            return visualRect(option->direction, all, all.adjusted(8, 2, -arrow, -2));
+        if (part == SC_ComboBoxEditField) {
+            // A text field in it has a margin of its own.
+            const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
+            return visualRect(option->direction, all, all.adjusted(combo && combo->editable ? 3 : 8, 2, -arrow, -2));
+        }
     }
     if (control == CC_ScrollBar) {
         const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
@@ -364,9 +369,12 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         return;
     case PE_Frame:
         // Lists and other scroll areas stand flush in their pane; only text areas are fields.
-        if (IsTextArea(widget))
-            FieldFrame(option, painter, option->palette.color(QPalette::Base));
-        else if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
+        if (IsTextArea(widget)) {
+            QStyleOption field = *option;
+            field.state.setFlag(State_Enabled, Has(option, State_Enabled) && !widget->property("readOnly").toBool());
+            FieldFrame(&field, painter, option->palette.color(QPalette::Base));
+        } else if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+                   frame && frame->lineWidth > 0)
             Box(painter, option->rect, {}, colors.Hairline, 0);
         return;
     case PE_FrameGroupBox:

@@ -16,9 +16,11 @@ void ThemeStyle::DrawComboBox(const QStyleOptionComplex* option, QPainter* paint
         FieldFrame(option, painter, option->palette.color(QPalette::Base));
     } else {
         const bool pressed = Has(option, State_Sunken) || Has(option, State_On);
-        const auto fill = pressed                        ? colors.ButtonPressed
-                          : Has(option, State_MouseOver) ? colors.ButtonHover
-                                                         : colors.Button;
+        // A ground of its own tells something, and stays.
+        const QColor usual = option->palette.color(QPalette::Button);
+        const auto fill = pressed                                                  ? colors.ButtonPressed
+                          : Has(option, State_MouseOver) && usual == colors.Button ? colors.ButtonHover
+                                                                                   : usual;
         Box(painter, option->rect, enabled ? fill : QColor(), enabled ? colors.Border : colors.Hairline);
         if (HasKeyboardFocus(option))
             FocusRing(painter, option->rect);

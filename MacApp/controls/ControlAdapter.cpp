@@ -22,6 +22,11 @@ void FieldGround::Set(const QString& name) {
     Update();
 }
 
+void FieldGround::SetLocked(bool locked) {
+    isLocked_ = locked;
+    Update();
+}
+
 void FieldGround::Update() {
     // An empty palette takes everything from the application's.
     QPalette palette;
@@ -29,6 +34,10 @@ void FieldGround::Update() {
     if (const auto color = NamedColor(name_)) {
         palette.setColor(QPalette::Base, *color);
         palette.setColor(QPalette::Button, *color);
+    }
+    if (isLocked_) {
+        palette.setColor(QPalette::Base, Theme::Current().Chrome);
+        palette.setColor(QPalette::Text, Theme::Current().Disabled);
     }
     field_.setPalette(palette);
 }

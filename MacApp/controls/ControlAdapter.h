@@ -18,11 +18,15 @@ public:
 
     void Set(const QString& name);
 
+    /// Makes a field look disabled that still lets its text be read to the end.
+    void SetLocked(bool locked);
+
 private:
     void Update();
 
     QWidget& field_;
     QString name_;
+    bool isLocked_ = false;
     Connection onTheme_;
 };
 

@@ -28,7 +28,7 @@ public:
 
     void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
 
-    /// Shown while no item is selected, as for records that differ.
+    /// Shown instead of the selected item, until it is empty again.
     void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
 
 private:

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// A field for a longer text. It stays visible whatever happens: its pane decides that.
+/// A field for a longer text.
 class TextViewVM final : public ControlAdapter<QPlainTextEdit>, public ITextBoxVM, public ILabelVM {
 public:
     explicit TextViewVM(QPlainTextEdit& view);
@@ -17,11 +17,12 @@ public:
 
     void SetSilentText(const QString& text) override { SetText(text); }
 
-    void SetEnabled(bool enabled) override { Control().setReadOnly(!enabled); }
+    void SetEnabled(bool enabled) override {
+        Control().setReadOnly(!enabled);
+        ground_.SetLocked(!enabled);
+    }
 
-    void SetVisible(bool) override {}
-
-    void SetPlaceholder(const QString&) override {}
+    void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
 
     void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
 

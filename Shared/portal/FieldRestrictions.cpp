@@ -61,6 +61,16 @@ constexpr std::pair<FieldDef, int> LabelPhrases[] = {
     {FieldDef::VisualColor, 1107},
 };
 
+constexpr FieldDef FieldsOfEveryAsset[] = {
+    FieldDef::Title,        FieldDef::Description,  FieldDef::CameraShotDate, FieldDef::CreatedDate,
+    FieldDef::RecordedDate, FieldDef::ShootCountry, FieldDef::EventID,
+};
+
+constexpr FieldDef FieldsToReveal[] = {
+    FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
+    FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
+};
+
 constexpr FieldDef Dates[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
 
 /// Whether the rule for a field of the asset is like that. The three dates are one field to the user.
@@ -103,6 +113,14 @@ const FieldRestriction* FieldRestrictions::GetForTypeAndDef(AssetAPIType type, F
     return rule == rules->second.Fields.end() ? nullptr : &rule->second;
 }
 
+bool FieldRestrictions::FieldExists(FieldDef field) const {
+    return std::ranges::any_of(ByType, [&](const auto& entry) { return entry.second.Fields.contains(field); });
+}
+
+bool FieldRestrictions::FieldNeedsRevealErrors(FieldDef field) const {
+    return std::ranges::find(FieldsToReveal, field) != std::end(FieldsToReveal) || FieldIsRequired(field);
+}
+
 bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
     return std::ranges::any_of(ByType, [&](const auto& entry) {
         const FieldRestriction* rule = GetForTypeAndDef(entry.first, field);
@@ -113,6 +131,8 @@ bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
 bool FieldRestrictions::FieldIsUIAllowed(const Asset& asset, FieldDef field) const {
     if (field == FieldDef::TPlusNominated)
         return MayNominate(asset);
+    if (ByType.empty())
+        return std::ranges::find(FieldsOfEveryAsset, field) != std::end(FieldsOfEveryAsset);
     return AnyRule(*this, asset, field, &FieldRestriction::IsUIAllowed);
 }
 

@@ -44,10 +44,17 @@ struct FieldRestrictions {
     /// None when the kind or the field has no rule.
     const FieldRestriction* GetForTypeAndDef(AssetAPIType type, FieldDef field) const;
 
+    /// Whether any kind of asset has the field.
+    bool FieldExists(FieldDef field) const;
+
     /// Whether any kind of asset needs the field.
     bool FieldIsRequired(FieldDef field) const;
 
-    /// Whether the editor offers the field for this asset.
+    /// Whether editors always tell if the field is right.
+    bool FieldNeedsRevealErrors(FieldDef field) const;
+
+    /// Whether the editor offers the field for this asset. Until the portal's rules are known, it offers what every
+    /// asset has.
     bool FieldIsUIAllowed(const Asset& asset, FieldDef field) const;
 
     /// Whether the user must fill it in for this asset. The three dates are one field to the user.

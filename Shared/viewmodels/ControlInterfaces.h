@@ -139,13 +139,15 @@ public:
 
     /// None while the field is empty or holds no date.
     virtual std::optional<DateTime> Value() const = 0;
+    /// Whether nothing is entered. A date that is only half typed is something.
+    virtual bool IsEmpty() const = 0;
     virtual void SetValue(std::optional<DateTime> value) = 0;
     virtual void SetSilentValue(std::optional<DateTime> value) = 0;
     virtual void SetMinDate(DateTime date) = 0;
     virtual void SetMaxDate(DateTime date) = 0;
 };
 
-class IDateComboVM : public IDateVM {
+class IDateComboVM : public virtual IDateVM {
 public:
     /// Return in the field.
     Event<> Entered;

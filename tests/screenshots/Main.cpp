@@ -6,9 +6,11 @@
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "dialogs/BatchFormController.h"
+#include "editing/AssetGeneralPane.h"
 #include "editing/AssetThumbnails.h"
 #include "lists/Thumbnails.h"
 #include "operations/Macro_AddAssets.h"
+#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "shell/MainWindowController.h"
 #include "support/MadeCatalogue.h"
@@ -67,6 +69,54 @@ void ShootThumbnails() {
         RunUntil([] { return false; }, 1);
         Shoot(pane, QStringLiteral("thumbnails-%1").arg(count));
     }
+}
+
+/// The fields of one asset, of several that differ, and of one with much to correct, as wide as an editor and as narrow
+/// as a pane beside a list.
+void ShootGeneralPane() {
+    const AdminFields account = Dbs::Admin().Data();
+    Dbs::Admin().Change([](AdminFields& f) {
+        f.Domain = "quarrin.example";
+        f.FieldRestrictionsFetchedOn = DateTime::UtcNow();
+        auto& rules = f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields;
+        for (const FieldDef field :
+             {FieldDef::Title, FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
+              FieldDef::EventID, FieldDef::ProvinceState, FieldDef::City, FieldDef::Copyright,
+              FieldDef::PreferredLicenseModel, FieldDef::VisualColor, FieldDef::AlternateId, FieldDef::ParentSource,
+              FieldDef::CreditLine, FieldDef::Rank, FieldDef::Collection, FieldDef::ExclusiveToQuarrin,
+              FieldDef::ReadyForSale})
+            rules[field] = {};
+        rules[FieldDef::City].Flags = FieldRestriction::Required;
+        rules[FieldDef::Copyright].Flags = FieldRestriction::Required;
+    });
+    AssetDigest::AssetList editable;
+    for (const auto& asset : Dbs::Assets().AsList())
+        if (asset->AllowEdit())
+            editable.push_back(asset);
+    editable.front()->SetExclusiveToQuarrin(true);
+    editable.front()->SetCopyright(QStringLiteral("Ada Berg"));
+    const auto unfinished = std::make_shared<Asset>(*editable.front());
+    unfinished->SetCopyright({});
+    unfinished->SetTitle({});
+    unfinished->SetShootCountry(nullptr);
+    unfinished->SetShootDate(DateTime(2071, 5, 4));
+    unfinished->SetEventID(QStringLiteral("12"));
+
+    AssetGeneralPane pane;
+    pane.ViewModel().Load();
+    pane.show();
+    const auto shoot = [&](const QString& name, const AssetDigest::AssetList& assets, QSize size) {
+        pane.resize(size);
+        pane.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets));
+        Shoot(pane, name);
+    };
+    shoot(QStringLiteral("fields"), {editable.front()}, {560, 760});
+    shoot(QStringLiteral("fields-mixed"), editable, {560, 760});
+    shoot(QStringLiteral("fields-errors"), {unfinished}, {560, 760});
+    shoot(QStringLiteral("fields-narrow"), editable, {300, 900});
+    pane.ViewModel().EnableFields(false);
+    shoot(QStringLiteral("fields-locked"), {editable.front()}, {560, 760});
+    Dbs::Admin().Change([&](AdminFields& f) { f = account; });
 }
 
 void ShootAll() {
@@ -137,6 +187,7 @@ int main(int argc, char** argv) {
     Env::Current().RootPath = data.path();
     Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
     Env::Current().Platform = std::make_shared<TestPlatform>();
+    QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
     Theme::Install();
     Macros::Init();
     OpenNewAccount();
@@ -150,5 +201,6 @@ int main(int argc, char** argv) {
         Theme::SetDark(dark);
         ShootAll();
         ShootThumbnails();
+        ShootGeneralPane();
     }
 }

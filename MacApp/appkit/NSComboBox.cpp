@@ -1,0 +1,60 @@
+#include "appkit/NSComboBox.h"
+
+#include "appkit/Guard.h"
+
+#include <QKeyEvent>
+#include <QLineEdit>
+
+namespace Velmora {
+
+NSComboBox::NSComboBox(QWidget* parent) : QComboBox(parent) {
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    // Completing would enter what nobody typed.
+    setCompleter(nullptr);
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    ConnectGuarded(lineEdit(), &QLineEdit::textEdited, this, [this] { Changed(); });
+    ConnectGuarded(lineEdit(), &QLineEdit::returnPressed, this, [this] { Activated(); });
+    ConnectGuarded(this, &QComboBox::activated, this, [this] { SelectionChanged(); });
+}
+
+void NSComboBox::AddProposal(const QString& text) {
+    proposals_ << text;
+    isFilled_ = false;
+}
+
+void NSComboBox::RemoveAllProposals() {
+    proposals_.clear();
+    isFilled_ = false;
+}
+
+void NSComboBox::showPopup() {
+    if (!std::exchange(isFilled_, true)) {
+        // Qt's list writes its own choice into the field while it is filled.
+        const QString text = currentText();
+        clear();
+        addItems(proposals_);
+        setCurrentIndex(int(proposals_.indexOf(text)));
+        setEditText(text);
+    }
+    if (!proposals_.isEmpty())
+        QComboBox::showPopup();
+}
+
+void NSComboBox::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+    case Qt::Key_Down:
+        showPopup();
+        return;
+    case Qt::Key_Up:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        // Qt would go through the proposals, each of which would count as entered.
+        event->ignore();
+        return;
+    default:
+        QComboBox::keyPressEvent(event);
+    }
+}
+
+} // namespace Velmora

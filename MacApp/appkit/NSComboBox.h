@@ -1,0 +1,38 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QComboBox>
+
+namespace Velmora {
+
+/// A field for a short text, with a list of proposals for it. The list never touches the text by itself, and opening it
+/// is what it costs.
+class NSComboBox : public QComboBox {
+public:
+    explicit NSComboBox(QWidget* parent = nullptr);
+
+    /// The user edited the text.
+    Event<> Changed;
+    /// The user picked a proposal, which is the text now.
+    Event<> SelectionChanged;
+    /// The user pressed Return.
+    Event<> Activated;
+
+    const QStringList& Proposals() const { return proposals_; }
+
+    void AddProposal(const QString& text);
+    void RemoveAllProposals();
+
+    void showPopup() override;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    QStringList proposals_;
+    /// Whether the list has them yet.
+    bool isFilled_ = true;
+};
+
+} // namespace Velmora

@@ -1,0 +1,32 @@
+#include "controls/ComboBoxVM.h"
+
+#include <QLineEdit>
+
+namespace Velmora {
+
+ComboBoxVM::ComboBoxVM(NSComboBox& combo) : ControlAdapter(combo), ground_(combo) {
+    Control().RemoveAllProposals();
+    onChanged_ = combo.Changed.connect([this] { DoEvent(Changed); });
+    onPicked_ = combo.SelectionChanged.connect([this] { DoEvent(SelectionChanged); });
+    onEntered_ = combo.Activated.connect([this] { DoEvent(Entered); });
+}
+
+void ComboBoxVM::SetText(const QString& text) {
+    // Setting the same text again would only move the cursor.
+    if (Text() == text)
+        return;
+    Control().setEditText(text);
+    // What doesn't fit shows its beginning.
+    Control().lineEdit()->setCursorPosition(0);
+}
+
+void ComboBoxVM::SetSelectedIndex(int index) {
+    if (const auto& proposals = Control().Proposals(); index >= 0 && index < proposals.size())
+        SetText(proposals[index]);
+}
+
+void ComboBoxVM::SetPlaceholder(const QString& text) {
+    Control().lineEdit()->setPlaceholderText(text);
+}
+
+} // namespace Velmora

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "appkit/NSComboBox.h"
+#include "appkit/NSLabel.h"
+#include "controls/ControlAdapter.h"
+#include "viewmodels/DateBaseVM.h"
+
+#include <QLineEdit>
+
+namespace Velmora {
+
+/// A date to type or to pick from a list. A label shows what was understood.
+class DateComboVM final : public DateBaseVM, public IDateComboVM {
+public:
+    DateComboVM(NSComboBox& combo, NSLabel& reflect);
+
+    void Clear() override { combo_.RemoveAllProposals(); }
+
+    void AddItem(const QString& text) override { combo_.AddProposal(text); }
+
+    void SetEnabled(bool enabled) override;
+    void SetVisible(bool visible) override;
+    void SetPlaceholder(const QString& text) override;
+
+    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+
+protected:
+    void ShowDate(const QString& text) override;
+    void ShowReflectedDate(const QString& text, bool isUnderstood) override;
+
+private:
+    NSComboBox& combo_;
+    NSLabel& reflect_;
+    FieldGround ground_;
+    Connection onChanged_;
+    Connection onPicked_;
+    Connection onEntered_;
+};
+
+/// A date to type, such as that of somebody's birth. Beside it stands what was understood, or how to write one.
+class DateExtVM final : public DateBaseVM {
+public:
+    DateExtVM(QLineEdit& field, NSLabel& reflect);
+
+    void SetEnabled(bool enabled) override { field_.setEnabled(enabled); }
+
+    void SetVisible(bool visible) override;
+
+protected:
+    void ShowDate(const QString& text) override { field_.setText(text); }
+
+    void ShowReflectedDate(const QString& text, bool isUnderstood) override;
+
+private:
+    void UpdateInk();
+
+    QLineEdit& field_;
+    NSLabel& reflect_;
+    bool isUnderstood_ = false;
+    Connection onTheme_;
+};
+
+} // namespace Velmora

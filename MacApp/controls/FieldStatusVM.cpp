@@ -1,0 +1,44 @@
+#include "controls/FieldStatusVM.h"
+
+#include "appkit/ControlText.h"
+#include "appkit/NSImage.h"
+#include "runtime/Env.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr int FlashMs = 500;
+
+} // namespace
+
+FieldStatusVM::FieldStatusVM(NSVLImageView& view) : ControlAdapter(view), flash_([this] { UpdateImage(); }) {
+    UpdateImage();
+    onClicked_ = view.Clicked.connect([this] {
+        flash_.Start(FlashMs);
+        UpdateImage();
+        DoEvent(Clicked);
+    });
+}
+
+void FieldStatusVM::UpdateImage() {
+    const auto image = [this]() -> QIcon {
+        if (flash_.IsActive())
+            return NSImage::Named(QStringLiteral("FieldDone"), NSImage::Ink::Accent);
+        if (!enabled_)
+            return {};
+        if (copy_)
+            return NSImage::Named(QStringLiteral("FieldCopy"), NSImage::Ink::Secondary);
+        if (revealError_)
+            return error_.isEmpty() ? NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Ink::Success)
+                                    : NSImage::Named(QStringLiteral("FieldError"), NSImage::Ink::Error);
+        return obliged_ ? NSImage::Named(QStringLiteral("FieldObliged"), NSImage::Ink::Secondary) : QIcon();
+    };
+    Control().SetImage(image());
+    Control().setToolTip(!enabled_          ? QString()
+                         : copy_            ? Env::rsc(1138)
+                         : error_.isEmpty() ? Env::rsc(147)
+                                            : ToolTipText(error_));
+}
+
+} // namespace Velmora

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "appkit/NSVLImageView.h"
+#include "base/Clock.h"
+#include "controls/ControlAdapter.h"
+
+namespace Velmora {
+
+/// The icon beside a field. Its tooltip tells what is wrong, and a click copies the field's value.
+class FieldStatusVM final : public ControlAdapter<NSVLImageView>, public IFieldStatusVM {
+public:
+    explicit FieldStatusVM(NSVLImageView& view);
+
+    bool Obliged() const override { return obliged_; }
+
+    void SetObliged(bool obliged) override { Set(obliged_, obliged); }
+
+    void SetRevealError(bool reveal) override { Set(revealError_, reveal); }
+
+    bool Copy() const override { return copy_; }
+
+    void SetCopy(bool copy) override { Set(copy_, copy); }
+
+    void SetError(const QString& error) override { Set(error_, error); }
+
+    /// The view itself always takes clicks.
+    void SetEnabled(bool enabled) override { Set(enabled_, enabled); }
+
+private:
+    template <typename T>
+    void Set(T& state, const T& value) {
+        if (std::exchange(state, value) != value)
+            UpdateImage();
+    }
+
+    void UpdateImage();
+
+    bool enabled_ = true;
+    bool obliged_ = false;
+    bool revealError_ = false;
+    bool copy_ = false;
+    QString error_;
+    /// While it lasts, the icon confirms a click.
+    Timer flash_;
+    Connection onClicked_;
+};
+
+} // namespace Velmora

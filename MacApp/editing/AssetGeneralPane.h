@@ -1,0 +1,35 @@
+#pragma once
+
+#include "editing/AssetsGeneralPaneVM.h"
+
+#include <QWidget>
+
+#include <memory>
+
+namespace Ui {
+class AssetGeneralPane;
+}
+
+namespace Velmora {
+
+/// The general pane of the asset form, wherever that is shown. Its host loads the view-model and tells it what to show.
+class AssetGeneralPane final : public QWidget {
+public:
+    explicit AssetGeneralPane(QWidget* parent = nullptr);
+    /// Stores what was typed last.
+    ~AssetGeneralPane() override;
+
+    AssetsGeneralPaneVM& ViewModel() { return *viewModel_; }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    struct Adapters;
+
+    std::unique_ptr<Ui::AssetGeneralPane> ui_;
+    std::unique_ptr<Adapters> adapters_;
+    std::unique_ptr<AssetsGeneralPaneVM> viewModel_;
+};
+
+} // namespace Velmora

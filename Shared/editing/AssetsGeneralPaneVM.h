@@ -1,0 +1,33 @@
+#pragma once
+
+#include "editing/UIField.h"
+#include "viewmodels/VM.h"
+
+#include <map>
+
+namespace Velmora {
+
+/// The pane of the asset form with titles, dates, places and whatever else the portal wants to know.
+class AssetsGeneralPaneVM final : public VM {
+public:
+    /// The controls of all fields that the pane can have. It leaves those of fields that the account doesn't have
+    /// alone.
+    explicit AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls);
+    ~AssetsGeneralPaneVM() override;
+
+    void ModelToView(ThrottleReason reason, const std::shared_ptr<const AssetDigest>& digest);
+    void EnableFields(bool enabled);
+
+    /// In their order on the screen. Decided anew by each Load.
+    const std::vector<std::unique_ptr<UIField>>& Fields() const { return fields_; }
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    const std::map<FieldDef, FieldControls> controls_;
+    std::vector<std::unique_ptr<UIField>> fields_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "editing/UIField.h"
+
+namespace Velmora {
+
+/// Something that is so or not. The box carries the field's name itself, and a click is stored at once.
+class UICheckBoxField final : public UIField {
+public:
+    UICheckBoxField(FieldDef field, const FieldControls& controls);
+
+    void OnLoad() override;
+    void OnUnload() override;
+
+protected:
+    void Init(ThrottleReason reason) override;
+    bool Multiple() const override;
+
+    FieldValue GenericValue() const override { return box_.Checked(); }
+
+    void SaveChange(const AssetList& assets) override;
+
+    void SetLabelText(const QString& text) override { box_.SetText(text); }
+
+    void SetPlaceholder(const QString& text) override;
+    void Changed() override;
+
+private:
+    ICheckBoxVM& box_;
+    std::optional<bool> lastValue_;
+    Connection onChanged_;
+};
+
+} // namespace Velmora

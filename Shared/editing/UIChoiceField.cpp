@@ -1,0 +1,74 @@
+#include "editing/UIChoiceField.h"
+
+#include "catalogue/Refs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "vocabulary/ControlledValues.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+/// Lists that are filled already stay as they are: their items never change.
+template <typename Values, typename TextOf>
+void FillOnce(IChoiceVM& choice, const Values& values, TextOf textOf) {
+    if (choice.ItemCount() > 0)
+        return;
+    choice.AddItem(Env::rsc(1112) % Literals::Ellipsis);
+    for (const auto& value : values)
+        choice.AddItem(textOf(value));
+}
+
+} // namespace
+
+UIChoiceField::UIChoiceField(FieldDef field, const FieldControls& controls)
+    : UIValueField(field, controls), choice_(dynamic_cast<IChoiceVM&>(controls.control)) {}
+
+void UIChoiceField::OnLoad() {
+    UIValueField::OnLoad();
+    onChanged_ = choice_.SelectionChanged.connect([this] { Changed(); });
+    FillOnce(choice_, ControlledValues::GetValues(Def()).mid(1), [](const QString& text) { return text; });
+}
+
+void UIChoiceField::OnUnload() {
+    UIValueField::OnUnload();
+    onChanged_.disconnect();
+}
+
+UICountryField::UICountryField(FieldDef field, const FieldControls& controls)
+    : UIValueField(field, controls), choice_(dynamic_cast<IChoiceVM&>(controls.control)) {}
+
+void UICountryField::OnLoad() {
+    UIValueField::OnLoad();
+    onChanged_ = choice_.SelectionChanged.connect([this] { Changed(); });
+    FillOnce(choice_, Refs::Countries().SortedCountries(), [](const Country* country) { return country->Name; });
+}
+
+void UICountryField::OnUnload() {
+    UIValueField::OnUnload();
+    onChanged_.disconnect();
+}
+
+const Country* UICountryField::Value() const {
+    const int index = choice_.SelectedIndex();
+    return index > 0 ? Refs::Countries().SortedCountries().at(size_t(index) - 1) : nullptr;
+}
+
+void UICountryField::Show(const Country* const& value) {
+    const auto& countries = Refs::Countries().SortedCountries();
+    const auto found = std::ranges::find(countries, value);
+    choice_.SetSilentSelectedIndex(found == countries.end() ? 0 : int(found - countries.begin()) + 1);
+}
+
+std::unique_ptr<UndoEntry> UICountryField::MakeEdit(const AssetList& assets, const Country* const& value) const {
+    return std::make_unique<UndoAssetShootCountry>(assets, value);
+}
+
+QString UICountryField::TextForClipboard() const {
+    const Country* country = Value();
+    return country ? country->Name : QString();
+}
+
+} // namespace Velmora

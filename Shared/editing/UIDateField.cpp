@@ -1,0 +1,52 @@
+#include "editing/UIDateField.h"
+
+#include "runtime/Env.h"
+#include "viewmodels/DateBaseVM.h"
+
+namespace Velmora {
+
+UIDateField::UIDateField(FieldDef field, const FieldControls& controls)
+    : UIValueField(field, controls), date_(dynamic_cast<IDateComboVM&>(controls.control)) {}
+
+void UIDateField::OnLoad() {
+    UIValueField::OnLoad();
+    onChanged_ = date_.Changed.connect([this] { Changed(); });
+    onEntered_ = date_.Entered.connect([this] { LostFocus(); });
+}
+
+void UIDateField::OnUnload() {
+    UIValueField::OnUnload();
+    onChanged_.disconnect();
+    onEntered_.disconnect();
+}
+
+void UIDateField::Show(const std::optional<DateTime>& value) {
+    date_.Clear();
+    for (const auto& [date, count] : DigestField().Values())
+        if (!date.IsEmpty())
+            date_.AddItem(DateBaseVM::GetValueAsDateStr(date));
+    date_.SetSilentValue(value);
+}
+
+void UIDateField::SaveChange(const AssetList& assets) {
+    // Only an empty field stands for no date. A half-typed one stands for nothing yet.
+    if (Value() || date_.IsEmpty())
+        UIValueField::SaveChange(assets);
+}
+
+QString UIDateField::TextForClipboard() const {
+    if (const auto date = Value())
+        return DateBaseVM::GetValueAsDateStr(date);
+    QStringList texts;
+    for (const auto& [date, count] : DigestField().Values())
+        texts << DateBaseVM::GetValueAsDateStr(date.IsEmpty() ? std::nullopt : std::optional(date));
+    return texts.join('\n');
+}
+
+void UIDateField::SetInfoText() {
+    // The assets' own check knows dates alone, and would find nothing wrong.
+    if (Controls().status && !Value() && !date_.IsEmpty())
+        Controls().status->SetError(Env::rsc(440));
+}
+
+} // namespace Velmora

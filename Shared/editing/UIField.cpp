@@ -1,0 +1,114 @@
+#include "editing/UIField.h"
+
+#include "portal/FieldRestrictions.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int SaveDelayMs = 1000;
+
+const FieldRestrictions& Restrictions() {
+    return Dbs::Admin().Data().FieldRestrictions;
+}
+
+} // namespace
+
+void FieldControls::SetVisible(bool visible) const {
+    control.SetVisible(visible);
+    if (label)
+        label->SetVisible(visible);
+    if (status)
+        status->SetVisible(visible);
+    if (info)
+        info->SetVisible(visible);
+}
+
+UIField::UIField(FieldDef field, const FieldControls& controls)
+    : field_(field), controls_(controls), saveDelay_(SaveDelayMs, [this] {
+          // It reports a failure, which would otherwise end the program or keep the next selection from showing.
+          Env::Platform().InvokeOnMainThread([this] { LostFocus(); });
+      }) {}
+
+void UIField::OnLoad() {
+    SetLabelText(FieldRestriction::FieldLabel(field_));
+    if (controls_.status) {
+        controls_.status->SetRevealError(Restrictions().FieldNeedsRevealErrors(field_));
+        onStatus_ = controls_.status->Clicked.connect([this] {
+            if (AllowCopyToClipboard())
+                Env::Platform().StoreToClipboard(TextForClipboard());
+        });
+    }
+}
+
+void UIField::OnUnload() {
+    saveDelay_.Stop();
+    onStatus_.disconnect();
+}
+
+void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest) {
+    if (reason != ThrottleReason::DataChanged)
+        saveDelay_.Stop();
+    digest_ = std::move(digest);
+    controls_.SetVisible(
+        digest_->AnyFieldIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
+    if (controls_.status)
+        controls_.status->SetObliged(
+            digest_->AnyFieldIs([&](const Asset& asset) { return Restrictions().FieldIsUIRequired(asset, field_); }));
+    Init(reason);
+}
+
+void UIField::Enable(bool enabled) {
+    controls_.control.SetEnabled(enabled);
+    if (controls_.label)
+        controls_.label->SetEnabled(enabled);
+    if (controls_.info)
+        controls_.info->SetEnabled(enabled);
+    if (!controls_.status)
+        return;
+    if (AllowCopyToClipboard())
+        controls_.status->SetCopy(!enabled);
+    else
+        controls_.status->SetEnabled(enabled);
+}
+
+void UIField::SetLabelText(const QString& text) {
+    if (controls_.label)
+        controls_.label->SetText(text);
+}
+
+void UIField::Changed() {
+    UpdateUI();
+    saveDelay_.Start();
+}
+
+void UIField::LostFocus() {
+    saveDelay_.Cancel();
+    const AssetList assets =
+        digest_->Filter([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); });
+    if (!assets.empty())
+        SaveChange(assets);
+}
+
+void UIField::UpdateUI() {
+    const bool isMultiple = Multiple();
+    SetPlaceholder(isMultiple ? '<' % Env::rsc(896) % '>' : QString());
+    controls_.control.SetBackgroundColor((isMultiple ? ColorName::Mixed : ColorName::Plain).toString());
+    if (controls_.status)
+        controls_.status->SetError(FieldErrors());
+    SetInfoText();
+}
+
+QString UIField::FieldErrors() const {
+    // What is entered counts for all of the assets, before it is stored.
+    const auto entered = Multiple() ? std::nullopt : std::optional(GenericValue());
+    return digest_->GetFieldErrors([&](const Asset& asset) {
+        return (entered ? asset.ErrorStrings(field_, *entered) : asset.ErrorStrings(field_)).join(' ');
+    });
+}
+
+} // namespace Velmora

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "catalogue/AssetDigest.h"
+#include "runtime/Throttles.h"
+#include "viewmodels/ControlInterfaces.h"
+
+namespace Velmora {
+
+/// The controls of one field in the asset form. Only the first is always there.
+struct FieldControls {
+    IControlVM& control;
+    ILabelVM* label = nullptr;
+    IFieldStatusVM* status = nullptr;
+    /// For a remark on the value.
+    ILabelVM* info = nullptr;
+
+    void SetVisible(bool visible) const;
+};
+
+/// Edits one metadata field of all selected assets at once: shows the value that they share or that they differ, tells
+/// what is wrong with it, and stores what the user enters once typing pauses. One of its kind for each kind of value.
+class UIField {
+public:
+    UIField(FieldDef field, const FieldControls& controls);
+    virtual ~UIField() = default;
+    Q_DISABLE_COPY_MOVE(UIField)
+
+    /// Prepares the controls and listens to them.
+    virtual void OnLoad();
+
+    /// Stores what waits to be stored. To be called while the controls are still there.
+    virtual void OnUnload();
+
+    /// Shows a selection. What was typed for the one before is stored first. When only the data of the same assets
+    /// changed, a value that the user is typing stays.
+    void ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest);
+
+    void Enable(bool enabled);
+
+    FieldDef Def() const { return field_; }
+
+protected:
+    using AssetList = AssetDigest::AssetList;
+
+    /// Puts the value that the assets share into the control, without an event.
+    virtual void Init(ThrottleReason reason) = 0;
+
+    /// Whether the assets differ, and the user has entered nothing in place of their values.
+    virtual bool Multiple() const = 0;
+
+    /// What the control shows now.
+    virtual FieldValue GenericValue() const = 0;
+
+    virtual void SaveChange(const AssetList& assets) = 0;
+
+    virtual QString TextForClipboard() const { return {}; }
+
+    virtual bool AllowCopyToClipboard() const { return true; }
+
+    virtual void SetLabelText(const QString& text);
+
+    virtual void SetPlaceholder(const QString& text) { controls_.control.SetPlaceholder(text); }
+
+    virtual void SetInfoText() {}
+
+    /// The user edited the value.
+    virtual void Changed();
+
+    /// The user is done with the value, or has paused.
+    void LostFocus();
+
+    void UpdateUI();
+
+    const FieldControls& Controls() const { return controls_; }
+
+    const AssetDigest& Digest() const { return *digest_; }
+
+private:
+    QString FieldErrors() const;
+
+    const FieldDef field_;
+    const FieldControls controls_;
+    std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
+    SmartDelay saveDelay_;
+    Connection onStatus_;
+};
+
+} // namespace Velmora

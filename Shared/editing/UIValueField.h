@@ -1,0 +1,69 @@
+#pragma once
+
+#include "editing/UIField.h"
+#include "editing/UndoAssetField.h"
+#include "editing/UndoHandler.h"
+#include "runtime/Dbs.h"
+
+namespace Velmora {
+
+/// What the editors share whose value is entered at leisure: a text, a date or one of a list. T's default is no value.
+template <typename T>
+class UIValueField : public UIField {
+public:
+    using UIField::UIField;
+
+protected:
+    /// What the control holds now.
+    virtual T Value() const = 0;
+
+    /// Puts a value into the control without an event, and offers those that the assets have.
+    virtual void Show(const T& value) = 0;
+
+    virtual std::unique_ptr<UndoEntry> MakeEdit(const AssetList& assets, const T& value) const {
+        return std::make_unique<UndoAssetField>(assets, Def(), value);
+    }
+
+    bool Multiple() const final { return DigestField().Multiple() && Value() == T(); }
+
+    FieldValue GenericValue() const final { return Value(); }
+
+    void Init(ThrottleReason reason) final {
+        const T common = CommonValue();
+        // The user may be typing the next one.
+        if (reason != ThrottleReason::DataChanged || common != lastValue_) {
+            Show(common);
+            lastValue_ = common;
+        }
+        UpdateUI();
+    }
+
+    void SaveChange(const AssetList& assets) override {
+        // The digest may be older than the latest value stored.
+        const T value = Value();
+        if (value == lastValue_)
+            return;
+        lastValue_ = value;
+        Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
+    }
+
+    const auto& DigestField() const {
+        if constexpr (std::same_as<T, std::optional<DateTime>>)
+            return Digest().template Field<DateTime>(Def());
+        else
+            return Digest().template Field<T>(Def());
+    }
+
+private:
+    T CommonValue() const {
+        if constexpr (std::same_as<T, std::optional<DateTime>>)
+            return DigestField().DateValue();
+        else
+            return DigestField().Value();
+    }
+
+    /// What was last put into the control or stored. Where the assets differ, none.
+    T lastValue_ = {};
+};
+
+} // namespace Velmora

@@ -1,0 +1,110 @@
+#include "viewmodels/DateBaseVM.h"
+
+#include "runtime/Util.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+/// How the user's country writes a date in numbers.
+QString DisplayPattern() {
+    static const QRegularExpression quoted(QStringLiteral("\\s*'[^']*'"));
+    static const QRegularExpression monthName(QStringLiteral("MMM+"));
+    static const QRegularExpression year(QStringLiteral("y+"));
+    return QLocale()
+        .dateFormat(QLocale::ShortFormat)
+        .remove(quoted)
+        .replace(monthName, QStringLiteral("MM"))
+        .replace(year, QStringLiteral("yyyy"));
+}
+
+/// The same without zeros in front, which nobody needs to type.
+QString EntryPattern() {
+    return DisplayPattern().replace(QStringLiteral("dd"), QStringLiteral("d")).replace("MM", "M");
+}
+
+struct Parts {
+    /// Whatever digits the language has.
+    QStringList numbers;
+    QStringList words;
+};
+
+Parts Split(const QString& text) {
+    static const QRegularExpression part(QStringLiteral("(\\p{Nd}+)|(\\p{L}[\\p{L}\\p{M}]*)"));
+    Parts parts;
+    for (auto found = part.globalMatch(text); found.hasNext();) {
+        const auto match = found.next();
+        if (!match.hasCaptured(1)) {
+            parts.words << match.captured(2);
+            continue;
+        }
+        QString& number = parts.numbers.emplace_back();
+        for (const char32_t digit : match.captured(1).toStdU32String())
+            number += QString::number(QChar::digitValue(digit));
+    }
+    return parts;
+}
+
+/// 0 when no word is the name of a month or the beginning of one.
+int MonthIn(const QStringList& words) {
+    constexpr int ShortestName = 3;
+    const QLocale locale;
+    for (const QString& word : words)
+        for (int month = 1; word.size() >= ShortestName && month <= 12; ++month)
+            for (const QString& name : {locale.monthName(month), locale.standaloneMonthName(month)})
+                if (name.startsWith(word, Qt::CaseInsensitive))
+                    return month;
+    return 0;
+}
+
+std::optional<DateTime> MakeDate(const QString& year, int month, const QString& day) {
+    const QDate date(year.toInt(), month, day.toInt());
+    return year.size() == 4 && day.size() <= 2 && date.isValid() ? std::optional(DateTime::FromDate(date))
+                                                                 : std::nullopt;
+}
+
+} // namespace
+
+QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
+    return value ? QLocale().toString(value->Date(), DisplayPattern()) : QString();
+}
+
+std::optional<DateTime> DateBaseVM::Parse(const QString& text) {
+    const auto [numbers, words] = Split(text);
+    if (numbers.size() == 2) {
+        const bool yearIsFirst = numbers[0].size() == 4;
+        return MakeDate(numbers[yearIsFirst ? 0 : 1], MonthIn(words), numbers[yearIsFirst ? 1 : 0]);
+    }
+    if (numbers.size() != 3)
+        return std::nullopt;
+    // A year in front is understood everywhere.
+    QString order = numbers[0].size() == 4 ? QStringLiteral("yMd") : EntryPattern();
+    order.remove(QRegularExpression(QStringLiteral("[^yMd]|y(?=y)")));
+    const auto part = [&](QChar letter) { return numbers.value(order.indexOf(letter)); };
+    return part('M').size() <= 2 ? MakeDate(part('y'), part('M').toInt(), part('d')) : std::nullopt;
+}
+
+void DateBaseVM::SetValue(std::optional<DateTime> value) {
+    value_ = value;
+    isEmpty_ = !value;
+    ShowDate(GetValueAsDateStr(value));
+    Reflect();
+}
+
+void DateBaseVM::OnTextChanged(const QString& text) {
+    value_ = Parse(text);
+    isEmpty_ = text.trimmed().isEmpty();
+    Reflect();
+    DoEvent(Changed);
+}
+
+void DateBaseVM::Reflect() {
+    if (value_)
+        ShowReflectedDate(QLocale().toString(value_->Date(), Util::GetDatePatternWithoutWeekday(QLocale())), true);
+    else
+        ShowReflectedDate(EntryPattern().toUpper(), false);
+}
+
+} // namespace Velmora

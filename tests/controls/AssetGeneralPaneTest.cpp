@@ -1,0 +1,306 @@
+#include "editing/AssetGeneralPane.h"
+
+#include "appkit/NSComboBox.h"
+#include "appkit/NSLabel.h"
+#include "appkit/NSPopUpButton.h"
+#include "appkit/NSVLImageView.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "desktop/DesktopTest.h"
+#include "editing/UndoHandler.h"
+#include "runtime/Admin.h"
+#include "runtime/Dbs.h"
+
+#include <QAbstractItemView>
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+namespace Velmora {
+
+namespace {
+
+/// Every field that the pane can have, and what its controls are called.
+constexpr std::pair<FieldDef, const char*> AllFields[] = {
+    {FieldDef::Title, "title"},
+    {FieldDef::Description, "description"},
+    {FieldDef::CameraShotDate, "shootDate"},
+    {FieldDef::ShootCountry, "shootCountry"},
+    {FieldDef::EventID, "briefOrEventID"},
+    {FieldDef::ProvinceState, "provinceState"},
+    {FieldDef::City, "city"},
+    {FieldDef::PreferredLicenseModel, "preferredLicense"},
+    {FieldDef::Copyright, "copyright"},
+    {FieldDef::VisualColor, "visualColor"},
+    {FieldDef::AlternateId, "alternateID"},
+    {FieldDef::ShotSpeed, "shotSpeed"},
+    {FieldDef::SiteDestination, "siteDestination"},
+    {FieldDef::ContentProviderTitle, "providerTitle"},
+    {FieldDef::ContentProviderName, "providerName"},
+    {FieldDef::ParentSource, "parentSource"},
+    {FieldDef::CreditLine, "creditLine"},
+    {FieldDef::Rank, "rank"},
+    {FieldDef::PulledReason, "pulledReason"},
+    {FieldDef::Collection, "collection"},
+    {FieldDef::RiskCategory, "riskCategory"},
+    {FieldDef::IptcCategory, "iptcCategory"},
+    {FieldDef::Source, "source"},
+    {FieldDef::EditorialUseOnly, "editorialUseOnly"},
+    {FieldDef::ExclusiveToQuarrin, "exclusiveToQuarrin"},
+    {FieldDef::ReadyForSale, "readyForSale"},
+};
+
+/// The pane as the user sees and fills it, over assets that may have every field.
+class AssetGeneralPaneTest : public DesktopTest {
+protected:
+    AssetGeneralPaneTest() {
+        QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
+        Dbs::Admin().Change([](AdminFields& f) {
+            f.Domain = "quarrin.example";
+            f.FieldRestrictionsFetchedOn = DateTime::UtcNow();
+            for (const auto& [field, name] : AllFields)
+                f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field] = {};
+        });
+    }
+
+    static std::shared_ptr<Asset> Add(const QString& title, AssetStatus status = AssetStatus::New) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([](AssetFields& f) { f.Type = AssetType::Photo; });
+        asset->SetTitle(title);
+        asset->SetStatus(status);
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    void Open() {
+        pane = std::make_unique<AssetGeneralPane>();
+        pane->resize(600, 900);
+        pane->ViewModel().Load();
+        pane->show();
+    }
+
+    void Show(const AssetDigest::AssetList& assets, ThrottleReason reason = ThrottleReason::OtherItems) {
+        if (!pane)
+            Open();
+        const auto digest = std::make_shared<AssetDigest>(assets);
+        pane->ViewModel().EnableFields(digest->EditableAssetCount() > 0);
+        pane->ViewModel().ModelToView(reason, digest);
+    }
+
+    template <typename Widget>
+    Widget& Control(const char* name) {
+        return Find<Widget>(*pane, name);
+    }
+
+    QLineEdit& Line(const char* name) { return *Control<NSComboBox>(name).lineEdit(); }
+
+    void Type(const char* name, const QString& text) {
+        Line(name).selectAll();
+        QTest::keyClicks(&Line(name), text);
+    }
+
+    void Clear(const char* name) {
+        Line(name).selectAll();
+        QTest::keyClick(&Line(name), Qt::Key_Delete);
+    }
+
+    void Pause() { clock.Advance(1000); }
+
+    QString Error(const char* name) { return Control<NSVLImageView>(name).toolTip(); }
+
+    /// Enters something into whatever control this is, and returns what the assets should have then.
+    FieldValue Enter(FieldDef field, const char* name) {
+        auto& control = Control<QWidget>(name);
+        if (auto* box = qobject_cast<QCheckBox*>(&control)) {
+            box->click();
+            return true;
+        }
+        if (auto* area = qobject_cast<QPlainTextEdit*>(&control)) {
+            QTest::keyClicks(area, "  A lane. ");
+            return QString("A lane.");
+        }
+        if (dynamic_cast<NSPopUpButton*>(&control)) {
+            QTest::keyClick(&control, Qt::Key_Down);
+            if (field == FieldDef::ShootCountry)
+                return Refs::Countries().SortedCountries().front();
+            return 1;
+        }
+        if (field == FieldDef::CameraShotDate) {
+            Type(name, "5/4/2019");
+            return std::optional(DateTime(2019, 5, 4));
+        }
+        Type(name, " 7654321 ");
+        return QString("7654321");
+    }
+
+    ManualClock clock;
+    UndoHandler& undo = Dbs::UndoHandler();
+    std::unique_ptr<AssetGeneralPane> pane;
+};
+
+TEST_F(AssetGeneralPaneTest, EveryFieldGoesToAllAssetsThatMayBeEdited) {
+    const auto oak = Add("Oak");
+    const auto ash = Add("Ash");
+    const auto sent = Add("Elm", AssetStatus::Submitted);
+    Show({oak, ash, sent});
+    for (const auto& [field, name] : AllFields) {
+        SCOPED_TRACE(name);
+        const FieldValue before = oak->GetField(field);
+        const FieldValue untouched = sent->GetField(field);
+        EXPECT_TRUE(Control<QWidget>(name).isVisible());
+        const FieldValue entered = Enter(field, name);
+        Pause();
+        EXPECT_EQ(oak->GetField(field), entered);
+        EXPECT_EQ(ash->GetField(field), entered);
+        EXPECT_EQ(sent->GetField(field), untouched);
+        Show({oak, ash, sent}, ThrottleReason::DataChanged);
+        Pause();
+        EXPECT_EQ(undo.UndoCount(), 1) << "stored once";
+        undo.Undo();
+        EXPECT_EQ(oak->GetField(field), before);
+    }
+}
+
+TEST_F(AssetGeneralPaneTest, TypingIsStoredWhenItPausesAndTakenBackAsOne) {
+    const auto oak = Add("Oak");
+    Show({oak});
+    Type("title", "Old");
+    clock.Advance(900);
+    QTest::keyClicks(&Line("title"), " oak");
+    clock.Advance(900);
+    EXPECT_EQ(oak->Title(), "Oak");
+    clock.Advance(100);
+    EXPECT_EQ(oak->Title(), "Old oak");
+    QTest::keyClicks(&Line("title"), "s");
+    QTest::keyClick(&Line("title"), Qt::Key_Return);
+    EXPECT_EQ(oak->Title(), "Old oaks");
+    Type("title", "Old oak");
+    Pause();
+    EXPECT_EQ(oak->Title(), "Old oak") << "back to what was stored before";
+    EXPECT_EQ(undo.UndoCount(), 1);
+    undo.Undo();
+    Show({oak}, ThrottleReason::DataChanged);
+    EXPECT_EQ(Line("title").text(), "Oak");
+}
+
+TEST_F(AssetGeneralPaneTest, WhatWasTypedGoesToTheAssetsThatWereShown) {
+    const auto oak = Add("Oak");
+    const auto ash = Add("Ash");
+    Show({oak});
+    Type("title", "Old oak");
+    Show({oak}, ThrottleReason::DataChanged);
+    EXPECT_EQ(oak->Title(), "Oak") << "the user goes on typing";
+    EXPECT_EQ(Line("title").text(), "Old oak");
+    Show({ash});
+    EXPECT_EQ(oak->Title(), "Old oak");
+    EXPECT_EQ(Line("title").text(), "Ash");
+    Type("title", "Old ash");
+    pane.reset();
+    EXPECT_EQ(ash->Title(), "Old ash");
+    EXPECT_EQ(oak->Title(), "Old oak");
+}
+
+TEST_F(AssetGeneralPaneTest, AssetsThatDifferOfferTheirValues) {
+    Show({Add("Elm"), Add("Ash"), Add("Ash"), Add("")});
+    EXPECT_EQ(Line("title").text(), "");
+    EXPECT_EQ(Line("title").placeholderText(), "<multiple values>");
+    EXPECT_EQ(Line("city").placeholderText(), "");
+    EXPECT_EQ(Control<NSComboBox>("title").Proposals(), QStringList({"Ash", "Elm"}));
+    QTest::mouseClick(&Control<NSVLImageView>("titleStatus"), Qt::LeftButton);
+    EXPECT_EQ(Platform().clipboard, "Ash\nElm\n");
+    Pause();
+    EXPECT_EQ(undo.UndoCount(), 0);
+
+    auto& title = Control<NSComboBox>("title");
+    QTest::keyClick(&title, Qt::Key_Down);
+    EXPECT_EQ(Line("title").text(), "") << "the list is open, no more";
+    QTest::keyClick(title.view(), Qt::Key_Down);
+    QTest::keyClick(title.view(), Qt::Key_Down);
+    QTest::keyClick(title.view(), Qt::Key_Return);
+    EXPECT_EQ(Line("title").text(), "Elm");
+    EXPECT_EQ(Line("title").placeholderText(), "");
+    Pause();
+    for (const auto& asset : Dbs::Assets().AsList())
+        EXPECT_EQ(asset->Title(), "Elm");
+}
+
+TEST_F(AssetGeneralPaneTest, ADateIsStoredOnceItIsComplete) {
+    const auto oak = Add("Oak");
+    const DateTime before(2020, 1, 31, 14, 30);
+    oak->SetShootDate(before);
+    Show({oak});
+    EXPECT_EQ(Line("shootDate").text(), "1/31/2020");
+    EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "January 31, 2020");
+    Type("shootDate", "5/4/20");
+    Pause();
+    EXPECT_EQ(oak->ShootDate(), before);
+    EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "M/D/YYYY");
+    EXPECT_EQ(Error("shootDateStatus"), "Enter the date when the asset was created.");
+    QTest::keyClicks(&Line("shootDate"), "19");
+    Pause();
+    EXPECT_EQ(oak->ShootDate(), DateTime(2019, 5, 4));
+    Clear("shootDate");
+    Pause();
+    EXPECT_EQ(oak->ShootDate(), std::nullopt);
+}
+
+TEST_F(AssetGeneralPaneTest, TellsWhatIsWrongWhileTheUserTypes) {
+    const auto oak = Add("");
+    Show({oak, Add("Ash")});
+    EXPECT_EQ(Error("titleStatus"), "1 Asset: Enter a title of 1 to 255 characters.\n1 Asset: OK");
+    Type("title", "Oak");
+    EXPECT_EQ(Error("titleStatus"), "No errors");
+    QTest::keyClicks(&Control<QWidget>("description"), "Salt");
+    EXPECT_EQ(Control<NSLabel>("descriptionInfo").text(), "Characters: 4");
+    Type("briefOrEventID", "12");
+    EXPECT_EQ(Error("briefOrEventIDStatus"), "2 Assets: This is not a valid brief ID.");
+    Pause();
+    EXPECT_EQ(oak->EventID(), "12") << "unfinished work is kept, too";
+}
+
+TEST_F(AssetGeneralPaneTest, AFieldThatIsLockedCanStillBeCopied) {
+    Show({Add("Oak", AssetStatus::Submitted)});
+    EXPECT_FALSE(Control<QWidget>("title").isEnabled());
+    EXPECT_EQ(Error("titleStatus"), "Copy to the clipboard");
+    QTest::mouseClick(&Control<NSVLImageView>("titleStatus"), Qt::LeftButton);
+    EXPECT_EQ(Platform().clipboard, "Oak");
+    EXPECT_EQ(Error("shootCountryStatus"), "Copy to the clipboard");
+    EXPECT_EQ(Error("rankStatus"), "") << "nothing to copy";
+}
+
+TEST_F(AssetGeneralPaneTest, BeforeThePortalsRulesAreKnownThereAreTheFieldsOfEveryAsset) {
+    Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
+    const auto oak = Add("Oak");
+    Show({oak});
+    for (size_t i = 0; i < std::size(AllFields); ++i)
+        EXPECT_EQ(Control<QWidget>(AllFields[i].second).isVisible(), i < 5) << AllFields[i].second;
+    Type("title", "Old oak");
+    Pause();
+    EXPECT_EQ(oak->Title(), "Old oak");
+}
+
+TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps) {
+    const auto place = [&](const char* name) {
+        RunDue();
+        return Control<QWidget>(name).mapTo(pane.get(), QPoint());
+    };
+    const auto oak = Add("Oak");
+    Show({oak});
+    EXPECT_EQ(place("shootDate").y(), place("shootCountry").y());
+    pane->resize(300, 200);
+    EXPECT_EQ(place("shootDate").x(), place("shootCountry").x());
+    EXPECT_GT(place("shootCountry").y(), place("shootDate").y());
+
+    pane->resize(600, 200);
+    const int below = place("source").y();
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const FieldDef field : {FieldDef::Rank, FieldDef::PulledReason})
+            f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field].Flags = FieldRestriction::Hidden;
+    });
+    Show({oak}, ThrottleReason::DataChanged);
+    EXPECT_LT(place("source").y(), below);
+    EXPECT_EQ(place("source").y(), below - (place("collection").y() - place("parentSource").y()));
+}
+
+} // namespace
+
+} // namespace Velmora
