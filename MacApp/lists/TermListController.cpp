@@ -1,5 +1,8 @@
 #include "lists/TermListController.h"
 
+#include "operations/Macro_AggregateTermSales.h"
+#include "operations/Macros.h"
+
 namespace Velmora {
 
 TermListController::TermListController()
@@ -15,6 +18,18 @@ QWidget* TermListController::MakeView() {
     auto* view = ListController::MakeView();
     AddFilter<TermListTypeVM>(*Outlets().type, 2);
     return view;
+}
+
+void TermListController::OnLoad() {
+    ListController::OnLoad();
+    const auto addUp = [] { Macros::AggregateTermSales().Aggregate(); };
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect(addUp);
+    addUp();
+}
+
+void TermListController::OnUnload() {
+    onActiveBatch_.disconnect();
+    ListController::OnUnload();
 }
 
 bool TermListController::KeyDown(const QKeyEvent& event) {

@@ -12,9 +12,14 @@ public:
 
 protected:
     QWidget* MakeView() override;
+    void OnLoad() override;
+    void OnUnload() override;
     bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Terms().Count(); }
+
+private:
+    Connection onActiveBatch_;
 };
 
 } // namespace Velmora

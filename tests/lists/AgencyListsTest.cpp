@@ -1,9 +1,12 @@
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "submission/Batches.h"
 
 #include <QLabel>
 
@@ -92,6 +95,36 @@ TEST_F(AgencyListsTest, BoardsAreShownByTypeInTheViewThatWasChosenLast) {
     EXPECT_EQ(Texts(again, "Name"), QStringList("Campaign"));
     EXPECT_GE(ColumnOf(again, "Downloads"), 0);
     EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U) << "Only the user chooses";
+}
+
+TEST_F(AgencyListsTest, KeywordsAreThoseOfTheActiveBatchOrOfAllAssets) {
+    const auto sea = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto addAsset = [](const QString& keyword, const QUuid& batchID) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.BatchID = batchID;
+            f.TermRefs.Add(Dbs::Terms().FindOrAddTerm(keyword)->ID());
+        });
+        Dbs::Assets().AddOrUpdate(asset, true);
+    };
+    addAsset("wave", sea->ID());
+    addAsset("peak", {});
+    Dbs::Terms().FindOrAddTerm("unused");
+    Dbs::Admin().SetActiveBatch(sea);
+    auto& list = Open(UISection::Terms);
+    const auto shows = [&](const QStringList& keywords) {
+        return RunUntil([&] {
+            clock_.Advance(200);
+            auto shown = Texts(list, "Keywords");
+            shown.sort();
+            return shown == keywords;
+        });
+    };
+    EXPECT_TRUE(shows({"wave"}));
+    Dbs::Admin().SetActiveBatch({});
+    EXPECT_TRUE(shows({"peak", "wave"}));
+    Click("type", 1);
+    EXPECT_EQ(Count(list), 0) << "Both are the user's own";
 }
 
 } // namespace

@@ -196,7 +196,6 @@ int main(int argc, char** argv) {
     catalogue.MakePictures(400);
     Await(Dbs::Sales().AggregateAssetSales());
     Await(Dbs::Sales().AggregateBoardSales());
-    Await(Dbs::Sales().AggregateTermSales());
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
         ShootAll();
