@@ -1,11 +1,13 @@
 #include "editing/ThumbWall.h"
 
-#include "appkit/ThemePainting.h"
+#include "appkit/ControlText.h"
+#include "appkit/Theme.h"
 #include "base/Task.h"
 #include "catalogue/Asset.h"
 
 #include <QHelpEvent>
 #include <QImageReader>
+#include <QPainter>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -128,7 +130,7 @@ bool ThumbWall::viewportEvent(QEvent* event) {
     const auto* help = static_cast<QHelpEvent*>(event);
     for (const Item& item : items_)
         if (const QRect frame = item.frame.translated(Origin()); frame.contains(help->pos()))
-            QToolTip::showText(help->globalPos(), item.title.toHtmlEscaped(), viewport(), frame);
+            QToolTip::showText(help->globalPos(), ToolTipText(item.title), viewport(), frame);
     return true;
 }
 

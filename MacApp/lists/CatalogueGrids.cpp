@@ -42,11 +42,6 @@ Qt::CheckState ReleaseGridVM::CheckStateAt(int row) const {
     return !selected ? Qt::PartiallyChecked : *selected ? Qt::Checked : Qt::Unchecked;
 }
 
-void ReleaseGridVM::ToggleCheck(int row) {
-    if (selection_)
-        selection_->ToggleSelection(ItemAt(row));
-}
-
 ReviewGridVM::ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
     : CommandGridVM(table, section, std::move(filter)) {
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });

@@ -57,7 +57,10 @@ protected:
     }
 
     Qt::CheckState CheckStateAt(int row) const override;
-    void ToggleCheck(int row) override;
+
+    void ToggleCheck(int row) override { selection_->ToggleSelection(ItemAt(row)); }
+
+    bool AllowToggle() const override { return selection_ && selection_->AllowToggle(); }
 
 private:
     ISelectionHandler<Release>* const selection_;

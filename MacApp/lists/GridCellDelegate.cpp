@@ -77,6 +77,7 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     case ColumnType::CheckBox: {
         const auto state = Qt::CheckState(index.data(Qt::CheckStateRole).toInt());
         cell.rect = CheckBoxIn(option.rect);
+        cell.state.setFlag(QStyle::State_Enabled, index.flags().testFlag(Qt::ItemIsUserCheckable));
         cell.state.setFlag(QStyle::State_On, state == Qt::Checked);
         cell.state.setFlag(QStyle::State_Off, state == Qt::Unchecked);
         cell.state.setFlag(QStyle::State_NoChange, state == Qt::PartiallyChecked);

@@ -74,8 +74,10 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
     const ColumnBase& column = Column(section);
     switch (role) {
     case Qt::DisplayRole:
-        // A column is only as wide as its pictures: its name is in the tooltip.
-        return column.Type == ColumnType::Thumbnail || column.Type == ColumnType::Icon ? QString() : column.Caption();
+        // A column is only as wide as its pictures or boxes: its name is in the tooltip.
+        return column.Type == ColumnType::Thumbnail || column.Type == ColumnType::Icon || !column.CanBeRemoved()
+                   ? QString()
+                   : column.Caption();
     case Qt::ToolTipRole:
         return column.NameWithShortInfo();
     case Qt::TextAlignmentRole:
@@ -87,7 +89,7 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
 
 Qt::ItemFlags GridModel::flags(const QModelIndex& index) const {
     auto flags = QAbstractTableModel::flags(index) | Qt::ItemNeverHasChildren;
-    if (index.isValid() && !Column(index.column()).CanBeRemoved())
+    if (index.isValid() && !Column(index.column()).CanBeRemoved() && rows_.AllowToggle())
         flags |= Qt::ItemIsUserCheckable;
     return flags;
 }

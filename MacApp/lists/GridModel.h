@@ -18,6 +18,8 @@ public:
     /// The state of a row's check box, or none for the mixed one. Lists without check boxes have nothing to say.
     virtual Qt::CheckState CheckStateAt(int) const { return Qt::Unchecked; }
 
+    virtual bool AllowToggle() const { return false; }
+
     virtual void ToggleCheck(int) {}
 };
 

@@ -44,7 +44,7 @@ void AssetsReleasePaneVM::OnUnload() {
 
 void AssetsReleasePaneVM::ModelToView(std::shared_ptr<const AssetDigest> digest) {
     digest_ = std::move(digest);
-    const bool canEdit = digest_->EditableAssetCount() > 0;
+    const bool canEdit = AllowToggle();
     const bool showAll = Dbs::Options().Data().*ShowAllOption(section_);
     controls_.status.SetVisible(canEdit);
     for (IButtonVM* button : {controls_.addModelReleases, controls_.addPropertyReleases})
@@ -67,7 +67,7 @@ void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& releas
 }
 
 void AssetsReleasePaneVM::SetOnAssets(const QUuid& releaseID, bool add) {
-    if (digest_->EditableAssetCount() == 0)
+    if (!AllowToggle())
         return;
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(
         digest_->EditableAssets(), UndoAssetReleases::Edit{.releases = {releaseID}, .add = add}));

@@ -37,6 +37,8 @@ public:
     std::optional<bool> IsSelected(const Release& release) const override;
     void ToggleSelection(const std::shared_ptr<Release>& release) override;
 
+    bool AllowToggle() const override { return digest_->EditableAssetCount() > 0; }
+
     bool MayShowInList(const Release& release) const;
 
 protected:

@@ -269,6 +269,7 @@ public:
 
     /// None for the mixed state.
     virtual std::optional<bool> IsSelected(const T& record) const = 0;
+    virtual bool AllowToggle() const = 0;
     virtual void ToggleSelection(const std::shared_ptr<T>& record) = 0;
 };
 

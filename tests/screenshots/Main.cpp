@@ -7,11 +7,13 @@
 #include "desktop/FileDrag.h"
 #include "dialogs/BatchFormController.h"
 #include "editing/AssetGeneralPane.h"
+#include "editing/AssetReleasePane.h"
 #include "editing/AssetThumbnails.h"
 #include "lists/Thumbnails.h"
 #include "operations/Macro_AddAssets.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Options.h"
 #include "shell/MainWindowController.h"
 #include "support/MadeCatalogue.h"
 #include "support/MadeVideo.h"
@@ -119,6 +121,29 @@ void ShootGeneralPane() {
     Dbs::Admin().Change([&](AdminFields& f) { f = account; });
 }
 
+/// The releases of a selection, of which all have one and some have another.
+void ShootReleasePane() {
+    const auto assets = Dbs::Assets().AsList();
+    AssetDigest::AssetList editable;
+    std::ranges::copy_if(assets, std::back_inserter(editable), [](const auto& asset) { return asset->AllowEdit(); });
+    AssetReleasePane pane(ViewSectionID::AssetsWindowReleases);
+    pane.resize(460, 420);
+    pane.show();
+    pane.ViewModel().Load();
+    const auto shoot = [&](const QString& name, const AssetDigest::AssetList& selection) {
+        pane.ViewModel().ModelToView(std::make_shared<AssetDigest>(selection));
+        WaitForPictures();
+        Shoot(pane, name);
+    };
+    shoot("form-releases", editable);
+    Dbs::Options().Change([](OptionsFields& f) { f.ShowAllReleasesInEditor = true; });
+    shoot("form-releases-all", editable);
+    pane.resize(300, 420);
+    shoot("form-releases-narrow", editable);
+    shoot("form-releases-locked", {assets[0]});
+    Dbs::Options().Change([](OptionsFields& f) { f.ShowAllReleasesInEditor = false; });
+}
+
 void ShootAll() {
     MainWindowController main;
     main.Window().resize(1440, 900);
@@ -201,5 +226,6 @@ int main(int argc, char** argv) {
         ShootAll();
         ShootThumbnails();
         ShootGeneralPane();
+        ShootReleasePane();
     }
 }

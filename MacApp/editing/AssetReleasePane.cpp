@@ -1,0 +1,94 @@
+#include "editing/AssetReleasePane.h"
+
+#include "controls/ButtonVM.h"
+#include "controls/CheckBoxVM.h"
+#include "controls/FieldStatusVM.h"
+#include "controls/TextFieldVM.h"
+#include "lists/CatalogueGrids.h"
+#include "ui_AssetReleasePane.h"
+
+namespace Velmora {
+
+struct AssetReleasePane::Adapters {
+    explicit Adapters(Ui::AssetReleasePane& ui)
+        : showAll(*ui.showAllReleases),
+          status(*ui.releaseStatus),
+          search(*ui.searchRelease),
+          addModelReleases(*ui.addModelReleases),
+          addPropertyReleases(*ui.addPropertyReleases) {}
+
+    CheckBoxVM showAll;
+    FieldStatusVM status;
+    TextFieldVM search;
+    ButtonVM addModelReleases, addPropertyReleases;
+};
+
+class AssetReleasePane::ListedReleases final : public AssetsReleasePaneVM {
+public:
+    ListedReleases(NSVLTableView& table, ViewSectionID section, const Controls& controls)
+        : AssetsReleasePaneVM(section, controls), table_(table) {}
+
+protected:
+    void OnLoad() override {
+        AssetsReleasePaneVM::OnLoad();
+        list_ = std::make_unique<ReleaseGridVM>(
+            table_, Section(),
+            [this] {
+                FilterData filter;
+                filter.ReleasePredicate = [this](const Release& release) { return MayShowInList(release); };
+                return filter;
+            },
+            this);
+        list_->SetAllowMultiSelect(false);
+        table_.KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
+    }
+
+    void OnUnload() override {
+        table_.KeyDown = nullptr;
+        list_.reset();
+        AssetsReleasePaneVM::OnUnload();
+    }
+
+    void RefreshList() override { list_->UpdateContent(); }
+
+private:
+    bool KeyDown(const QKeyEvent& event) {
+        const auto release = event.key() == Qt::Key_Space ? list_->SelectedItem() : nullptr;
+        if (release) {
+            ToggleSelection(release);
+            table_.viewport()->update();
+        }
+        return release != nullptr;
+    }
+
+    NSVLTableView& table_;
+    std::unique_ptr<ReleaseGridVM> list_;
+};
+
+AssetReleasePane::AssetReleasePane(ViewSectionID section, QWidget* parent)
+    : QWidget(parent), ui_(std::make_unique<Ui::AssetReleasePane>()) {
+    ui_->setupUi(this);
+    adapters_ = std::make_unique<Adapters>(*ui_);
+    adapters_->addModelReleases.SetName(QStringLiteral("AddModelRelease"));
+    adapters_->addPropertyReleases.SetName(QStringLiteral("AddPropertyRelease"));
+    const bool canAdd = section == ViewSectionID::AssetsWindowReleases;
+    for (auto* button : {ui_->addModelReleases, ui_->addPropertyReleases})
+        button->setVisible(canAdd);
+    viewModel_ = std::make_unique<ListedReleases>(
+        *ui_->releaseGrid, section,
+        AssetsReleasePaneVM::Controls{.showAll = adapters_->showAll,
+                                      .status = adapters_->status,
+                                      .search = adapters_->search,
+                                      .addModelReleases = canAdd ? &adapters_->addModelReleases : nullptr,
+                                      .addPropertyReleases = canAdd ? &adapters_->addPropertyReleases : nullptr});
+}
+
+AssetReleasePane::~AssetReleasePane() {
+    viewModel_->Unload();
+}
+
+AssetsReleasePaneVM& AssetReleasePane::ViewModel() {
+    return *viewModel_;
+}
+
+} // namespace Velmora

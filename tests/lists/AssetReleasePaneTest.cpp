@@ -1,0 +1,177 @@
+#include "editing/AssetReleasePane.h"
+
+#include "appkit/NSButton.h"
+#include "appkit/NSVLImageView.h"
+#include "appkit/NSVLTableView.h"
+#include "catalogue/Assets.h"
+#include "desktop/DesktopTest.h"
+#include "editing/UndoHandler.h"
+#include "operations/Macro_AddReleases.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "submission/Batches.h"
+#include "submission/Releases.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+
+namespace Velmora {
+
+namespace {
+
+/// Three assets of a batch in the editor, one of which has been sold and can't be edited any more.
+class AssetReleasePaneTest : public DesktopTest {
+protected:
+    AssetReleasePaneTest() {
+        batch_->Change([](BatchFields& f) { f.Name = "Beach"; });
+        Dbs::Batches().AddOrUpdate(batch_);
+        for (const AssetStatus status : {AssetStatus::New, AssetStatus::New, AssetStatus::Active})
+            assets_.push_back(AddAsset(status));
+        pane_.resize(500, 400);
+        pane_.show();
+        pane_.ViewModel().Load();
+    }
+
+    std::shared_ptr<Asset> AddAsset(AssetStatus status) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.Status = status;
+            f.BatchID = batch_->ID();
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    static std::shared_ptr<Release> AddRelease(const QString& name, double hoursAgo) {
+        const auto release = std::make_shared<Release>();
+        release->Change([&](ReleaseFields& f) {
+            f.Name = name;
+            f.AddedAt = DateTime::Now().AddHours(-hoursAgo);
+        });
+        return Dbs::Releases().AddOrUpdate(release);
+    }
+
+    static void Give(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Release>& release) {
+        asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
+    }
+
+    void Show(const AssetDigest::AssetList& assets) {
+        pane_.ViewModel().ModelToView(std::make_shared<AssetDigest>(assets));
+        Settle();
+    }
+
+    void Settle() {
+        clock_.Advance(200);
+        RunDue();
+    }
+
+    NSVLTableView& List() { return Find<NSVLTableView>(pane_, "releaseGrid"); }
+
+    /// Their names, each behind the state of its box.
+    QStringList Rows() {
+        QStringList rows;
+        for (int row = 0; row < List().model()->rowCount(); ++row) {
+            const int state = List().model()->index(row, 0).data(Qt::CheckStateRole).toInt();
+            rows << QString(u" -x"[state]) + List().model()->index(row, 3).data().toString();
+        }
+        return rows;
+    }
+
+    void ClickBox(int row) {
+        QTest::mouseClick(List().viewport(), Qt::LeftButton, {},
+                          List().visualRect(List().model()->index(row, 0)).center());
+    }
+
+    QCheckBox& ShowAll() { return Find<QCheckBox>(pane_, "showAllReleases"); }
+
+    QLineEdit& Search() { return Find<QLineEdit>(pane_, "searchRelease"); }
+
+    ManualClock clock_{DateTime::UtcNow().Ticks()};
+    std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
+    AssetDigest::AssetList assets_;
+    AssetReleasePane pane_{ViewSectionID::AssetsWindowReleases};
+};
+
+TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
+    const auto ada = AddRelease("Ada", 2);
+    const auto ben = AddRelease("Ben", 3);
+    Give(assets_[0], ada);
+    Give(assets_[2], ben);
+    Show(assets_);
+    EXPECT_EQ(Rows(), QStringList({"-Ada", " Ben"}));
+
+    const auto countOf = [](const std::shared_ptr<Release>& release) { return release->LiveUseCount(); };
+    ClickBox(0);
+    EXPECT_EQ(Rows(), QStringList({"xAda", " Ben"}));
+    EXPECT_EQ(countOf(ada), 2) << "the sold one is left alone";
+    ClickBox(0);
+    EXPECT_EQ(countOf(ada), 0) << "also when it comes at once";
+    QTest::keyClick(&List(), Qt::Key_Space);
+    EXPECT_EQ(countOf(ada), 2);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 3);
+
+    Show({assets_[2]});
+    EXPECT_EQ(Rows(), QStringList({" Ada", "xBen"}));
+    ClickBox(0);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 3) << "nothing can be edited";
+    EXPECT_FALSE(ShowAll().isVisible());
+}
+
+TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
+    const auto used = AddRelease("Ada of the batch", 30);
+    AddRelease("Ben, new", 0.9);
+    AddRelease("Cleo, old", 1.1);
+    Give(assets_[0], used);
+    Show({assets_[1]});
+    EXPECT_EQ(Rows(), QStringList({" Ben, new", " Ada of the batch"}));
+    EXPECT_FALSE(Search().isVisible());
+
+    ShowAll().click();
+    EXPECT_EQ(Rows().size(), 3);
+    QTest::keyClicks(&Search(), "cle");
+    EXPECT_EQ(Rows(), QStringList({" Cleo, old"}));
+    Show(assets_);
+    EXPECT_EQ(Rows(), QStringList({" Cleo, old", "-Ada of the batch"})) << "those in use stay";
+    QTest::keyClick(&Search(), Qt::Key_Escape);
+    EXPECT_EQ(Rows().size(), 3);
+
+    QTest::keyClicks(&Search(), "ben");
+    ShowAll().click();
+    EXPECT_FALSE(Search().isVisible());
+    EXPECT_EQ(Rows().size(), 2);
+    ShowAll().click();
+    EXPECT_EQ(Search().text(), "");
+    EXPECT_EQ(Rows().size(), 3);
+
+    AssetReleasePane other(ViewSectionID::AssetListReleases);
+    other.show();
+    other.ViewModel().Load();
+    other.ViewModel().ModelToView(std::make_shared<AssetDigest>(assets_));
+    EXPECT_FALSE(Find<QCheckBox>(other, "showAllReleases").isChecked()) << "each host remembers its own";
+    EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible());
+}
+
+TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsAtOnce) {
+    Show(assets_);
+    Find<NSButton>(pane_, "addPropertyReleases").click();
+    ASSERT_EQ(Platform().dialogs, QStringList({"AddReleases"}));
+    QImage page(800, 1100, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    for (const char* name : {"house.jpg", "elsewhere.jpg"})
+        ASSERT_TRUE(page.save(Folder(name)));
+    Await(Macros::AddReleases().ImportAsync({Folder("house.jpg")}, ReleaseType::Property, Platform().releasesFor));
+    clock_.Advance(1000);
+    Await(Macros::AddReleases().ImportAsync({Folder("elsewhere.jpg")}, ReleaseType::Property));
+    Settle();
+    EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", "xhouse.jpg"}));
+    EXPECT_EQ(assets_[1]->ReleaseRefs().Refs.size(), 1);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    EXPECT_EQ(Find<NSVLImageView>(pane_, "releaseStatus").toolTip(), Env::rsc(147));
+
+    Dbs::UndoHandler().Undo();
+    Show(assets_);
+    EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", " house.jpg"}));
+}
+
+} // namespace
+
+} // namespace Velmora
