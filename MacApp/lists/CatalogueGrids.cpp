@@ -27,6 +27,17 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
     return (!filter.AssetPredicate || filter.AssetPredicate(asset)) && asset.PassesFilter(filter);
 }
 
+void AssetGridVM::DoubleAction(const Item& asset) {
+    Env::Platform().DoAssets({asset}, Weak());
+}
+
+void AssetGridVM::ExecCommand(int command) {
+    if (AssetGridCommand(command) == AssetGridCommand::Edit)
+        AssetGrid::ExecEdit(SelectedItems(), Weak());
+    else
+        CommandGridVM::ExecCommand(command);
+}
+
 ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                              ISelectionHandler<Release>* selection)
     : CommandGridVM(table, section, std::move(filter)), selection_(selection) {

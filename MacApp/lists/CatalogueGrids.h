@@ -34,6 +34,8 @@ protected:
     std::vector<Item> Records() const override { return Dbs::Assets().AsList(); }
 
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
+    void DoubleAction(const Item& asset) override;
+    void ExecCommand(int command) override;
 
 private:
     Connection onActiveBatch_;

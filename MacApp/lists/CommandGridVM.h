@@ -25,7 +25,7 @@ public:
     void Run(Command command) {
         const auto items = this->SelectedItems();
         if (Grid::CommandAllow(command, items).IsAllowed)
-            Exec(command, items);
+            ExecCommand(int(command));
     }
 
     /// Runs the first command whose key and modifiers are held. Others may be held as well.

@@ -5,6 +5,7 @@
 #include "appkit/Theme.h"
 #include "backend/VL.h"
 #include "catalogue/Refs.h"
+#include "dialogs/AssetsWindowController.h"
 #include "editing/UndoHandler.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macros.h"
@@ -183,6 +184,7 @@ Task<> AppDelegate::WillTerminate() {
         co_return;
     std::exception_ptr failure;
     try {
+        AssetsWindowController::Close();
         if (window_) {
             window_->RememberPlace();
             window_->Window().hide();

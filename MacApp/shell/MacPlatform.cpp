@@ -3,6 +3,7 @@
 #include "appkit/NSAlert.h"
 #include "backend/VL.h"
 #include "base/Task.h"
+#include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
 #include "lists/Thumbnails.h"
 #include "runtime/Env.h"
@@ -64,6 +65,11 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, int confirmPhrase, 
     alert.AddButton(Env::rsc(confirmPhrase));
     alert.AddButton(Env::rsc(cancelPhrase));
     return alert.RunModal() == 0;
+}
+
+void MacPlatform::DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
+                           const std::weak_ptr<IDataGridVM<Asset>>& list) {
+    AssetsWindowController::Instance().Edit(assets, list);
 }
 
 void MacPlatform::DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) {

@@ -14,6 +14,8 @@ public:
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
     bool UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) override;
 
+    void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
+                  const std::weak_ptr<IDataGridVM<Asset>>& list) override;
     void DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) override;
     void DoAddAssets(const std::shared_ptr<Batch>& batch) override;
     void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) override;

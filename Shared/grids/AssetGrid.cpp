@@ -68,6 +68,8 @@ void RestoreAssets(const Selection& assets) {
 CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
     using enum AssetGridCommand;
     switch (command) {
+    case Edit:
+        return {true};
     case Delete:
         return AllowDelete(assets);
     case Undelete:
@@ -93,6 +95,11 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     }
 }
 
+void AssetGrid::ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list) {
+    Dbs::Admin().CountUse(UIEvent::EditAssets);
+    Env::Platform().DoAssets(assets, list);
+}
+
 void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument) {
     using enum AssetGridCommand;
     const auto show = [&](UIEvent event, auto address) {
@@ -101,6 +108,8 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
             Env::Platform().ShowInBrowser(address(*assets.front()));
     };
     switch (command) {
+    case Edit:
+        return ExecEdit(assets);
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteAssets);
         return DeleteAssets(assets);

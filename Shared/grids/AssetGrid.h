@@ -9,6 +9,8 @@ namespace Velmora {
 
 class Asset;
 enum class ViewSectionID;
+template <typename T>
+class IDataGridVM;
 
 /// What can be done with the selected assets of a list. Links in pages name a command by its member.
 enum class AssetGridCommand {
@@ -67,6 +69,8 @@ public:
     static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument = {});
     /// Several panes list assets, each with columns of its own to copy.
     static void CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list);
+    /// Opens the window that edits assets. It can step through the list that they are selected in.
+    static void ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list = {});
 
     /// Puts what may be uploaded into the queue, in the order of the selection, and says what cannot. Returns how many.
     static int ExecQueueUpload(const Selection& assets);

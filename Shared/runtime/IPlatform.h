@@ -8,12 +8,15 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 namespace Velmora {
 
 class Asset;
 class Batch;
 class Brief;
+template <typename T>
+class IDataGridVM;
 enum class MediaType;
 enum class ReleaseType;
 
@@ -37,6 +40,10 @@ public:
     /// Asks a question with two buttons; the texts are phrases. The event loop runs meanwhile, so look records up again
     /// afterwards.
     virtual bool UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) = 0;
+
+    /// Opens the window that edits these assets, or has the open one edit them. It can step through the list.
+    virtual void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
+                          const std::weak_ptr<IDataGridVM<Asset>>& list = {}) = 0;
 
     /// Opens the form of a batch, or of a new one: for that brief and kind of media, if there is one.
     virtual void DoBatch(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {},

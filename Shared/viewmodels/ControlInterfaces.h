@@ -250,6 +250,9 @@ class IDataGridVM {
 public:
     virtual ~IDataGridVM() = default;
 
+    /// For windows that may outlive the list.
+    std::weak_ptr<IDataGridVM> Weak() { return self_; }
+
     virtual ViewSectionID GetViewSectionID() const = 0;
     virtual int ItemCount() const = 0;
     virtual int SelectedItemCount() const = 0;
@@ -258,6 +261,10 @@ public:
     /// With exactly one row selected, these go to the one beside it and return its record; else, or at the end, none.
     virtual std::shared_ptr<T> SelectNextItem() = 0;
     virtual std::shared_ptr<T> SelectPreviousItem() = 0;
+
+private:
+    /// Owns nothing: it only ends with the list.
+    const std::shared_ptr<IDataGridVM> self_{this, [](IDataGridVM*) {}};
 };
 
 /// Says which records of a list are chosen for something, such as the assets being edited: the list shows it in a

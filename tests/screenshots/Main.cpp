@@ -3,12 +3,16 @@
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
+#include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
 #include "editing/AssetGeneralPane.h"
 #include "editing/AssetReleasePane.h"
 #include "editing/AssetThumbnails.h"
+#include "editing/UndoAssetField.h"
+#include "editing/UndoHandler.h"
 #include "lists/Thumbnails.h"
 #include "operations/Macro_AddAssets.h"
 #include "runtime/Admin.h"
@@ -144,6 +148,25 @@ void ShootReleasePane() {
     Dbs::Options().Change([](OptionsFields& f) { f.ShowAllReleasesInEditor = false; });
 }
 
+/// The window that edits assets, over one and over many.
+void ShootAssetEditor() {
+    AssetDigest::AssetList editable;
+    for (const auto& asset : Dbs::Assets().AsList())
+        if (asset->AllowEdit())
+            editable.push_back(asset);
+    AssetsWindowController editor;
+    editor.Edit({editable[3]}, {});
+    WaitForPictures();
+    Shoot(editor.Window(), "editor");
+    editor.Edit(editable, {});
+    Dbs::UndoHandler().PushAndDo(
+        std::make_unique<UndoAssetShootCountry>(editable, Refs::Countries().GetForIsoCode("PT")));
+    WaitForPictures();
+    Shoot(editor.Window(), "editor-many");
+    Dbs::UndoHandler().Undo();
+    Dbs::UndoHandler().Clear();
+}
+
 void ShootAll() {
     MainWindowController main;
     main.Window().resize(1440, 900);
@@ -227,5 +250,6 @@ int main(int argc, char** argv) {
         ShootThumbnails();
         ShootGeneralPane();
         ShootReleasePane();
+        ShootAssetEditor();
     }
 }

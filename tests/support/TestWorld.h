@@ -20,6 +20,10 @@ public:
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
     bool UserConfirmsDialog(const QString& message, int confirm, int cancel, int heading) override;
 
+    void DoAssets(const std::vector<std::shared_ptr<Asset>>&, const std::weak_ptr<IDataGridVM<Asset>>&) override {
+        dialogs << QStringLiteral("Assets");
+    }
+
     void DoBatch(const std::shared_ptr<Batch>&, const std::shared_ptr<Brief>& brief, MediaType type) override {
         dialogs << QStringLiteral("Batch");
         if (brief)

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "editing/AssetsWindowVM.h"
+
+#include <QWidget>
+
+namespace Ui {
+class AssetsWindow;
+}
+
+namespace Velmora {
+
+class AssetReleasePane;
+
+/// The window that edits assets beside the main window. There is one, made when it is first needed; closing it only
+/// hides it.
+class AssetsWindowController {
+public:
+    AssetsWindowController();
+    ~AssetsWindowController();
+    Q_DISABLE_COPY_MOVE(AssetsWindowController)
+
+    static AssetsWindowController& Instance();
+
+    /// Stores what was typed last and drops the window, if there is one. For the end of the program.
+    static void Close();
+
+    QWidget& Window() { return window_; }
+
+    void Edit(const std::vector<std::shared_ptr<Asset>>& assets, const std::weak_ptr<IDataGridVM<Asset>>& list);
+
+private:
+    struct Adapters;
+
+    void ShowReleasePane();
+
+    QWidget window_;
+    std::unique_ptr<Ui::AssetsWindow> ui_;
+    AssetReleasePane* releasePane_;
+    std::unique_ptr<Adapters> adapters_;
+    std::vector<Connection> connections_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,78 @@
+#include "editing/UndoStrip.h"
+
+#include "appkit/Guard.h"
+#include "appkit/NSImage.h"
+#include "editing/UndoHandler.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+
+#include <QEvent>
+#include <QHBoxLayout>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int ShownMilliseconds = 5000;
+
+} // namespace
+
+UndoStrip::UndoStrip(QWidget* parent)
+    : QWidget(parent),
+      undo_(new QToolButton(this)),
+      redo_(new QToolButton(this)),
+      text_(new NSLabel(this)),
+      clear_([this] {
+          lastAction_.clear();
+          text_->clear();
+      }) {
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(4);
+    undo_->setIcon(NSImage::Named(QStringLiteral("Undo")));
+    redo_->setIcon(NSImage::Named(QStringLiteral("Redo")));
+    for (auto* button : {undo_, redo_}) {
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->installEventFilter(this);
+        row->addWidget(button);
+    }
+    text_->SetSecondary(true);
+    row->addWidget(text_, 1);
+    ConnectGuarded(undo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
+    ConnectGuarded(redo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
+    onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString& text) { ShowState(text); });
+    Localize();
+    ShowState({});
+}
+
+void UndoStrip::Localize() {
+    undo_->setAccessibleName(Env::rsc(228));
+    redo_->setAccessibleName(Env::rsc(229));
+}
+
+void UndoStrip::ShowState(const QString& lastAction) {
+    undo_->setVisible(Dbs::UndoHandler().UndoIsPossible());
+    redo_->setVisible(Dbs::UndoHandler().RedoIsPossible());
+    lastAction_ = lastAction;
+    text_->setText(lastAction);
+    if (lastAction.isEmpty())
+        clear_.Stop();
+    else
+        clear_.Start(ShownMilliseconds);
+}
+
+bool UndoStrip::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Enter) {
+        const auto& undo = Dbs::UndoHandler();
+        const bool isUndo = watched == undo_;
+        text_->setText(Env::rsc(isUndo ? 228 : 229) + Literals::LabelSeparator.toString()
+                       + (isUndo ? undo.TopUndoDescription() : undo.TopRedoDescription()));
+    } else if (event->type() == QEvent::Leave) {
+        text_->setText(lastAction_);
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+} // namespace Velmora

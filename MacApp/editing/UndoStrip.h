@@ -1,0 +1,33 @@
+#pragma once
+
+#include "appkit/NSLabel.h"
+#include "base/Clock.h"
+
+#include <QToolButton>
+
+namespace Velmora {
+
+/// The buttons that take the latest edit back and do it again, and beside them what was done last. A button is there
+/// only while there is something for it to do; under the mouse it tells what that is.
+class UndoStrip final : public QWidget {
+public:
+    explicit UndoStrip(QWidget* parent = nullptr);
+
+    void Localize();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void ShowState(const QString& lastAction);
+
+    QToolButton* undo_;
+    QToolButton* redo_;
+    NSLabel* text_;
+    /// What was done stands there for a while.
+    QString lastAction_;
+    Timer clear_;
+    Connection onEdit_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "editing/AssetsFormVM.h"
+
+namespace Velmora {
+
+/// The window that edits some assets beside the main window, and steps through the list that it was opened from.
+class AssetsWindowVM final : public VM {
+public:
+    struct Controls {
+        ILabelVM& window;
+        ISliderVM& sizeSlider;
+        IButtonVM& selectPrevious;
+        IButtonVM& selectNext;
+        AssetsFormVM& form;
+        SliderHandlerVM& sliderHandler;
+    };
+
+    using AssetList = std::vector<std::shared_ptr<Asset>>;
+
+    explicit AssetsWindowVM(const Controls& controls);
+
+    /// The list may be gone at any time: then there is nothing to step through.
+    void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    void UpdateAssets(ThrottleReason reason);
+    void ShowTitle();
+    void UpdateButtonStates();
+    void SizeChanged();
+    void Step(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)());
+    void CatalogueChanged(const CollectionChange<Asset>& change);
+
+    const Controls controls_;
+    AssetList assets_;
+    std::weak_ptr<IDataGridVM<Asset>> list_;
+    EventThrottler refreshSoon_;
+    std::vector<Connection> connections_;
+};
+
+} // namespace Velmora

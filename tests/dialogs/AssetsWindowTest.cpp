@@ -1,0 +1,109 @@
+#include "appkit/NSToolbar.h"
+#include "catalogue/Assets.h"
+#include "desktop/DesktopTest.h"
+#include "dialogs/AssetsWindowController.h"
+#include "editing/UndoHandler.h"
+#include "lists/CatalogueGrids.h"
+#include "runtime/Options.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+
+namespace Velmora {
+
+namespace {
+
+class AssetsWindowTest : public DesktopTest {
+protected:
+    AssetsWindowTest() {
+        batch_ = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+        for (const char* title : {"Ash", "Elm", "Oak"})
+            Add(title);
+        table_.resize(600, 400);
+        table_.show();
+        list_.UpdateContent();
+    }
+
+    std::shared_ptr<Asset> Add(const QString& title) {
+        const auto asset = std::make_shared<Asset>(*batch_);
+        asset->SetTitle(title);
+        asset->SetFileOrigPath("/photos/" + title + ".jpg");
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    void Edit(const std::vector<int>& rows) {
+        table_.SelectRows(rows);
+        editor_.Edit(list_.SelectedItems(), list_.Weak());
+    }
+
+    QComboBox& Title() { return Find<QComboBox>(editor_.Window(), "title"); }
+
+    void Click(const char* item) { QTest::mouseClick(&Find<QAbstractButton>(editor_.Window(), item), Qt::LeftButton); }
+
+    static QStringList Titles() {
+        QStringList titles;
+        for (const auto& asset : Dbs::Assets().AsList())
+            titles << asset->Title();
+        titles.sort();
+        return titles;
+    }
+
+    ManualClock clock_;
+    std::shared_ptr<Batch> batch_;
+    NSVLTableView table_;
+    AssetGridVM list_{table_, ViewSectionID::Assets, nullptr};
+    AssetsWindowController editor_;
+};
+
+TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
+    Edit({0, 1});
+    EXPECT_EQ(Title().currentText(), "") << "they differ";
+    Title().setFocus();
+    QTest::keyClicks(Title().lineEdit(), "Tree");
+    EXPECT_EQ(Titles(), QStringList({"Ash", "Elm", "Oak"})) << "not with every letter";
+    clock_.Advance(1000);
+    EXPECT_EQ(Titles(), QStringList({"Oak", "Tree", "Tree"}));
+    QTest::keyClicks(Title().lineEdit(), "s");
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    Dbs::UndoHandler().Undo();
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_EQ(Titles(), QStringList({"Ash", "Elm", "Oak"}));
+    EXPECT_EQ(Title().currentText(), "");
+}
+
+TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
+    Edit({0});
+    EXPECT_EQ(editor_.Window().windowTitle(), list_.SelectedItem()->FileOrRasterOrigName());
+    EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectPrevious").isEnabled());
+    const auto first = list_.SelectedItem();
+    Title().setFocus();
+    Title().lineEdit()->selectAll();
+    QTest::keyClicks(Title().lineEdit(), "Larch");
+    Click("selectNext");
+    EXPECT_EQ(first->Title(), "Larch") << "typed a moment ago";
+    EXPECT_EQ(list_.SelectedIndex(), 1);
+    EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
+    Click("selectNext");
+    EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
+}
+
+TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
+    Edit({0, 1, 2});
+    Dbs::Assets().Remove(list_.SelectedItems()[0]);
+    clock_.Advance(500);
+    RunDue();
+    EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "2 selected");
+    for (const auto& asset : Dbs::Assets().AsList())
+        Dbs::Assets().Remove(asset);
+    clock_.Advance(500);
+    RunDue();
+    EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
+}
+
+} // namespace
+
+} // namespace Velmora
