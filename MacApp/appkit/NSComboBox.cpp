@@ -1,6 +1,7 @@
 #include "appkit/NSComboBox.h"
 
 #include "appkit/Guard.h"
+#include "appkit/NSPopUpButton.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -37,8 +38,10 @@ void NSComboBox::showPopup() {
         setCurrentIndex(int(proposals_.indexOf(text)));
         setEditText(text);
     }
-    if (!proposals_.isEmpty())
-        QComboBox::showPopup();
+    if (proposals_.isEmpty())
+        return;
+    NSPopUpButton::ResetListColors(*this);
+    QComboBox::showPopup();
 }
 
 void NSComboBox::keyPressEvent(QKeyEvent* event) {
