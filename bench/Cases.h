@@ -34,6 +34,8 @@ QString Intake();
 QString IntakeHold();
 QString StatementImport();
 QString StatementImportHold();
+QString ExportHold();
+QString CopyHold();
 
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
@@ -58,6 +60,8 @@ inline constexpr Case Cases[] = {
     {"intake-hold", IntakeHold},
     {"statement-import", StatementImport},
     {"statement-import-hold", StatementImportHold},
+    {"export-hold", ExportHold},
+    {"copy-hold", CopyHold},
 };
 
 /// Opens the account and loads what it has.

@@ -69,15 +69,16 @@ private:
 template <typename T>
 Task<QString> ExportColumns(ViewSectionID list, std::vector<std::shared_ptr<T>> records) {
     const ExportLines<std::remove_const_t<T>> lines(Dbs::Options().View(list).Settings.Active().Columns);
-    constexpr size_t fewRecords = 100;
-    QString text = lines.Header();
+    const bool isShort = records.size() <= 100;
+    QStringList text{lines.Header()};
     Turns turns;
     for (const auto& record : records) {
-        text += QStringLiteral("\r\n") + lines.Line(*record);
-        if (records.size() > fewRecords && turns.IsOver())
+        text << lines.Line(*record);
+        if (!isShort && turns.IsOver())
             co_await turns.Next();
     }
-    co_return text;
+    const auto join = [text] { return text.join(QStringLiteral("\r\n")); };
+    co_return isShort ? join() : co_await OnPool(join);
 }
 
 } // namespace Velmora

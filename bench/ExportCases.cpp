@@ -1,0 +1,42 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "agency/Sales.h"
+#include "catalogue/Assets.h"
+#include "exchange/ExportFile.h"
+#include "exchange/ExportText.h"
+#include "support/Await.h"
+
+#include <QTemporaryDir>
+
+namespace Velmora {
+
+static QString HoldAndTime(const std::function<Task<>()>& start) {
+    double whole = 0;
+    const auto measure = [&] {
+        double hold = 0;
+        whole = TimeOf([&] { hold = LongestHold(start); });
+        return hold;
+    };
+    const double hold = Median(measure, 3);
+    return QStringLiteral("%1, all in %2").arg(AsText(hold), AsText(whole));
+}
+
+/// A file of all assets with every field that there is.
+QString ExportHold() {
+    OpenCatalogue();
+    Await(Dbs::Sales().AggregateAssetSales());
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const auto& [field, name] : EnumMembers<FieldDef>)
+            f.FieldRestrictions.ByType[AssetAPIType::LumbrePhoto].Fields[field] = {};
+    });
+    const QTemporaryDir folder;
+    return HoldAndTime([&] { return WriteExportFile<Asset>(folder.filePath("assets.csv")); });
+}
+
+/// All assets, as their list shows them.
+QString CopyHold() {
+    OpenCatalogue();
+    return HoldAndTime([]() -> Task<> { co_await ExportColumns(ViewSectionID::Assets, Dbs::Assets().AsList()); });
+}
+
+} // namespace Velmora
