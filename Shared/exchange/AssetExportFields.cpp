@@ -73,6 +73,7 @@ const std::vector<ExportField<Asset>>& ExportFields<Asset>::All() {
             {0, ID::AssetAlternateId, u"AlternateId", Text, {}, AlternateId},
             {0, ID::AssetEditorialUseOnlyImg, u"EditorialUseOnly", Plain, ShowYesNo<&Asset::EditorialUseOnly>,
              EditorialUseOnly},
+            {0, ID::None, u"ContentWarning", Text, Show<&Asset::ContentWarningStr>, ContentWarnings},
             {0, ID::None, u"ExclusiveToQuarrin", Plain, ShowYesNo<&Asset::ExclusiveToQuarrin>, ExclusiveToQuarrin},
             {0, ID::None, u"ReadyForSale", Plain, ShowYesNo<&Asset::ReadyForSale>, ReadyForSale},
             {0, ID::None, u"ExclusiveCoverage", Plain, ShowYesNo<&Asset::ExclusiveCoverage>, ExclusiveCoverage},

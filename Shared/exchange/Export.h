@@ -4,12 +4,12 @@
 
 namespace Velmora {
 
-/// What stands between the values of an exported line.
+/// What stands between the values of an exported line. The names are what files of that kind end in.
 enum class ExportFormat { Comma = 0, Tab = 1 };
 
 template <>
 inline constexpr auto EnumMembers<ExportFormat> =
-    EnumTable<ExportFormat>({{ExportFormat::Comma, u"Comma"}, {ExportFormat::Tab, u"Tab"}});
+    EnumTable<ExportFormat>({{ExportFormat::Comma, u"csv"}, {ExportFormat::Tab, u"tsv"}});
 
 /// The user's choices for exported text.
 struct Export {

@@ -197,7 +197,7 @@ TEST_F(ExportTest, EveryFieldCanBeReadBack) {
 
     for (const auto format : {ExportFormat::Comma, ExportFormat::Tab}) {
         SetExport(format);
-        CheckReadsBack(*asset, 122);
+        CheckReadsBack(*asset, 123);
         CheckReadsBack(*release, 8);
         CheckReadsBack(*batch, 52);
         CheckReadsBack(Term(5, text), 34);
