@@ -28,6 +28,7 @@ QString ReleaseDeletionHold();
 QString SalesOpenHold();
 QString SalesSearchHold();
 QString SalesSortHold();
+QString KeywordsHold();
 QString SortKeys();
 QString BatchFigures();
 QString Intake();
@@ -54,6 +55,7 @@ inline constexpr Case Cases[] = {
     {"sales-open-hold", SalesOpenHold},
     {"sales-search-hold", SalesSearchHold},
     {"sales-sort-hold", SalesSortHold},
+    {"keywords-hold", KeywordsHold},
     {"sort-keys", SortKeys},
     {"batch-figures", BatchFigures},
     {"intake", Intake},

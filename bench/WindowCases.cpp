@@ -5,6 +5,7 @@
 #include "lists/AssetListController.h"
 #include "lists/ReleaseListController.h"
 #include "lists/SaleListController.h"
+#include "lists/TermListController.h"
 #include "runtime/Admin.h"
 #include "shell/MainWindowController.h"
 #include "support/TestWorld.h"
@@ -100,6 +101,16 @@ struct SalesWindow : ListWindow<SaleListController> {
     SalesWindow() : ListWindow(UISection::Sales, 1'000'000) {}
 };
 
+struct KeywordsWindow : ListWindow<TermListController> {
+    KeywordsWindow() : ListWindow(UISection::Terms, 0) {}
+};
+
+/// The list is empty until the keywords' figures are there.
+Task<> Fill(KeywordsWindow* window) {
+    while (window->List().ItemCount() < 20'000)
+        co_await Delay(30);
+}
+
 Task<> Scroll(AssetsWindow* window) {
     QScrollBar& bar = *window->List().Table().verticalScrollBar();
     for (int i = 0; i <= 100; ++i) {
@@ -146,6 +157,13 @@ QString ReleaseDeletionHold() {
     main.Activate();
     main.GoToUISection(UISection::Releases);
     return AsText(LongestHold([&] { return DeleteReleases(&main); }));
+}
+
+QString KeywordsHold() {
+    KeywordsWindow window;
+    const double fillHold = LongestHold([&] { return Fill(&window); });
+    return AsText(
+        std::max({window.OpenHold(), fillHold, window.SearchHold(QStringLiteral("bridge")), window.SortHold()}));
 }
 
 QString SalesOpenHold() {

@@ -121,7 +121,7 @@ void MadeCatalogue::MakeTerms() {
         QString text = QStringLiteral("%1 %2").arg(Adjectives[number % adjectives], Nouns[number / adjectives % nouns]);
         if (series > 0)
             text += QStringLiteral(" and %1").arg(Nouns[(number + series) % nouns]);
-        idOf(text);
+        rareTerms_.push_back(idOf(text));
     }
 }
 
@@ -159,6 +159,8 @@ std::shared_ptr<Asset> MadeCatalogue::MakeAsset(int number) {
     f.Title = QString(photo.title) + Moments[number / int(MadePhoto::All().size()) % std::size(Moments)];
     f.Description = QString(photo.description) + QStringLiteral(" Near %1, %2.").arg(trip.city, trip.province);
     f.TermRefs = keywords_[motif];
+    if (!rareTerms_.empty())
+        f.TermRefs.Add(rareTerms_[size_t(number) % rareTerms_.size()]);
     if (const auto release = ReleaseForSeries(series))
         f.ReleaseRefs.Edit().Add(*release);
     f.ShootCountry = Refs::Countries().GetForIsoCode(trip.country);

@@ -50,6 +50,8 @@ private:
     std::mt19937 random_{20'210'131};
     /// Of each photo.
     std::vector<TermRefs> keywords_;
+    /// The others: each asset has one.
+    std::vector<qint32> rareTerms_;
     std::vector<QUuid> batches_;
     std::vector<QUuid> releases_;
     std::vector<QUuid> assets_;
