@@ -49,7 +49,7 @@ void EmptyState::SetTexts(const QString& heading, const QString& advice) {
     advice_->setVisible(!advice.isEmpty());
     // A centred item gets no height for its width from the layout.
     for (auto* text : {heading_, advice_})
-        text->setFixedHeight(text->heightForWidth(TextWidth));
+        text->setFixedHeight(std::max(0, text->heightForWidth(TextWidth)));
 }
 
 } // namespace Velmora

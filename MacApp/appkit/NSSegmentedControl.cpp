@@ -1,5 +1,6 @@
 #include "appkit/NSSegmentedControl.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/ThemePainting.h"
@@ -97,7 +98,7 @@ void NSSegmentedControl::SetImage(int segment, const QString& name) {
 }
 
 void NSSegmentedControl::SetToolTip(int segment, const QString& text) {
-    segments_[segment]->setToolTip(text.toHtmlEscaped());
+    segments_[segment]->setToolTip(ToolTipText(text));
     segments_[segment]->setAccessibleName(text);
 }
 

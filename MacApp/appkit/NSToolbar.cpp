@@ -19,7 +19,7 @@ NSToolbarItem::NSToolbarItem(QWidget* parent) : QToolButton(parent) {
 
 void NSToolbarItem::SetLabel(const QString& label) {
     setText(ControlText(label));
-    setToolTip(label.toHtmlEscaped());
+    setToolTip(ToolTipText(label));
     setAccessibleName(label);
 }
 
@@ -50,6 +50,13 @@ void NSToolbar::FitItems() {
             missing += item->FullWidth() - item->sizeHint().width();
     for (auto* item : items)
         item->SetShowsLabel(missing <= 0);
+}
+
+bool NSToolbar::event(QEvent* event) {
+    const bool isDone = QFrame::event(event);
+    if (event->type() == QEvent::LayoutRequest)
+        FitItems();
+    return isDone;
 }
 
 void NSToolbar::resizeEvent(QResizeEvent* event) {

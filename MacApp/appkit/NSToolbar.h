@@ -31,10 +31,11 @@ class NSToolbar : public QFrame {
 public:
     explicit NSToolbar(QWidget* parent = nullptr);
 
-    /// Call it after labels or the shown items have changed.
+    /// Happens by itself whenever the bar or its items change.
     void FitItems();
 
 protected:
+    bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     QSize minimumSizeHint() const override;

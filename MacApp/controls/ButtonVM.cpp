@@ -16,7 +16,7 @@ void ButtonVM::SetText(const QString& text) {
 }
 
 void ButtonVM::SetToolTip(const QString& text) {
-    Control().setToolTip(text.toHtmlEscaped());
+    Control().setToolTip(ToolTipText(text));
 }
 
 void ButtonVM::SetName(const QString& name) {

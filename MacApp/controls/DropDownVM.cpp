@@ -1,5 +1,7 @@
 #include "controls/DropDownVM.h"
 
+#include "appkit/ControlText.h"
+
 namespace Velmora {
 
 DropDownVM::DropDownVM(NSPopUpButton& button) : ControlAdapter(button), ground_(button) {
@@ -21,7 +23,7 @@ void DropDownVM::SetText(int index, const QString& text) {
 
 void DropDownVM::SetTooltip(int index, const QString& text) {
     if (index >= 0 && index < ItemCount())
-        Control().setItemData(index, text.toHtmlEscaped(), Qt::ToolTipRole);
+        Control().setItemData(index, ToolTipText(text), Qt::ToolTipRole);
 }
 
 } // namespace Velmora

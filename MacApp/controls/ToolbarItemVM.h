@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/ControlText.h"
 #include "appkit/NSToolbar.h"
 #include "controls/ControlAdapter.h"
 
@@ -20,7 +21,7 @@ public:
 
     void SetText(const QString& text) override { Control().SetLabel(text); }
 
-    void SetToolTip(const QString& text) override { Control().setToolTip(text.toHtmlEscaped()); }
+    void SetToolTip(const QString& text) override { Control().setToolTip(ToolTipText(text)); }
 
     void SetName(const QString& name) override { Control().SetImage(name); }
 

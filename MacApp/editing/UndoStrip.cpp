@@ -22,10 +22,10 @@ UndoStrip::UndoStrip(QWidget* parent)
     : QWidget(parent),
       undo_(new QToolButton(this)),
       redo_(new QToolButton(this)),
-      text_(new NSLabel(this)),
+      label_(new NSLabel(this)),
       clear_([this] {
           lastAction_.clear();
-          text_->clear();
+          ShowText({});
       }) {
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -38,8 +38,9 @@ UndoStrip::UndoStrip(QWidget* parent)
         button->installEventFilter(this);
         row->addWidget(button);
     }
-    text_->SetSecondary(true);
-    row->addWidget(text_, 1);
+    label_->SetSecondary(true);
+    label_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    row->addWidget(label_, 1);
     ConnectGuarded(undo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
     ConnectGuarded(redo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
     onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString& text) { ShowState(text); });
@@ -56,21 +57,31 @@ void UndoStrip::ShowState(const QString& lastAction) {
     undo_->setVisible(Dbs::UndoHandler().UndoIsPossible());
     redo_->setVisible(Dbs::UndoHandler().RedoIsPossible());
     lastAction_ = lastAction;
-    text_->setText(lastAction);
+    ShowText(lastAction);
     if (lastAction.isEmpty())
         clear_.Stop();
     else
         clear_.Start(ShownMilliseconds);
 }
 
+void UndoStrip::ShowText(const QString& text) {
+    text_ = text;
+    label_->setText(label_->fontMetrics().elidedText(text, Qt::ElideRight, label_->width()));
+}
+
+void UndoStrip::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    ShowText(text_);
+}
+
 bool UndoStrip::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Enter) {
         const auto& undo = Dbs::UndoHandler();
         const bool isUndo = watched == undo_;
-        text_->setText(Env::rsc(isUndo ? 228 : 229) + Literals::LabelSeparator.toString()
-                       + (isUndo ? undo.TopUndoDescription() : undo.TopRedoDescription()));
+        ShowText(Env::rsc(isUndo ? 228 : 229) + Literals::LabelSeparator.toString()
+                 + (isUndo ? undo.TopUndoDescription() : undo.TopRedoDescription()));
     } else if (event->type() == QEvent::Leave) {
-        text_->setText(lastAction_);
+        ShowText(lastAction_);
     }
     return QWidget::eventFilter(watched, event);
 }

@@ -8,7 +8,7 @@
 namespace Velmora {
 
 /// The buttons that take the latest edit back and do it again, and beside them what was done last. A button is there
-/// only while there is something for it to do; under the mouse it tells what that is.
+/// only while there is something for it to do; under the mouse it tells what that is. The text takes what room is left.
 class UndoStrip final : public QWidget {
 public:
     explicit UndoStrip(QWidget* parent = nullptr);
@@ -17,13 +17,17 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     void ShowState(const QString& lastAction);
+    void ShowText(const QString& text);
 
     QToolButton* undo_;
     QToolButton* redo_;
-    NSLabel* text_;
+    NSLabel* label_;
+    /// The whole text, which the label may have to cut.
+    QString text_;
     /// What was done stands there for a while.
     QString lastAction_;
     Timer clear_;

@@ -1,5 +1,6 @@
 #include "shell/MainWindowController.h"
 
+#include "appkit/ControlText.h"
 #include "catalogue/Refs.h"
 #include "controls/ContainerVMs.h"
 #include "controls/DropDownVM.h"
@@ -170,12 +171,12 @@ void MainWindowController::Localize() {
     ui_->toolAddModelReleases->SetLabel(title(424, Literals::Ellipsis));
     ui_->toolAddPropertyReleases->SetLabel(title(425, Literals::Ellipsis));
     ui_->toolCreateBatch->SetLabel(title(417));
-    ui_->batches->setPlaceholderText(title(418));
-    ui_->batches->setToolTip(title(418).toHtmlEscaped());
+    ui_->batches->setToolTip(ToolTipText(title(418)));
     ui_->batches->setAccessibleName(title(418));
     ui_->searchField->setAccessibleName(title(419));
     if (viewModels_)
         viewModels_->toolbar.Localize();
+    ui_->undoStrip->Localize();
     ui_->toolbar->FitItems();
     ui_->sourceList->ReloadData();
     if (pane_)

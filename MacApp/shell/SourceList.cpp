@@ -1,5 +1,6 @@
 #include "shell/SourceList.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/NSImage.h"
 #include "appkit/ThemePainting.h"
 #include "backend/VL.h"
@@ -183,7 +184,7 @@ bool SourceListView::viewportEvent(QEvent* event) {
         const auto index = indexAt(help->pos());
         const bool isSection = index.isValid() && index.parent().isValid();
         if (isSection && IsNarrow())
-            QToolTip::showText(help->globalPos(), data_->ItemAt(index)->Title().toHtmlEscaped(), viewport());
+            QToolTip::showText(help->globalPos(), ToolTipText(data_->ItemAt(index)->Title()), viewport());
         else
             QToolTip::hideText();
         return true;

@@ -19,7 +19,10 @@ protected:
         OpenNewAccount();
     }
 
-    ~DesktopTest() override { Macros::Close(); }
+    ~DesktopTest() override {
+        EndWork();
+        Macros::Close();
+    }
 
     /// A widget of a window by its name in the form.
     template <typename Widget>

@@ -185,6 +185,14 @@ void ShootAll() {
         Shoot(main.Window(), name);
     }
 
+    main.GoToUISection(UISection::Assets);
+    const AssetDigest::AssetList edited(1, Dbs::Assets().AsList().back());
+    Dbs::UndoHandler().PushAndDo(
+        std::make_unique<UndoAssetField>(edited, FieldDef::Title, QStringLiteral("Marigold in the morning")));
+    Shoot(main.Window(), "edited");
+    Dbs::UndoHandler().Undo();
+    Dbs::UndoHandler().Clear();
+
     main.GoToUISection(UISection::Stats);
     main.Window().resize(720, 480);
     Shoot(main.Window(), "small");

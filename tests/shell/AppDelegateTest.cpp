@@ -8,6 +8,8 @@
 #include "catalogue/Assets.h"
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AggregateAssetSales.h"
+#include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -53,6 +55,9 @@ protected:
         EXPECT_TRUE(program.WillFinishLaunching());
         program.DidFinishLaunching();
         QApplication::exec();
+        // What the start set going must end before the next run drops its databases.
+        EXPECT_TRUE(RunUntil(
+            [] { return !Macros::AggregateAssetSales().Running() && !Macros::AggregateBoardSales().Running(); }));
         return alerts_;
     }
 

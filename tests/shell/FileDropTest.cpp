@@ -60,7 +60,7 @@ protected:
     QString TextShown() {
         QStringList texts;
         for (const auto* label : window().findChildren<NSLabel*>())
-            if (!label->visibleRegion().isEmpty())
+            if (!label->text().isEmpty() && !label->visibleRegion().isEmpty())
                 texts << label->text();
         return texts.join('\n');
     }

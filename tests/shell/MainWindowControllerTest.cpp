@@ -3,8 +3,13 @@
 #include "appkit/MessageBar.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
+#include "catalogue/AssetDigest.h"
+#include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
+#include "editing/UndoAssetField.h"
+#include "editing/UndoHandler.h"
+#include "editing/UndoStrip.h"
 #include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Options.h"
@@ -135,6 +140,24 @@ TEST_F(MainWindowTest, TellsAsLongAsChangesCannotBeSaved) {
     QDir().rmdir(Dbs::Admin().NewPath());
     Await(Dbs::PersistIfDirtyAsync(true));
     EXPECT_FALSE(trouble.isVisible());
+}
+
+TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
+    controller_.Menu().FollowEdits();
+    auto& undo = controller_.Menu().Item(MenuCommand::Undo);
+    EXPECT_FALSE(undo.isEnabled());
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    Dbs::UndoHandler().PushAndDo(
+        std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, QStringLiteral("Oak")));
+    EXPECT_EQ(undo.text(), "Undo “Changed Title, assets: 1”");
+
+    const auto buttons = Find<UndoStrip>(window(), "undoStrip").findChildren<QToolButton*>();
+    ASSERT_EQ(buttons.size(), 2);
+    EXPECT_FALSE(buttons[1]->isVisible()) << "nothing to do again yet";
+    QTest::mouseClick(buttons[0], Qt::LeftButton);
+    EXPECT_EQ(asset->Title(), "");
+    EXPECT_FALSE(undo.isEnabled());
+    EXPECT_EQ(controller_.Menu().Item(MenuCommand::Redo).text(), "Redo “Changed Title, assets: 1”");
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {

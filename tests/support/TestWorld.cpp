@@ -51,9 +51,16 @@ TestWorld::TestWorld()
     Dbs::Close();
 }
 
+void TestWorld::EndWork() {
+    // What comes back from the pool may go there again.
+    for (int turn = 0; turn < 8; ++turn) {
+        QThreadPool::globalInstance()->waitForDone();
+        RunDue();
+    }
+}
+
 TestWorld::~TestWorld() {
-    QThreadPool::globalInstance()->waitForDone();
-    RunDue();
+    EndWork();
     Singletons::DropAll();
     Deployment::Use(std::nullopt);
     Dbs::Close();

@@ -88,6 +88,9 @@ protected:
     /// The events reported so far, in their order.
     const std::vector<AppEvent>& Events() const { return events_; }
 
+    /// Lets all that still runs on the pool come to its end, before what it works for is gone.
+    static void EndWork();
+
     int CountOf(AppEvent event) const { return int(std::ranges::count(events_, event)); }
 
 private:
