@@ -112,6 +112,7 @@ AssetsWindowController::~AssetsWindowController() {
 void AssetsWindowController::Edit(const std::vector<std::shared_ptr<Asset>>& assets,
                                   const std::weak_ptr<IDataGridVM<Asset>>& list) {
     adapters_->editor.EditAssets(assets, list);
+    ui_->generalPane->setFocus();
     window_.show();
     window_.raise();
     window_.activateWindow();

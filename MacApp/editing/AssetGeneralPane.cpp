@@ -84,6 +84,7 @@ AssetGeneralPane::Adapters::Adapters(Ui::AssetGeneralPane& ui) {
 
 AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetGeneralPane>()) {
     ui_->setupUi(this);
+    setFocusProxy(ui_->title);
     // Its text begins where those of the other fields do.
     ui_->description->document()->setDocumentMargin(6);
     adapters_ = std::make_unique<Adapters>(*ui_);

@@ -38,6 +38,10 @@ UndoStrip::UndoStrip(QWidget* parent)
         button->installEventFilter(this);
         row->addWidget(button);
     }
+    // The first edit moves nothing in the bar around it.
+    QSizePolicy fixed = undo_->sizePolicy();
+    fixed.setRetainSizeWhenHidden(true);
+    undo_->setSizePolicy(fixed);
     label_->SetSecondary(true);
     label_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     row->addWidget(label_, 1);
