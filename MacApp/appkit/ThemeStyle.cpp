@@ -356,6 +356,7 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_FrameStatusBarItem:
     case PE_FrameButtonTool:
     case PE_FrameTabBarBase:
+    case PE_PanelScrollAreaCorner:
         return;
     case PE_FrameFocusRect:
         if (Has(option, State_KeyboardFocusChange))

@@ -23,8 +23,6 @@ public:
             Control().SetImage(picture);
     }
 
-    QImage CreateFromStream(const QByteArray& bytes) const override { return QImage::fromData(bytes); }
-
     void SetImage(const QImage& image) override { Control().SetImage(QPixmap::fromImage(image)); }
 };
 

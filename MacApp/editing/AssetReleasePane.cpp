@@ -35,7 +35,7 @@ protected:
             table_, Section(),
             [this] {
                 FilterData filter;
-                filter.ReleasePredicate = [this](const Release& release) { return MayShowInList(release); };
+                filter.ReleasePredicate = [this](const Release& release) { return ReleaseMayShowInList(release); };
                 return filter;
             },
             this);

@@ -78,7 +78,7 @@ void AssetsReleasePaneVM::SetOnAssets(const QUuid& releaseID, bool add) {
     UpdateStatusInfo();
 }
 
-bool AssetsReleasePaneVM::MayShowInList(const Release& release) const {
+bool AssetsReleasePaneVM::ReleaseMayShowInList(const Release& release) const {
     if (showingAll_)
         return release.PassesFilter(filter_) || IsSelected(release) != false;
     return digest_->ReleaseIsInBatch(release.ID())

@@ -15,7 +15,7 @@ enum class ReleaseType;
 /// The releases of the selected assets: which of them all, some or none of the editable ones have. A click puts one on
 /// all of them or takes it off, and documents added here go on them at once.
 ///
-/// The desktop derives from it, and lists what MayShowInList lets through.
+/// The desktop derives from it, and lists what ReleaseMayShowInList lets through.
 class AssetsReleasePaneVM : public VM, public ISelectionHandler<Release> {
 public:
     struct Controls {
@@ -39,7 +39,7 @@ public:
 
     bool AllowToggle() const override { return digest_->EditableAssetCount() > 0; }
 
-    bool MayShowInList(const Release& release) const;
+    bool ReleaseMayShowInList(const Release& release) const;
 
 protected:
     void OnLoad() override;

@@ -38,9 +38,11 @@ public:
     /// An asset that may not be edited shows its picture muted.
     void SetEnabled(bool enabled) { controls_.image.SetEnabled(enabled); }
 
+    /// Reads the file anew each time.
     void ShowPicture(const QString& path);
 
-    /// Does nothing while the same is shown already, so the slider stays where the user has it.
+    /// Does nothing while the same is shown already. Don't call it while a choice of the user waits to be saved, or the
+    /// slider goes back.
     void ShowVideo(const Video& video);
 
     bool IsVideo() const { return video_.has_value(); }
@@ -64,7 +66,6 @@ private:
     };
 
     const Controls controls_;
-    QString picture_;
     std::optional<Video> video_;
     /// The latest that was asked for and isn't being extracted yet.
     std::optional<Frame> wanted_;

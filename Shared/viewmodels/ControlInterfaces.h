@@ -65,9 +65,6 @@ public:
     virtual void SetName(const QString& name) = 0;
     virtual void SetPath(const QString& path) = 0;
 
-    /// Decodes an image; touches no control, so it may run on the pool.
-    virtual QImage CreateFromStream(const QByteArray&) const { throw NotImplemented("CreateFromStream"); }
-
     virtual void SetImage(const QImage&) { throw NotImplemented("SetImage"); }
 };
 

@@ -102,6 +102,21 @@ TEST_F(AssetThumbnailsTest, AFrameNeverAppearsOnAnotherAsset) {
     EXPECT_FALSE(Find<QSlider>(pane_, "thumbnailSlider").isVisible());
 }
 
+TEST_F(AssetThumbnailsTest, WithoutTheVideoToolThePictureStaysUntilItHasCome) {
+    MakeVideo(Folder("film.mp4"), 2, "red", "blue");
+    ManualClock clock;
+    pane_.Thumbnail().ShowVideo(
+        {.path = Folder("film.mp4"), .picture = Picture("cached.png", Qt::green), .duration = 2'000, .frameRate = 25});
+    for (int second = 0; second <= 30; ++second) {
+        clock.Advance(1'000);
+        RunDue();
+    }
+    EXPECT_EQ(Color(), "green");
+    UseVideoTools();
+    QTest::keyClick(&Find<QSlider>(pane_, "thumbnailSlider"), Qt::Key_End);
+    EXPECT_TRUE(Shows("blue"));
+}
+
 TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
     std::vector<std::shared_ptr<Asset>> assets;
     for (const char* color : {"red", "", "blue", "green"}) {
