@@ -49,6 +49,9 @@ void AssetsFormVM::ShowPanes(ThrottleReason reason) {
 
 void AssetsFormVM::ShowSingleThumbnail() {
     controls_.thumbSelector.SetSelectedIndex(0);
+    // The user is choosing another frame.
+    if (timecodeSaveDelay_.IsWaiting())
+        return;
     const auto editable = digest_->EditableAsset();
     const auto asset = editable ? editable : digest_->IgnoredAsset();
     const QString picture = asset->GetImagePath(ImgSize::Large);
@@ -57,7 +60,7 @@ void AssetsFormVM::ShowSingleThumbnail() {
     if (editable && asset->AssetMediaType() == MediaType::Video && asset->ClipLength() > 0 && QFileInfo::exists(file))
         controls_.thumbnail.ShowVideo({.path = file,
                                        .picture = picture,
-                                       .duration = asset->ClipLength(),
+                                       .duration = asset->ClipLength() / DateTime::TicksPerMillisecond,
                                        .frameRate = asset->VideoFramerate(),
                                        .posterTimecode = asset->PosterTimecodeAsSpan()});
     else

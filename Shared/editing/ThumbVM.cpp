@@ -6,6 +6,7 @@
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
 
+#include <QFileInfo>
 #include <QImageReader>
 #include <QTemporaryDir>
 
@@ -57,6 +58,11 @@ void ThumbVM::ShowVideoControls(bool visible) const {
 }
 
 void ThumbVM::ShowPicture(const QString& path) {
+    const QDateTime changed = QFileInfo(path).lastModified();
+    if (!video_ && path == picture_ && changed == pictureChanged_)
+        return;
+    picture_ = path;
+    pictureChanged_ = changed;
     video_.reset();
     wanted_.reset();
     ShowVideoControls(false);

@@ -4,6 +4,8 @@
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
+#include <QDateTime>
+
 namespace Velmora {
 
 /// The picture of the one asset that a form shows. For a video it is the frame that stands for it, its poster, with a
@@ -38,7 +40,7 @@ public:
     /// An asset that may not be edited shows its picture muted.
     void SetEnabled(bool enabled) { controls_.image.SetEnabled(enabled); }
 
-    /// Reads the file anew each time.
+    /// Reads the file when it is another one or has changed.
     void ShowPicture(const QString& path);
 
     /// Does nothing while the same is shown already. Don't call it while a choice of the user waits to be saved, or the
@@ -67,6 +69,8 @@ private:
 
     const Controls controls_;
     std::optional<Video> video_;
+    QString picture_;
+    QDateTime pictureChanged_;
     /// The latest that was asked for and isn't being extracted yet.
     std::optional<Frame> wanted_;
     bool extracting_ = false;

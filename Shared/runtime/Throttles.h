@@ -56,6 +56,8 @@ public:
     /// The action does not run.
     void Cancel() { timer_.Stop(); }
 
+    bool IsWaiting() const { return timer_.IsActive(); }
+
     /// An action that waits runs now.
     void Stop();
 

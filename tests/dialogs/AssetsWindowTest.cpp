@@ -4,11 +4,14 @@
 #include "dialogs/AssetsWindowController.h"
 #include "editing/UndoHandler.h"
 #include "lists/CatalogueGrids.h"
+#include "runtime/Admin.h"
 #include "runtime/Options.h"
+#include "support/MadeVideo.h"
 
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QSlider>
 
 namespace Velmora {
 
@@ -89,6 +92,35 @@ TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
     Click("selectNext");
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
+}
+
+TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) {
+    UseVideoTools();
+    MakeVideo(Folder("film.mp4"), 10, "red", "blue");
+    const auto film = Add("Film");
+    film->Change([&](AssetFields& f) {
+        f.Type = AssetType::Video;
+        f.FileOrigPath = Folder("film.mp4");
+        f.Video.Edit().ClipLength = 10 * DateTime::TicksPerSecond;
+        f.Video.Edit().VideoFramerate = 25;
+    });
+    Dbs::Admin().Change(
+        [&](AdminFields& f) { f.FieldRestrictions.ByType[film->APIType()].Fields[FieldDef::PosterTimecode] = {}; });
+    editor_.Edit({film}, list_.Weak());
+    QTest::keyClick(&Find<QSlider>(editor_.Window(), "thumbnailSlider"), Qt::Key_End);
+    const auto copy = std::make_shared<Asset>(*film);
+    copy->SetTitle("Film from the portal");
+    Dbs::Assets().AddOrUpdate(copy, true);
+    for (int i = 0; i < 10; ++i) {
+        clock_.Advance(100);
+        RunDue();
+    }
+    EXPECT_EQ(film->PosterTimecodeAsSpan(), 9'800);
+    EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:09:20");
+    Dbs::UndoHandler().Undo();
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:00:00");
 }
 
 TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
