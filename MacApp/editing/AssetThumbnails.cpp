@@ -29,6 +29,7 @@ struct AssetThumbnails::Adapters {
 AssetThumbnails::AssetThumbnails(QWidget* parent)
     : QStackedWidget(parent), ui_(std::make_unique<Ui::AssetThumbnails>()) {
     ui_->setupUi(this);
+    setContentsMargins(Theme::Spacing, Theme::Spacing, Theme::Spacing, Theme::Spacing);
     adapters_ = std::make_unique<Adapters>(*this, *ui_);
     auto& handler = adapters_->sliderHandler;
     adapters_->onWall = ui_->thumbWrapPanel->Resized.connect([&handler] { handler.OnThumbPanelSizeChanged(); });
