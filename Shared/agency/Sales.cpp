@@ -107,9 +107,12 @@ Task<> Sales::AggregateAssetSales() {
     for (const auto& statement : Dbs::Statements())
         if (statement->Type() == StatementType::Connect)
             connect.insert(statement->ID());
-    byAsset_ = co_await AddUpAssetSales(Values(), connect);
+    auto totals = co_await AddUpAssetSales(Values(), connect);
+    totals.swap(byAsset_);
     Dbs::Assets().NotifyReset(false);
     Dbs::Batches().NotifyReset(false);
+    // To let go of the old ones takes as long as a short turn.
+    co_await OnPool([old = std::move(totals)]() mutable { old.reset(); });
 }
 
 Task<> Sales::AggregateBoardSales() {

@@ -173,7 +173,7 @@ protected:
 
     /// Call it before a great many records come: else the main thread is held when the index outgrows its room.
     Task<> MakeRoom(qsizetype more) {
-        const auto index = contents_->index;
+        auto index = contents_->index;
         const qsizetype needed = index.size() + more;
         if (index.capacity() >= needed)
             co_return;
@@ -184,6 +184,9 @@ protected:
         });
         if (contents_->index.isSharedWith(index))
             contents_->index.swap(larger);
+        larger.clear();
+        // To let go of a million entries takes its time too.
+        co_await OnPool([old = std::move(index)]() mutable { old.clear(); });
     }
 
     enum class Merged { Added, Changed, Same };
