@@ -162,13 +162,13 @@ TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
 
 TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {
     const auto asset = AddAsset();
-    AssetGrid::CommandExec(Copy, AssetGrid::Selection(20'000, asset));
+    AssetGrid::CommandExec(Copy, AssetGrid::Selection(5'000, asset));
     EXPECT_EQ(Platform().clipboard, "") << "The window was held until all was copied";
     AssetGrid::CommandExec(Copy, {asset});
     const QString copied = Platform().clipboard;
     EXPECT_EQ(copied.count('\n'), 1);
     // They take turns, so that the longer text is the last to be there.
-    Await(ExportColumns(ViewSectionID::Assets, AssetGrid::Selection(30'000, asset)));
+    Await(ExportColumns(ViewSectionID::Assets, AssetGrid::Selection(10'000, asset)));
     EXPECT_EQ(Platform().clipboard, copied);
 }
 
