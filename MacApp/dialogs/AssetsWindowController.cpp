@@ -85,9 +85,8 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     releasePane_ = new AssetReleasePane(ViewSectionID::AssetsWindowReleases, ui_->mainSplitter);
     ui_->selectPrevious->SetImage(QStringLiteral("Previous"));
     ui_->selectNext->SetImage(QStringLiteral("Next"));
-    ui_->thumbnails->setContentsMargins(12, 12, 12, 12);
     ui_->mainSplitter->setStretchFactor(0, 1);
-    ui_->mainSplitter->setSizes({720, 380});
+    ui_->mainSplitter->setSizes({600, 500});
     ui_->editSplitter->setStretchFactor(1, 1);
     ui_->editSplitter->setSizes({280, 400});
     for (auto* count : {ui_->creativeImageCount, ui_->editorialImageCount, ui_->creativeVideoCount,

@@ -139,7 +139,7 @@ TEST_F(ControlsTest, TextsFromOutsideAreNeverMarkupOrMnemonics) {
     vm.SetText("Salt & Pepper");
     EXPECT_EQ(button.text(), "Salt && Pepper");
     vm.SetToolTip("<img src=x>");
-    EXPECT_EQ(button.toolTip(), "&lt;img src=x&gt;");
+    EXPECT_EQ(button.toolTip(), "<p>&lt;img src=x&gt;</p>");
     EXPECT_THROW(vm.Width(), NotImplemented);
 }
 
