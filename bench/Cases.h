@@ -29,6 +29,7 @@ QString SalesOpenHold();
 QString SalesSearchHold();
 QString SalesSortHold();
 QString KeywordsHold();
+QString VocabularyHold();
 QString SortKeys();
 QString BatchFigures();
 QString Intake();
@@ -56,6 +57,7 @@ inline constexpr Case Cases[] = {
     {"sales-search-hold", SalesSearchHold},
     {"sales-sort-hold", SalesSortHold},
     {"keywords-hold", KeywordsHold},
+    {"vocabulary-hold", VocabularyHold},
     {"sort-keys", SortKeys},
     {"batch-figures", BatchFigures},
     {"intake", Intake},

@@ -1,9 +1,18 @@
 #include "Cases.h"
 #include "Measure.h"
+#include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
 #include "grids/FilterData.h"
+#include "operations/Macro_LoadTermData.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "runtime/Singleton.h"
+#include "support/MadeVocabulary.h"
+
+#include <QFile>
 
 namespace Velmora {
 
@@ -36,6 +45,32 @@ QString AssetSearch() {
                     qFatal("No asset has this word");
         });
     }));
+}
+
+/// Loading a vocabulary of 100,000 terms, all of which the catalogue has, and then that of another keyword language.
+QString VocabularyHold() {
+    OpenCatalogue();
+    const Language& english = Refs::Languages().DefaultLanguage();
+    const Language& german = Refs::Languages().GetForLocale("de");
+    for (const Language* language : {&english, &german}) {
+        Terms::Vocabulary vocabulary;
+        for (qint32 id = 10'000'001; id <= 10'100'000; ++id) {
+            vocabulary[id].Text = QStringLiteral("%1 %2").arg(language->DisplayName).arg(id);
+            Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, "Keyword"));
+        }
+        QFile file(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language->Index));
+        if (!file.open(QFile::WriteOnly))
+            return file.errorString();
+        file.write(MadeVocabulary::File(vocabulary, *language));
+    }
+    Singleton<RuntimeItems>::Instance().ScanFolder();
+    const auto load = [] { return Macros::LoadTermData().LoadAsync(); };
+    const double first = LongestHold(load);
+    Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
+    const double second = LongestHold(load);
+    if (Dbs::Terms()[10'000'001]->EnglishText() != "Deutsch 10000001")
+        return QStringLiteral("failed");
+    return AsText(std::max(first, second));
 }
 
 } // namespace Velmora

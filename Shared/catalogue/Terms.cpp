@@ -1,10 +1,21 @@
 #include "catalogue/Terms.h"
 
+#include "base/Turns.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "runtime/Literals.h"
 
 namespace Velmora {
+
+namespace {
+
+/// To let go of a great many texts takes its time. The pool has it.
+template <typename T>
+void Discard(T old) {
+    Forget(OnPool([old = std::move(old)]() mutable { old = {}; }));
+}
+
+} // namespace
 
 int Terms::TermData::PopIdx() const {
     return (Popularity + 12) / 20;
@@ -22,7 +33,7 @@ void Terms::SetDefaultTermData(Vocabulary vocabulary) {
 void Terms::SetLocalTermData(const Language& language, Vocabulary vocabulary) {
     ++revision_;
     localTermLanguage_ = &language;
-    localTermData_ = std::move(vocabulary);
+    Discard(std::exchange(localTermData_, std::move(vocabulary)));
 }
 
 auto Terms::Find(const Vocabulary& vocabulary, qint32 id) -> const TermData* {
@@ -30,17 +41,49 @@ auto Terms::Find(const Vocabulary& vocabulary, qint32 id) -> const TermData* {
     return found == vocabulary.cend() ? nullptr : &*found;
 }
 
-auto Terms::TermDataInKeywordLanguage(qint32 id) const -> const TermData* {
+auto Terms::VocabularyInKeywordLanguage() const -> const Vocabulary* {
     const Language& language = KeywordText::Language();
     if (&language == &Refs::Languages().DefaultLanguage())
-        return GetDefaultTermData(id);
-    return &language == localTermLanguage_ ? GetLocalTermData(id) : nullptr;
+        return &defaultTermData_;
+    return &language == localTermLanguage_ ? &localTermData_ : nullptr;
+}
+
+Task<> Terms::AdoptVocabulary() {
+    using Value = std::shared_ptr<const TermFields>;
+    const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
+    if (!vocabulary)
+        co_return;
+    auto changes = co_await OnPool([terms = Values(), vocabulary = *vocabulary] {
+        std::vector<std::pair<Value, Value>> changes;
+        terms.ForEach([&](const Value& term) {
+            const TermData* data = Find(vocabulary, term->ID);
+            if (!data || data->Text == term->EnglishText)
+                return;
+            const auto changed = std::make_shared<TermFields>(*term);
+            changed->EnglishText = data->Text;
+            changes.emplace_back(term, changed);
+        });
+        return changes;
+    });
+    Turns turns;
+    for (const auto& [before, after] : changes) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        // One that was changed meanwhile has its text from the agency.
+        if (const Item term = PersistableRootCollection::operator[](before->ID); term && term->Shared() == before)
+            term->Replace(after);
+    }
+    const bool anyChanged = !changes.empty();
+    Discard(std::move(changes));
+    co_await Loaded();
+    NotifyReset(anyChanged);
 }
 
 auto Terms::operator[](qint32 id) -> Item {
     if (const Item held = PersistableRootCollection::operator[](id))
         return held;
-    if (const TermData* data = TermDataInKeywordLanguage(id))
+    const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
+    if (const TermData* data = vocabulary ? Find(*vocabulary, id) : nullptr)
         return AddOrUpdate(std::make_shared<Term>(id, data->Text));
     return std::make_shared<Term>(id, Literals::UnknownCode.toString());
 }
@@ -80,11 +123,12 @@ std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {
 
 Task<> Terms::Loaded() {
     ++revision_;
-    index_ = co_await OnPool([terms = Values(), language = &KeywordText::Language()] {
+    auto index = co_await OnPool([terms = Values(), language = &KeywordText::Language()] {
         TermIndex index;
         index.Update(terms, *language);
         return index;
     });
+    Discard(std::exchange(index_, std::move(index)));
 }
 
 } // namespace Velmora

@@ -33,10 +33,17 @@ public:
 
     void SetLocalTermData(const Language& language, Vocabulary vocabulary);
 
+    /// Gives the terms held the texts that the vocabulary has for them in the keyword language, and has lists of terms
+    /// read anew. Call it when the vocabulary or that language is another one.
+    Task<> AdoptVocabulary();
+
+    const Vocabulary& DefaultTermData() const { return defaultTermData_; }
+
+    /// The language of the further vocabulary, once there is one.
+    const Language* LocalTermLanguage() const { return localTermLanguage_; }
+
     /// None for a term that the vocabulary lacks, or while it isn't loaded.
     const TermData* GetDefaultTermData(qint32 id) const { return Find(defaultTermData_, id); }
-
-    const TermData* GetLocalTermData(qint32 id) const { return Find(localTermData_, id); }
 
     bool IsVocabularyLoaded() const { return !defaultTermData_.isEmpty(); }
 
@@ -61,7 +68,8 @@ protected:
 
 private:
     static const TermData* Find(const Vocabulary& vocabulary, qint32 id);
-    const TermData* TermDataInKeywordLanguage(qint32 id) const;
+    /// None as long as it isn't loaded.
+    const Vocabulary* VocabularyInKeywordLanguage() const;
 
     Vocabulary defaultTermData_;
     Vocabulary localTermData_;

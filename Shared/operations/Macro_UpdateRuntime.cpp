@@ -1,18 +1,26 @@
 #include "operations/Macro_UpdateRuntime.h"
 
 #include "backend/RuntimeItems.h"
+#include "operations/Macro_LoadTermData.h"
+#include "operations/Macros.h"
 #include "runtime/Singleton.h"
 
 namespace Velmora {
 
 void Macro_UpdateRuntime::Request() {
+    requested_ = true;
     if (!Running())
         Forget(RequestAsync());
 }
 
 Task<> Macro_UpdateRuntime::RequestAsync() {
     const Run run(*this);
-    co_await Singleton<RuntimeItems>::Instance().DownloadMissingItemsAsync(run.Token());
+    while (std::exchange(requested_, false)) {
+        co_await Singleton<RuntimeItems>::Instance().DownloadMissingItemsAsync(run.Token());
+        if (run.Token().stop_requested())
+            co_return;
+        co_await Macros::LoadTermData().LoadAsync();
+    }
 }
 
 } // namespace Velmora

@@ -7,6 +7,7 @@
 #include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macro_GenerateThumbs.h"
+#include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -35,6 +36,7 @@ void Macros::Init() {
     Add<Macro_AggregateBoardSales>();
     Add<Macro_AggregateTermSales>();
     Add<Macro_GenerateThumbs>();
+    Add<Macro_LoadTermData>();
     Add<Macro_RecalcStatements>();
     Add<Macro_ReImportAsset>();
     Add<Macro_UpdateRuntime>();

@@ -14,6 +14,7 @@ class Macro_AggregateAssetSales;
 class Macro_AggregateBoardSales;
 class Macro_AggregateTermSales;
 class Macro_GenerateThumbs;
+class Macro_LoadTermData;
 class Macro_RecalcStatements;
 class Macro_ReImportAsset;
 class Macro_UpdateRuntime;
@@ -36,6 +37,8 @@ public:
     static Macro_AggregateTermSales& AggregateTermSales() { return The<Macro_AggregateTermSales>(); }
 
     static Macro_GenerateThumbs& GenerateThumbs() { return The<Macro_GenerateThumbs>(); }
+
+    static Macro_LoadTermData& LoadTermData() { return The<Macro_LoadTermData>(); }
 
     static Macro_RecalcStatements& RecalcStatements() { return The<Macro_RecalcStatements>(); }
 

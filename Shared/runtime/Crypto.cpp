@@ -1,6 +1,7 @@
 #include "runtime/Crypto.h"
 
 #include "base/Exception.h"
+#include "runtime/Deployment.h"
 
 #include <QCryptographicHash>
 #include <openssl/evp.h>
@@ -11,25 +12,38 @@ namespace Velmora {
 
 namespace {
 
-QByteArray Cipher(const QString& passphrase, const QByteArray& bytes, bool encrypt) {
+QByteArray Cipher(const EVP_CIPHER* cipher, const QByteArray& key, const QByteArray& iv, const QByteArray& bytes,
+                  bool encrypt) {
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
-    // The first half of the key is the initialisation vector too.
-    const QByteArray key = QCryptographicHash::hash(passphrase.toUtf8(), QCryptographicHash::Sha256);
     const auto* keyBytes = reinterpret_cast<const unsigned char*>(key.constData());
+    const auto* ivBytes = reinterpret_cast<const unsigned char*>(iv.constData());
     QByteArray result(bytes.size() + EVP_MAX_BLOCK_LENGTH, Qt::Uninitialized);
     auto* out = reinterpret_cast<unsigned char*>(result.data());
     int body = 0;
     int end = 0;
-    if (!context || EVP_CipherInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, keyBytes, keyBytes, encrypt) != 1
+    if (!context || key.size() != EVP_CIPHER_key_length(cipher) || iv.size() < EVP_CIPHER_iv_length(cipher)
+        || EVP_CipherInit_ex(context.get(), cipher, nullptr, keyBytes, ivBytes, encrypt) != 1
         || EVP_CipherUpdate(context.get(), out, &body, reinterpret_cast<const unsigned char*>(bytes.constData()),
                             int(bytes.size()))
                != 1
         || EVP_CipherFinal_ex(context.get(), out + body, &end) != 1)
         throw Exception(encrypt ? QStringLiteral("The text cannot be encrypted")
-                                : QStringLiteral("The text is damaged or was encrypted with another passphrase"));
+                                : QStringLiteral("The text is damaged or was encrypted with another key"));
     result.resize(body + end);
     return result;
+}
+
+QByteArray Cipher(const QString& passphrase, const QByteArray& bytes, bool encrypt) {
+    const QByteArray key = QCryptographicHash::hash(passphrase.toUtf8(), QCryptographicHash::Sha256);
+    // The first half of the key is the initialisation vector too.
+    return Cipher(EVP_aes_256_cbc(), key, key, bytes, encrypt);
+}
+
+QByteArray CipherTermData(const QByteArray& bytes, bool encrypt) {
+    const auto& keys = Deployment::Current().keys;
+    return Cipher(EVP_aes_128_cbc(), QByteArray::fromHex(keys.TermDataKey.toLatin1()),
+                  QByteArray::fromHex(keys.TermDataIV.toLatin1()), bytes, encrypt);
 }
 
 } // namespace
@@ -53,6 +67,14 @@ QString Crypto::DecryptAesString(const QString& passphrase, const QString& ciphe
     if (!bytes)
         throw Exception(QStringLiteral("The encrypted text is no Base64"));
     return DecryptAes(passphrase, *bytes);
+}
+
+QByteArray Crypto::EncryptTermData(const QByteArray& records) {
+    return CipherTermData(records, true);
+}
+
+QByteArray Crypto::DecryptTermData(const QByteArray& cipher) {
+    return CipherTermData(cipher, false);
 }
 
 } // namespace Velmora

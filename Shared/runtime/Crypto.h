@@ -19,6 +19,11 @@ public:
 
     /// The empty text stands for itself.
     static QString DecryptAesString(const QString& passphrase, const QString& cipher);
+
+    /// The records of a term-data file: AES-128 in CBC mode, under the deployment's own key. Decrypting throws as
+    /// above.
+    static QByteArray EncryptTermData(const QByteArray& records);
+    static QByteArray DecryptTermData(const QByteArray& cipher);
 };
 
 } // namespace Velmora

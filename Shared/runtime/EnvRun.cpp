@@ -1,5 +1,6 @@
 #include "backend/RuntimeItems.h"
 #include "catalogue/Refs.h"
+#include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
@@ -78,6 +79,8 @@ void Env::HandleTimerTick() {
         Macros::UpdateRuntime().Request();
     if (tick == 10)
         Macros::RecalcStatements().RequestIfNeeded();
+    if (tick == 40)
+        Macros::LoadTermData().SendMissingTermData();
 }
 
 Task<> Env::HandleApplicationClosing() {

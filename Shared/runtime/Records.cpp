@@ -11,12 +11,15 @@ void BinaryWriter::WriteDecimal(const Decimal& value) {
         WriteUInt32(word);
 }
 
+void BinaryWriter::WriteCompact(quint32 value) {
+    for (; value >= 0x80; value >>= 7)
+        WriteByte(quint8(value | 0x80));
+    WriteByte(quint8(value));
+}
+
 void BinaryWriter::WriteString(QStringView value) {
     const QByteArray utf8 = value.toUtf8();
-    auto rest = quint32(utf8.size());
-    for (; rest >= 0x80; rest >>= 7)
-        WriteByte(quint8(rest | 0x80));
-    WriteByte(quint8(rest));
+    WriteCompact(quint32(utf8.size()));
     WriteAsIs(utf8);
 }
 
@@ -78,15 +81,15 @@ Decimal BinaryReader::ReadDecimal() {
     return Decimal::FromWords(words);
 }
 
-QByteArrayView BinaryReader::ReadUtf8() {
-    quint32 length = 0;
+quint32 BinaryReader::ReadCompact() {
+    quint32 value = 0;
     for (int shift = 0;; shift += 7) {
         if (shift > 28)
-            throw RecordException(QStringLiteral("A text's length makes no sense"));
+            throw RecordException(QStringLiteral("A number or a text's length makes no sense"));
         const quint8 byte = ReadByte();
-        length |= quint32(byte & 0x7F) << shift;
+        value |= quint32(byte & 0x7F) << shift;
         if (!(byte & 0x80))
-            return Take(length);
+            return value;
     }
 }
 

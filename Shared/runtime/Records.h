@@ -77,6 +77,8 @@ public:
         WriteInt32(qint32(value));
     }
 
+    /// In as few bytes as the number needs, seven bits in each.
+    void WriteCompact(quint32 value);
     void WriteDecimal(const Decimal& value);
     void WriteString(QStringView value);
     void WriteVersion(const QVersionNumber& value);
@@ -162,6 +164,7 @@ public:
 
     double ReadDouble() { return ReadRaw<double>(); }
 
+    quint32 ReadCompact();
     Decimal ReadDecimal();
 
     QString ReadString();
@@ -210,7 +213,7 @@ private:
         return value;
     }
 
-    QByteArrayView ReadUtf8();
+    QByteArrayView ReadUtf8() { return Take(ReadCompact()); }
 
     QByteArrayView bytes_;
     qsizetype position_ = 0;

@@ -1,6 +1,8 @@
 #include "agency/Blob.h"
 
 #include "base/Json.h"
+#include "catalogue/Refs.h"
+#include "support/MadeVocabulary.h"
 
 #include <QCryptographicHash>
 #include <QFile>
@@ -34,6 +36,18 @@ void Blob::Put(const QString& key, int version, const QByteArray& file) {
     archives_[name] = MakeZip({{name.toUtf8(), file}});
     const auto digest = QCryptographicHash::hash(file, QCryptographicHash::Md5).toHex();
     index_.items[key] = {version, QString::fromLatin1(digest)};
+}
+
+void Blob::PutVocabulary(const Terms::Vocabulary& vocabulary, const Language& language) {
+    // The first numbers belong to other things.
+    Put(QStringLiteral("td%1").arg(language.Index + 3), 1, MadeVocabulary::File(vocabulary, language));
+}
+
+void Blob::PutMadeVocabulary() {
+    for (const auto* locale : {"en", "de"}) {
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        PutVocabulary(MadeVocabulary::In(language), language);
+    }
 }
 
 QByteArray MakeZip(const std::vector<ZipEntry>& entries) {

@@ -2,6 +2,7 @@
 
 #include "agency/AgencyMessages.h"
 #include "backend/AZU.h"
+#include "catalogue/Terms.h"
 
 namespace Velmora {
 
@@ -14,6 +15,12 @@ public:
 
     /// Offers a file under an item's full key: `blob.Put("txt01", 3, text)`.
     void Put(const QString& key, int version, const QByteArray& file);
+
+    /// Offers a vocabulary to those who have its language as their keyword language.
+    void PutVocabulary(const Terms::Vocabulary& vocabulary, const Language& language);
+
+    /// Offers the made vocabulary, in each language that it has.
+    void PutMadeVocabulary();
 
     AZU::RuntimeItems& Index() { return index_; }
 

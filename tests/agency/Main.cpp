@@ -1,4 +1,5 @@
 #include "agency/AgencyServer.h"
+#include "agency/Blob.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
 
@@ -19,7 +20,8 @@ int main(int argc, char** argv) {
         const QString folder = QDir(QFile::decodeName(argv[1])).absolutePath();
         QDir().mkpath(folder);
         Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
-        const AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
+        AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
+        agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
         return QCoreApplication::exec();
     } catch (const std::exception& e) {

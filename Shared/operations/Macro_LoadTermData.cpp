@@ -1,0 +1,118 @@
+#include "operations/Macro_LoadTermData.h"
+
+#include "backend/RuntimeItems.h"
+#include "backend/VL.h"
+#include "base/Json.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Terms.h"
+#include "runtime/Crypto.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "runtime/Singleton.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+struct MissingTerm {
+    qint32 id = 0;
+    QString text;
+
+    template <class V>
+    void Fields(V& v) {
+        v("id", id)("text", text);
+    }
+};
+
+struct MissingTerms {
+    QString TagLanguage;
+    qint32 TotalTermCount = 0;
+    std::vector<MissingTerm> IDs;
+
+    template <class V>
+    void Fields(V& v) {
+        v("TagLanguage", TagLanguage)("TotalTermCount", TotalTermCount)("IDs", IDs);
+    }
+};
+
+Terms::Vocabulary ReadVocabulary(const QByteArray& file, bool isDefault) {
+    const QByteArray records = Crypto::DecryptTermData(InflateFile(file));
+    BinaryReader from(records, {});
+    const qint32 count = from.ReadCount(isDefault ? 4 : 2);
+    Terms::Vocabulary vocabulary;
+    vocabulary.reserve(count);
+    quint32 id = 0;
+    for (qint32 i = 0; i < count; ++i) {
+        // Each ID is written as its distance from the one before.
+        id += from.ReadCompact();
+        Terms::TermData data;
+        if (isDefault) {
+            data.Category = Enum<TermCategory>::CastOrDefault(from.ReadByte(), TermCategory::None);
+            data.Popularity = from.ReadByte();
+        }
+        data.Text = from.ReadString();
+        vocabulary.insert(qint32(id), std::move(data));
+    }
+    return vocabulary;
+}
+
+Task<Terms::Vocabulary> LoadForLanguage(const Language& language) {
+    const QString path = Singleton<RuntimeItems>::Instance().GetTermDataPath(language.Index);
+    const bool isDefault = &language == &Refs::Languages().DefaultLanguage();
+    return OnPool([path, isDefault] {
+        QFile file(path);
+        if (!file.open(QFile::ReadOnly))
+            throw Exception(QStringLiteral("%1: %2").arg(path, file.errorString()));
+        try {
+            return ReadVocabulary(file.readAll(), isDefault);
+        } catch (const Exception&) {
+            // The next start of the program finds that there is none, and fetches it anew.
+            file.remove();
+            throw;
+        }
+    });
+}
+
+} // namespace
+
+Task<> Macro_LoadTermData::LoadAsync() {
+    if (Running() || !TestAndReportExecIsAllowed())
+        co_return;
+    const Run run(*this);
+    try {
+        const Language& standard = Refs::Languages().DefaultLanguage();
+        if (!Dbs::Terms().IsVocabularyLoaded()) {
+            auto vocabulary = co_await LoadForLanguage(standard);
+            Dbs::Terms().SetDefaultTermData(std::move(vocabulary));
+        }
+        const Language& language = Dbs::Options().KeywordLanguage();
+        if (&language != &standard && &language != Dbs::Terms().LocalTermLanguage()) {
+            auto vocabulary = co_await LoadForLanguage(language);
+            Dbs::Terms().SetLocalTermData(language, std::move(vocabulary));
+        }
+        co_await Dbs::Terms().AdoptVocabulary();
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::TermDataNotLoaded, std::current_exception());
+    }
+}
+
+void Macro_LoadTermData::SendMissingTermData() {
+    const Terms& terms = Dbs::Terms();
+    // Without a vocabulary, every term would seem to be missing in it.
+    if (Dbs::Options().Is(Switch::SkipSendMissingTermData) || !terms.IsVocabularyLoaded())
+        return;
+    const Language* language = &Dbs::Options().KeywordLanguage();
+    Forget(OnPool([language, terms = terms.Values(), vocabulary = terms.DefaultTermData()] {
+        MissingTerms report = {language->Locale, qint32(terms.Count()), {}};
+        terms.ForEach([&](const auto& term) {
+            if (term->ID > 0 && !vocabulary.contains(term->ID))
+                report.IDs.push_back({term->ID, KeywordText::Lower(term->EnglishText, *language)});
+        });
+        VL::ReportAppEvent(AppEvent::MissingTerms, nullptr, QString::fromUtf8(Json::Write(report)));
+    }));
+}
+
+} // namespace Velmora

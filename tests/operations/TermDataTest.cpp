@@ -1,0 +1,177 @@
+#include "agency/AgencyServer.h"
+#include "agency/Blob.h"
+#include "backend/RuntimeItems.h"
+#include "catalogue/Refs.h"
+#include "operations/Macro_LoadTermData.h"
+#include "operations/Macro_UpdateRuntime.h"
+#include "operations/Macros.h"
+#include "runtime/Admin.h"
+#include "runtime/Crypto.h"
+#include "runtime/Dbs.h"
+#include "runtime/Options.h"
+#include "runtime/Singleton.h"
+#include "support/MadeVocabulary.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class TermDataTest : public TestWorld {
+protected:
+    TermDataTest() {
+        agency_.Deploy();
+        Env::Init(Env::Current().AccountDirName);
+        Macros::Init();
+        Await(Dbs::UnpersistFromFileAsync());
+        Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
+        // Someone who may not upload videos needs no video tools.
+        Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "anna"; });
+    }
+
+    ~TermDataTest() override {
+        EndWork();
+        Macros::Close();
+    }
+
+    void OfferVocabulary() {
+        agency_.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
+    }
+
+    static void Update() {
+        Macros::UpdateRuntime().Request();
+        ASSERT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
+    }
+
+    static void SetKeywordLanguage(const Language& language) {
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
+    }
+
+    static QString TextOf(qint32 id) { return Dbs::Terms()[id]->EnglishText(); }
+
+    const Language& english_ = Refs::Languages().DefaultLanguage();
+    const Language& german_ = Refs::Languages().GetForLocale("de");
+    AgencyServer agency_;
+};
+
+TEST_F(TermDataTest, KeywordsSpeakTheUsersLanguage) {
+    OfferVocabulary();
+    const auto held = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(700'001, "the beach"));
+    const auto own = Dbs::Terms().FindOrAddTerm("my dog");
+    int resets = 0;
+    const Connection onReset = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++resets; });
+
+    Update();
+    EXPECT_EQ(held->EnglishText(), "beach");
+    EXPECT_EQ(TextOf(700'002), "mountain");
+    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'002)->Category, TermCategory::Place);
+    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'001)->Popularity, 250);
+    EXPECT_EQ(resets, 1);
+
+    SetKeywordLanguage(german_);
+    Update();
+    EXPECT_EQ(held->EnglishText(), "Strand");
+    EXPECT_EQ(TextOf(700'002), "Berg");
+    EXPECT_EQ(TextOf(700'003), "Wald");
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("strand"), held);
+    EXPECT_EQ(own->EnglishText(), "my dog");
+    EXPECT_EQ(resets, 2);
+
+    SetKeywordLanguage(english_);
+    Update();
+    EXPECT_EQ(TextOf(700'003), "forest");
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("beach"), held);
+    EXPECT_EQ(CountOf(AppEvent::TermDataNotLoaded), 0);
+}
+
+TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
+    OfferVocabulary();
+    Macros::UpdateRuntime().Request();
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("blob/runtime/") > 0; }));
+    SetKeywordLanguage(german_);
+    Update();
+    EXPECT_EQ(TextOf(700'001), "Strand");
+}
+
+TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {
+    // Three entries: 5 with a category that nobody knows, 8, and 8 again, which counts.
+    const auto records = QByteArray::fromHex("03000000"
+                                             "05"
+                                             "ee"
+                                             "07"
+                                             "0141"
+                                             "03"
+                                             "01"
+                                             "08"
+                                             "0142"
+                                             "00"
+                                             "03"
+                                             "ff"
+                                             "02c384");
+    agency_.Ask<Blob>([&](Blob& blob) { blob.Put("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
+    Update();
+    const auto& vocabulary = Dbs::Terms().DefaultTermData();
+    ASSERT_EQ(vocabulary.size(), 2);
+    EXPECT_EQ(vocabulary[5].Text, "A");
+    EXPECT_EQ(vocabulary[5].Category, TermCategory::None);
+    EXPECT_EQ(vocabulary[5].Popularity, 7);
+    EXPECT_EQ(vocabulary[8].Text, "Ä");
+    EXPECT_EQ(vocabulary[8].Category, TermCategory::Place);
+    EXPECT_EQ(vocabulary[8].Popularity, 255);
+}
+
+TEST_F(TermDataTest, ADamagedFileIsFetchedAnewByTheNextStart) {
+    const QByteArray whole = MadeVocabulary::File(MadeVocabulary::In(english_), english_);
+    const QByteArray records = Crypto::DecryptTermData(InflateFile(whole));
+    const std::pair<const char*, QByteArray> damaged[] = {
+        {"empty", {}},
+        {"cut off", whole.first(whole.size() / 2)},
+        {"under another key", DeflateFile(QByteArray(160, 'x'))},
+        {"records cut off", DeflateFile(Crypto::EncryptTermData(records.first(records.size() / 2)))},
+        {"a count that cannot be", DeflateFile(Crypto::EncryptTermData("\xff\xff\xff\x7f"))},
+    };
+    int failures = 0;
+    for (const auto& [what, file] : damaged) {
+        SCOPED_TRACE(what);
+        agency_.Ask<Blob>([&](Blob& blob) { blob.Put("td3", 1, file); });
+        Update();
+        EXPECT_EQ(CountOf(AppEvent::TermDataNotLoaded), ++failures);
+        EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());
+        EXPECT_EQ(TextOf(700'001), "?");
+        Singletons::DropAll();
+        Singleton<RuntimeItems>::Instance().ScanFolder();
+    }
+    OfferVocabulary();
+    Update();
+    EXPECT_EQ(TextOf(700'001), "beach");
+}
+
+TEST_F(TermDataTest, ReportsTheTermsThatTheVocabularyLacks) {
+    std::vector<QString> reports;
+    const Connection onReport = VL::Reported.connect([&](AppEvent event, auto&&, const QString& content) {
+        if (event == AppEvent::MissingTerms)
+            reports.push_back(content);
+    });
+    const auto tick40 = [] {
+        Env::Current().TickCount = 39;
+        Env::HandleTimerTick();
+        EndWork();
+    };
+    for (const auto& [id, text] : {std::pair(700'001, "Beach"), {77, "Kite"}, {0, "Nothing"}, {-1, "my dog"}})
+        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
+    tick40();
+    EXPECT_TRUE(reports.empty()) << "without a vocabulary every term would be missing";
+
+    Dbs::Terms().SetDefaultTermData(MadeVocabulary::In(english_));
+    tick40();
+    EXPECT_EQ(reports,
+              std::vector<QString>{R"({"TagLanguage":"en","TotalTermCount":4,"IDs":[{"id":77,"text":"kite"}]})"});
+
+    Dbs::Options().Set(Switch::SkipSendMissingTermData, true);
+    tick40();
+    EXPECT_EQ(reports.size(), 1u);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "catalogue/Terms.h"
+
+namespace Velmora {
+
+/// A small vocabulary: keywords as photographers use them, in English and German. Every cue card of
+/// the keyword suggestions has its terms here.
+class MadeVocabulary {
+public:
+    /// In English, or in German when `language` is the German one.
+    static Terms::Vocabulary In(const Language& language);
+
+    /// The file that brings a vocabulary to the program. That of the default language tells more.
+    static QByteArray File(const Terms::Vocabulary& vocabulary, const Language& language);
+};
+
+} // namespace Velmora
