@@ -10,6 +10,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Options.h"
 #include "runtime/Singleton.h"
+#include "support/Await.h"
 #include "support/MadeVocabulary.h"
 
 #include <QFile>
@@ -47,7 +48,7 @@ QString AssetSearch() {
     }));
 }
 
-/// Loading a vocabulary of 100,000 terms, all of which the catalogue has, and then that of another keyword language.
+/// Another keyword language, and back again, where the vocabulary has 100,000 terms and the catalogue all of them.
 QString VocabularyHold() {
     OpenCatalogue();
     const Language& english = Refs::Languages().DefaultLanguage();
@@ -64,13 +65,15 @@ QString VocabularyHold() {
         file.write(MadeVocabulary::File(vocabulary, *language));
     }
     Singleton<RuntimeItems>::Instance().ScanFolder();
-    const auto load = [] { return Macros::LoadTermData().LoadAsync(); };
-    const double first = LongestHold(load);
-    Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
-    const double second = LongestHold(load);
-    if (Dbs::Terms()[10'000'001]->EnglishText() != "Deutsch 10000001")
-        return QStringLiteral("failed");
-    return AsText(std::max(first, second));
+    Await(Macros::LoadTermData().LoadAsync());
+    double longest = 0;
+    for (const Language* language : {&german, &english}) {
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = language; });
+        longest = std::max(longest, LongestHold([] { return Macros::LoadTermData().LoadAsync(); }));
+        if (Dbs::Terms()[10'000'001]->EnglishText() != language->DisplayName + " 10000001")
+            return QStringLiteral("failed");
+    }
+    return AsText(longest);
 }
 
 } // namespace Velmora

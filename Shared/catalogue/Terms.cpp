@@ -73,6 +73,7 @@ Task<> Terms::AdoptVocabulary() {
         if (const Item term = PersistableRootCollection::operator[](before->ID); term && term->Shared() == before)
             term->Replace(after);
     }
+    co_await turns.Next();
     const bool anyChanged = !changes.empty();
     Discard(std::move(changes));
     co_await Loaded();
