@@ -25,12 +25,13 @@ QString SearchHold();
 QString SortHold();
 QString ScrollHold();
 QString ReleaseDeletionHold();
+QString StatementDeletionHold();
 QString SalesOpenHold();
 QString SalesSearchHold();
 QString SalesSortHold();
 QString KeywordsHold();
 QString VocabularyHold();
-QString SortKeys();
+QString KeyReading();
 QString BatchFigures();
 QString Intake();
 QString IntakeHold();
@@ -53,12 +54,13 @@ inline constexpr Case Cases[] = {
     {"sort-hold", SortHold},
     {"scroll-hold", ScrollHold},
     {"release-deletion-hold", ReleaseDeletionHold},
+    {"statement-deletion-hold", StatementDeletionHold},
     {"sales-open-hold", SalesOpenHold},
     {"sales-search-hold", SalesSearchHold},
     {"sales-sort-hold", SalesSortHold},
     {"keywords-hold", KeywordsHold},
     {"vocabulary-hold", VocabularyHold},
-    {"sort-keys", SortKeys},
+    {"sort-keys", KeyReading},
     {"batch-figures", BatchFigures},
     {"intake", Intake},
     {"intake-hold", IntakeHold},

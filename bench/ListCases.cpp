@@ -12,7 +12,7 @@ namespace Velmora {
 
 /// What a list of all assets reads before the pool sorts it: by title, and by the column that takes longest. A list
 /// reads in short turns, so this is no hold.
-QString SortKeys() {
+QString KeyReading() {
     OpenCatalogue();
     Await(Dbs::Sales().AggregateAssetSales());
     const auto assets = Dbs::Assets().AsList();

@@ -5,6 +5,7 @@
 #include "lists/AssetListController.h"
 #include "lists/ReleaseListController.h"
 #include "lists/SaleListController.h"
+#include "lists/StatementListController.h"
 #include "lists/TermListController.h"
 #include "runtime/Admin.h"
 #include "shell/MainWindowController.h"
@@ -164,6 +165,20 @@ QString KeywordsHold() {
     const double fillHold = LongestHold([&] { return Fill(&window); });
     return AsText(
         std::max({window.OpenHold(), fillHold, window.SearchHold(QStringLiteral("bridge")), window.SortHold()}));
+}
+
+/// Six months, with 100,000 sales.
+static Task<> DeleteStatements(NSVLTableView* table) {
+    table->SelectRows({0, 1, 2, 3, 4, 5});
+    static_cast<TestPlatform&>(Env::Platform()).answers = {true};
+    QTest::keyClick(table, Qt::Key_Delete);
+    while (Dbs::Sales().Count() > 901'000)
+        co_await Delay(30);
+}
+
+QString StatementDeletionHold() {
+    ListWindow<StatementListController> window(UISection::Statements, 60);
+    return AsText(LongestHold([&] { return DeleteStatements(&window.List().Table()); }));
 }
 
 QString SalesOpenHold() {

@@ -36,6 +36,7 @@ EmptyState::EmptyState(QWidget* parent)
     column->addWidget(heading_, 0, Qt::AlignHCenter);
     column->addSpacing(6);
     column->addWidget(advice_, 0, Qt::AlignHCenter);
+    column->addSpacing(Theme::Margin);
     column->addStretch(5);
 }
 
@@ -50,6 +51,11 @@ void EmptyState::SetTexts(const QString& heading, const QString& advice) {
     // A centred item gets no height for its width from the layout.
     for (auto* text : {heading_, advice_})
         text->setFixedHeight(std::max(0, text->heightForWidth(TextWidth)));
+}
+
+void EmptyState::SetActions(QWidget* actions) {
+    auto* column = static_cast<QVBoxLayout*>(layout());
+    column->insertWidget(column->count() - 1, actions, 0, Qt::AlignHCenter);
 }
 
 } // namespace Velmora

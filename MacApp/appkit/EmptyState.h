@@ -17,6 +17,9 @@ public:
     void SetImage(const QString& name, NSImage::Ink ink = NSImage::Ink::Faint);
     void SetTexts(const QString& heading, const QString& advice);
 
+    /// Shows what there is to do about it beneath the texts. The widget may have stood somewhere else.
+    void SetActions(QWidget* actions);
+
 private:
     NSImageView* image_;
     NSLabel* heading_;

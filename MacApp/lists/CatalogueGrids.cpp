@@ -63,7 +63,11 @@ HistoryGridVM::HistoryGridVM(NSVLTableView& table, ViewSectionID section, Filter
     : CommandGridVM(table, section, std::move(filter)) {
     onHistory_ = Dbs::History().CollectionChanged.connect(
         [this](const Item& item) { Follow({item ? Change::Added : Change::Reset, item, {}}); });
-    Attach();
+    Start([] {
+        return [all = Dbs::History().AsList(), next = size_t(0)]() mutable {
+            return next < all.size() ? all[next++] : Item();
+        };
+    });
 }
 
 } // namespace Velmora

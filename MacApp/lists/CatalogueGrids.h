@@ -20,8 +20,6 @@ public:
     BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true);
 
 protected:
-    std::vector<Item> Records() const override { return Dbs::Batches().AsList(); }
-
     bool PassesFilter(const Batch& batch, const Velmora::FilterData& filter) const override;
     void DoubleAction(const Item& batch) override;
 };
@@ -31,8 +29,6 @@ public:
     AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
 protected:
-    std::vector<Item> Records() const override { return Dbs::Assets().AsList(); }
-
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
     void DoubleAction(const Item& asset) override;
     void ExecCommand(int command) override;
@@ -48,8 +44,6 @@ public:
                   ISelectionHandler<Release>* selection = nullptr);
 
 protected:
-    std::vector<Item> Records() const override { return Dbs::Releases().AsList(); }
-
     bool PassesFilter(const Release& release, const Velmora::FilterData& filter) const override;
 
     void DoubleAction(const Item&) override { Run(ReleaseGridCommand::Edit); }
@@ -73,8 +67,6 @@ public:
     ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
 protected:
-    std::vector<Item> Records() const override { return Dbs::Reviews().AsList(); }
-
     bool PassesFilter(const Review& review, const Velmora::FilterData& filter) const override {
         return review.PassesFilter(filter);
     }
@@ -88,8 +80,6 @@ public:
     HistoryGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
 protected:
-    std::vector<Item> Records() const override { return Dbs::History().AsList(); }
-
     bool PassesFilter(const HistoryItem& item, const Velmora::FilterData& filter) const override {
         return item.PassesFilter(filter);
     }

@@ -62,8 +62,8 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
     for (int row = 0; row < measuredRows_; ++row)
         widest = std::max(widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics));
     const int most = std::max(stored, WidestText);
-    const bool isFigure = definition.TextAlign == ColumnGridAlign::Right;
-    return {isFigure ? std::clamp(widest, stored, most) : stored, std::clamp(std::max(title, widest), stored, most)};
+    const bool isShort = definition.TextAlign != ColumnGridAlign::Left;
+    return {isShort ? std::clamp(widest, stored, most) : stored, std::clamp(std::max(title, widest), stored, most)};
 }
 
 void ColumnWidths::Fill() {

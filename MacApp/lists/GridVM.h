@@ -9,6 +9,7 @@
 
 #include <QScrollBar>
 
+#include <deque>
 #include <unordered_set>
 
 namespace Velmora {
@@ -101,9 +102,6 @@ public:
     bool IsComplete() const { return !reloading_; }
 
 protected:
-    /// All records that the list may show, in their own order.
-    virtual std::vector<Item> Records() const = 0;
-
     virtual bool PassesFilter(const T& record, const Velmora::FilterData& filter) const = 0;
 
     /// The order by a column's `Property`, up (+1) or down (-1).
@@ -111,9 +109,18 @@ protected:
 
     virtual void DoubleAction(const Item&) {}
 
-    /// Follows the collection from now on, and builds the columns.
+    /// Gives the records that the list may show one by one, in their own order, and nothing at the end.
+    using Walk = std::function<Item()>;
+
+    /// Lists this collection and follows it from now on.
     void Start(PersistableRootCollection<T>& collection) {
         onCollection_ = collection.CollectionChanged.connect([this](const auto& change) { Follow(change); });
+        Start([&collection] { return collection.Walk(); });
+    }
+
+    /// Lists what each new walk gives, and builds the columns.
+    void Start(std::function<Walk()> records) {
+        records_ = std::move(records);
         Attach();
     }
 
@@ -168,58 +175,70 @@ private:
 
     Task<> Reload(std::stop_token stop) {
         const Reading reading{*this, stop};
-        const auto records = Records();
-        const auto filter = FilterData();
-        const auto sorter = CurrentSorter();
-        std::vector<Item> rows;
-        std::vector<SortKey> keys;
-        Turns turns;
-        for (const Item& record : records) {
-            if (turns.IsOver()) {
-                co_await turns.Next();
-                if (stop.stop_requested())
-                    co_return;
-            }
-            if (!PassesFilter(*record, filter))
-                continue;
-            rows.push_back(record);
-            keys.push_back(sorter.KeyOf(*record));
-        }
-        if (!SortProperty().isEmpty())
-            rows = co_await Sorted(std::move(rows), std::move(keys), sorter.IsAscending());
+        auto rows = co_await ReadRows(stop);
         if (stop.stop_requested())
             co_return;
+        // A million records take a turn of their own to be shown, and another one to be let go.
+        const bool isLong = rows.size() > FewRecords;
+        if (isLong && (co_await Yield(), stop.stop_requested()))
+            co_return;
         reloading_ = false;
-        SetRows(std::move(rows));
-        for (const Change& change : std::exchange(missed_, {}))
-            Apply(change);
+        const auto old = SetRows(std::move(rows));
+        Apply(std::exchange(missed_, {}));
         SelectWanted();
         this->Changed();
         this->SelectionChanged();
+        if (old.size() > FewRecords)
+            co_await Yield();
     }
 
-    static Task<std::vector<Item>> Sorted(std::vector<Item> rows, std::vector<SortKey> keys, bool ascending) {
-        std::vector<qint32> order;
-        if (keys.size() < FewRecords)
-            order = SortedOrder(std::move(keys), ascending);
-        else
-            order = co_await OnPool(
-                [keys = std::move(keys), ascending]() mutable { return SortedOrder(std::move(keys), ascending); });
-        std::vector<Item> sorted;
-        sorted.reserve(rows.size());
-        for (const qint32 place : order)
-            sorted.push_back(std::move(rows[place]));
-        co_return sorted;
+    /// What passes the filter, sorted. Nothing once it was told to stop.
+    Task<std::vector<Item>> ReadRows(std::stop_token stop) {
+        const auto next = records_();
+        const auto filter = FilterData();
+        const auto sorter = CurrentSorter();
+        std::deque<Item> found;
+        SortKeys keys;
+        Turns turns;
+        while (Item record = next()) {
+            if (turns.IsOver()) {
+                co_await turns.Next();
+                if (stop.stop_requested())
+                    co_return {};
+            }
+            if (!PassesFilter(*record, filter))
+                continue;
+            keys.Add(sorter.KeyOf(*record));
+            found.push_back(std::move(record));
+        }
+
+        const auto order = co_await Order(std::move(keys), sorter.IsAscending());
+        std::vector<Item> rows;
+        rows.reserve(order.size());
+        for (const qint32 place : order) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            rows.push_back(std::move(found[place]));
+        }
+        co_return rows;
+    }
+
+    static Task<std::vector<qint32>> Order(SortKeys keys, bool ascending) {
+        if (keys.Size() <= FewRecords)
+            co_return std::move(keys).Order(ascending);
+        co_return co_await OnPool(
+            [keys = std::move(keys), ascending]() mutable { return std::move(keys).Order(ascending); });
     }
 
     Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
 
-    void SetRows(std::vector<Item> rows) {
+    /// Returns the ones before.
+    std::vector<Item> SetRows(std::vector<Item> rows) {
         const auto selected = SelectedItems();
         const std::unordered_set<Item> kept(selected.begin(), selected.end());
         const Silence silence(*this);
         const int scrolled = Table().verticalScrollBar()->value();
-        rows_ = std::move(rows);
+        rows_.swap(rows);
         Model().Reset();
         std::vector<int> places;
         for (int row = 0; !kept.empty() && row < int(rows_.size()); ++row)
@@ -227,31 +246,33 @@ private:
                 places.push_back(row);
         Table().SelectRows(places);
         Table().verticalScrollBar()->setValue(scrolled);
+        return rows;
     }
 
     void ApplyAll() {
-        const auto changes = std::exchange(coming_, {});
-        if (changes.size() > ManyChanges || reloading_) {
-            UpdateContent();
+        Apply(std::exchange(coming_, {}));
+        if (reloading_)
             return;
-        }
-        for (const Change& change : changes)
-            Apply(change);
         SelectWanted();
         this->Changed();
     }
 
+    void Apply(const std::vector<Change>& changes) {
+        const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
+        if (changes.size() > ManyChanges || reloading_ || std::ranges::any_of(changes, isReset))
+            UpdateContent();
+        else
+            for (const Change& change : changes)
+                Apply(change);
+    }
+
     void SelectWanted() {
         const Item item = std::exchange(wanted_, {});
-        if (std::ranges::find(rows_, item) != rows_.end())
+        if (item && std::ranges::find(rows_, item) != rows_.end())
             SelectItem(item);
     }
 
     void Apply(const Change& change) {
-        if (change.action == Change::Reset || !change.item) {
-            UpdateContent();
-            return;
-        }
         const auto place = std::ranges::find(rows_, change.item);
         const bool isShown = place != rows_.end();
         const bool belongs = change.action != Change::Removed && PassesFilter(*change.item, FilterData());
@@ -304,6 +325,7 @@ private:
 
     const ViewSectionID section_;
     const FilterCallback filter_;
+    std::function<Walk()> records_;
     std::vector<Item> rows_;
     std::vector<Change> coming_;
     std::vector<Change> missed_;

@@ -118,6 +118,18 @@ protected:
         viewChosen_ = chosen;
     }
 
+    /// Gives the list buttons at the end of its strip. While there is no record at all they stand in the middle, and
+    /// the last one is what the user needs.
+    void AddButtons(std::initializer_list<QWidget*> buttons) {
+        buttons_ = new QWidget;
+        auto* row = new QHBoxLayout(buttons_);
+        row->setContentsMargins({});
+        row->setSpacing(Theme::Spacing);
+        for (auto* button : buttons)
+            row->addWidget(button);
+        outlets_.stripLayout->addWidget(buttons_);
+    }
+
     virtual void SelectionChanged() {}
 
     /// A key that was pressed in the list. False leaves it to the list itself.
@@ -175,6 +187,13 @@ private:
             EmptyPane::Describe(*outlets_.nothing, traits_.section);
         outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.grid);
         outlets_.strip->setVisible(!isEmpty);
+        if (buttons_ && isEmpty != (buttons_->parentWidget() == outlets_.nothing)) {
+            if (isEmpty)
+                outlets_.nothing->SetActions(buttons_);
+            else
+                outlets_.stripLayout->addWidget(buttons_);
+            buttons_->layout()->itemAt(buttons_->layout()->count() - 1)->widget()->setProperty("accent", isEmpty);
+        }
     }
 
     const Traits traits_;
@@ -185,6 +204,7 @@ private:
     std::unique_ptr<ViewSelectorVM> views_;
     UIEvent viewChosen_ = {};
     Connection onView_;
+    QWidget* buttons_ = nullptr;
     std::unique_ptr<Grid> grid_;
     Connection onChanged_;
     Connection onSelection_;

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "lists/AgencyGrids.h"
 #include "lists/ListController.h"
-#include "lists/RoyaltyGrids.h"
 
 namespace Velmora {
 

@@ -14,7 +14,23 @@ StatementListController::StatementListController()
 QWidget* StatementListController::MakeView() {
     auto* view = ListController::MakeView();
     AddFilter<StatementListTypeVM>(*Outlets().type, 2);
+    auto* help = new NSButton;
+    auto* import = new NSButton;
+    AddButtons({help, import});
+    help_ = std::make_unique<ButtonVM>(*help);
+    import_ = std::make_unique<ButtonVM>(*import);
+    buttonsVM_ = std::make_unique<StatementsVM>(*help_, *import_);
     return view;
+}
+
+void StatementListController::OnLoad() {
+    ListController::OnLoad();
+    buttonsVM_->Load();
+}
+
+void StatementListController::OnUnload() {
+    ListController::OnUnload();
+    buttonsVM_->Unload();
 }
 
 bool StatementListController::KeyDown(const QKeyEvent& event) {

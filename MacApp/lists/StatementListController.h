@@ -1,7 +1,9 @@
 #pragma once
 
+#include "controls/ButtonVM.h"
+#include "lists/AgencyGrids.h"
 #include "lists/ListController.h"
-#include "lists/RoyaltyGrids.h"
+#include "viewmodels/StatementsVM.h"
 
 namespace Velmora {
 
@@ -12,9 +14,16 @@ public:
 
 protected:
     QWidget* MakeView() override;
+    void OnLoad() override;
+    void OnUnload() override;
     bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Statements().Count(); }
+
+private:
+    std::unique_ptr<ButtonVM> help_;
+    std::unique_ptr<ButtonVM> import_;
+    std::unique_ptr<StatementsVM> buttonsVM_;
 };
 
 } // namespace Velmora

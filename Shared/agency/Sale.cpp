@@ -158,6 +158,22 @@ bool Sale::AllowShowAssetTypeInList() const {
     return true;
 }
 
+// The filter looks once at what sales have in common: those of a statement, and those with the same codes. The keys are
+// the statement's address, and a number larger than any address.
+
+quint64 Sale::StatementKey() const {
+    const auto statement = Statement();
+    return statement ? quint64(statement.get()) : quint64(Data().Type);
+}
+
+quint64 Sale::CodesKey() const {
+    quint64 key = 1;
+    for (const quint8 code :
+         {quint8(Data().Collection), quint8(Data().ProductType), quint8(Data().Region), quint8(Data().Site)})
+        key = key << 8 | code;
+    return key << 16 | quint16(Data().Territory);
+}
+
 bool Sale::PassesFilter(const FilterData& filter) const {
     // Searching for "income" leaves out what brought none.
     static const QString royaltyWord = QStringLiteral("income");
@@ -168,9 +184,14 @@ bool Sale::PassesFilter(const FilterData& filter) const {
         const bool asksForRoyalty = filter.StringContains(royaltyWord, word);
         needsRoyalty |= asksForRoyalty;
         const auto has = [&](const QString& text) { return filter.StringContains(text, word); };
-        return has(TypeStr()) || has(CollectionStr()) || has(ProductTypeStr()) || has(RegionStr()) || has(Territory())
-               || has(SiteStr()) || has(AssetMasterID()) || has(Data().InvoiceNumber) || has(RoyaltyMonthStr())
-               || has(RightsUsage()) || asksForRoyalty;
+        return asksForRoyalty
+               || filter.HasOnce(word, StatementKey(), [&] { return has(TypeStr()) || has(RoyaltyMonthStr()); })
+               || filter.HasOnce(word, CodesKey(),
+                                 [&] {
+                                     return has(CollectionStr()) || has(ProductTypeStr()) || has(RegionStr())
+                                            || has(Territory()) || has(SiteStr());
+                                 })
+               || has(AssetMasterID()) || has(Data().InvoiceNumber) || has(RightsUsage());
     });
     return found && !(needsRoyalty && Data().GrossRoyalty.IsZero());
 }

@@ -132,6 +132,10 @@ public:
     static QString RegionAsStr(SaleRegion region);
     static QString ProductTypeAsStr(SaleProductType type);
     static QString SiteAsStr(SaleSite site);
+
+private:
+    quint64 StatementKey() const;
+    quint64 CodesKey() const;
 };
 
 } // namespace Velmora

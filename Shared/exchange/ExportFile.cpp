@@ -77,16 +77,15 @@ struct All<Activity> {
 template <typename T>
 Task<Records<T>> Sorted(Records<T> records) {
     const FastSort<T> sort = All<T>::template Sort<T>();
-    std::vector<SortKey> keys;
-    keys.reserve(records.size());
+    SortKeys keys;
     Turns turns;
     for (const auto& record : records) {
-        keys.push_back(sort.KeyOf(*record));
+        keys.Add(sort.KeyOf(*record));
         if (turns.IsOver())
             co_await turns.Next();
     }
     const auto order = co_await OnPool([keys = std::move(keys), ascending = sort.IsAscending()]() mutable {
-        return SortedOrder(std::move(keys), ascending);
+        return std::move(keys).Order(ascending);
     });
     Records<T> sorted;
     sorted.reserve(records.size());

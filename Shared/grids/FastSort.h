@@ -29,13 +29,12 @@ public:
 
     /// Sorts a list of shared records at once. A window with a long list reads the keys and lets the pool sort them.
     void Sort(std::vector<std::shared_ptr<T>>& records) const {
-        std::vector<SortKey> keys;
-        keys.reserve(records.size());
+        SortKeys keys;
         for (const auto& record : records)
-            keys.push_back(KeyOf(*record));
+            keys.Add(KeyOf(*record));
         std::vector<std::shared_ptr<T>> sorted;
         sorted.reserve(records.size());
-        for (const qint32 place : SortedOrder(std::move(keys), ascending_))
+        for (const qint32 place : std::move(keys).Order(ascending_))
             sorted.push_back(std::move(records[place]));
         records = std::move(sorted);
     }

@@ -9,6 +9,7 @@ namespace Velmora {
 void FilterData::SetRawText(const QString& text) {
     rawText_ = text;
     termAnswers_ = {};
+    sharedAnswers_.clear();
     MatchFullString = text.startsWith('=');
     if (!MatchFullString) {
         words_ = Util::ParseFindString(text);

@@ -38,6 +38,15 @@ public:
     /// Whether any of these terms has the word. It remembers which ones have, since the same few stand in many records.
     bool AnyTermContains(const std::vector<qint32>& termIDs, const QString& word) const;
 
+    /// Whether texts that many records share have the word. They are looked at once for each key that tells them apart:
+    /// `filter.HasOnce(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
+    template <typename Has>
+    bool HasOnce(const QString& word, quint64 key, Has has) const {
+        auto& known = sharedAnswers_[word];
+        const auto answer = known.constFind(key);
+        return answer != known.cend() ? *answer : *known.insert(key, has());
+    }
+
     /// Whether each word is found in the record: `filter.FindsAllWords([&](const QString& word) { … });`
     template <typename IsFound>
     bool FindsAllWords(IsFound isFound) const {
@@ -67,6 +76,7 @@ private:
     QString rawText_;
     QStringList words_;
     mutable TermAnswers termAnswers_;
+    mutable QHash<QString, QHash<quint64, bool>> sharedAnswers_;
 };
 
 } // namespace Velmora

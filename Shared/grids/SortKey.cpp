@@ -1,9 +1,12 @@
 #include "grids/SortKey.h"
 
 #include <QCollator>
+#include <QHash>
 
 #include <algorithm>
 #include <numeric>
+#include <span>
+#include <thread>
 
 namespace Velmora {
 
@@ -15,6 +18,46 @@ int Sign(std::strong_ordering order) {
 
 int Sign(int order) {
     return Sign(order <=> 0);
+}
+
+/// A text of a list, and where its rank belongs.
+struct RankedText {
+    QString text;
+    qint64* rank;
+    std::optional<QCollatorSortKey> key = {};
+
+    bool operator<(const RankedText& other) const { return key->compare(*other.key) < 0; }
+};
+
+/// Sorts long lists on several processors, which takes most of the time of sorting a million records.
+void SortByKey(std::span<RankedText> texts, int splits = 3) {
+    constexpr size_t Few = 5000;
+    if (splits == 0 || texts.size() < Few) {
+        const QCollator collator;
+        for (RankedText& each : texts)
+            each.key = collator.sortKey(each.text);
+        std::ranges::sort(texts, std::less());
+        return;
+    }
+    const auto middle = texts.size() / 2;
+    {
+        const std::jthread other([&] { SortByKey(texts.first(middle), splits - 1); });
+        SortByKey(texts.subspan(middle), splits - 1);
+    }
+    std::inplace_merge(texts.begin(), texts.begin() + middle, texts.end());
+}
+
+std::vector<qint32> OrderOf(const std::deque<qint64>& numbers, bool ascending) {
+    std::vector<std::pair<qint64, qint32>> places;
+    places.reserve(numbers.size());
+    for (const qint64 number : numbers)
+        places.emplace_back(ascending ? number : ~number, qint32(places.size()));
+    std::ranges::sort(places);
+    std::vector<qint32> order;
+    order.reserve(places.size());
+    for (const auto& [number, place] : places)
+        order.push_back(place);
+    return order;
 }
 
 } // namespace
@@ -42,8 +85,8 @@ int SortKey::CompareValues(const Value& a, const Value& b, const QCollator& coll
 
     if (a.index() != b.index())
         return Sign(a.index() <=> b.index());
-    if (const auto* text = std::get_if<QCollatorSortKey>(&a))
-        return Sign(text->compare(std::get<QCollatorSortKey>(b)));
+    if (const auto* rank = std::get_if<Rank>(&a))
+        return Sign(rank->place <=> std::get<Rank>(b).place);
     if (const auto* text = std::get_if<QString>(&a))
         return Sign(collator.compare(*text, std::get<QString>(b)));
     if (const auto* code = std::get_if<Code>(&a)) {
@@ -62,13 +105,50 @@ int SortKey::Compare(const SortKey& a, const SortKey& b) {
     return order != 0 ? order : CompareValues(a.second_, b.second_, collator);
 }
 
-std::vector<qint32> SortedOrder(std::vector<SortKey> keys, bool ascending) {
-    const QCollator collator;
-    for (SortKey& key : keys)
-        for (SortKey::Value* value : {&key.first_, &key.second_})
-            if (const auto* text = std::get_if<QString>(value))
-                *value = collator.sortKey(*text);
+void SortKeys::Add(SortKey key) {
+    const auto* number = std::get_if<qint64>(&key.first_);
+    if (number && key.second_.index() == 0 && others_.empty())
+        numbers_.push_back(*number);
+    else
+        others_.push_back(std::move(key));
+}
 
+/// Many records share their texts, and numbers compare in no time.
+void SortKeys::RankTexts() {
+    QHash<QString, qint64> ranks;
+    const auto forEachText = [&](auto action) {
+        for (SortKey& key : others_)
+            for (SortKey::Value* value : {&key.first_, &key.second_})
+                if (const auto* text = std::get_if<QString>(value))
+                    action(*value, *text);
+    };
+    forEachText([&](const SortKey::Value&, const QString& text) { ranks.insert(text, 0); });
+
+    std::vector<RankedText> texts;
+    texts.reserve(ranks.size());
+    for (auto each = ranks.begin(); each != ranks.end(); ++each)
+        texts.push_back({each.key(), &each.value()});
+    SortByKey(texts);
+    for (size_t i = 0; i < texts.size(); ++i)
+        *texts[i].rank = i > 0 && !(texts[i - 1] < texts[i]) ? *texts[i - 1].rank : qint64(i);
+
+    forEachText([&](SortKey::Value& value, const QString& text) { value = SortKey::Rank{ranks.value(text)}; });
+}
+
+std::vector<qint32> SortKeys::Order(bool ascending) && {
+    RankTexts();
+    const auto isRank = [](const SortKey& key) {
+        return std::holds_alternative<SortKey::Rank>(key.first_) && key.second_.index() == 0;
+    };
+    if (numbers_.empty() && std::ranges::all_of(others_, isRank))
+        for (const SortKey& key : std::exchange(others_, {}))
+            numbers_.push_back(std::get<SortKey::Rank>(key.first_).place);
+    if (others_.empty())
+        return OrderOf(numbers_, ascending);
+
+    std::vector<SortKey> keys(numbers_.begin(), numbers_.end());
+    std::ranges::move(others_, std::back_inserter(keys));
+    const QCollator collator;
     std::vector<qint32> order(keys.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, [&](qint32 a, qint32 b) {

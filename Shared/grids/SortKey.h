@@ -7,6 +7,7 @@
 #include <QString>
 #include <QUuid>
 
+#include <deque>
 #include <optional>
 #include <variant>
 #include <vector>
@@ -56,15 +57,20 @@ public:
     static int Compare(const SortKey& a, const SortKey& b);
 
 private:
-    friend std::vector<qint32> SortedOrder(std::vector<SortKey> keys, bool ascending);
+    friend class SortKeys;
 
     /// A text of the kind that AsNumber is for.
     struct Code {
         QString text;
     };
 
-    /// Missing, whole number, number, ID, code, text, and a text prepared for many comparisons.
-    using Value = std::variant<std::monostate, qint64, Decimal, QUuid, Code, QString, QCollatorSortKey>;
+    /// A text's place among all those of its list.
+    struct Rank {
+        qint64 place;
+    };
+
+    /// Missing, whole number, number, ID, code, text, or what stands for a text.
+    using Value = std::variant<std::monostate, qint64, Decimal, QUuid, Code, QString, Rank>;
 
     static int CompareValues(const Value& a, const Value& b, const QCollator& collator);
 
@@ -72,8 +78,24 @@ private:
     Value second_;
 };
 
-/// The places of the keys in their order: the first number tells which key comes first. Equal keys stay as they are,
-/// in either direction. Any thread.
-std::vector<qint32> SortedOrder(std::vector<SortKey> keys, bool ascending);
+/// The keys of a list's records, in the order of the records. There may be millions: they never move to a larger place
+/// all at once, and whole numbers, which most columns sort by, take the least room.
+class SortKeys {
+public:
+    void Add(SortKey key);
+
+    size_t Size() const { return numbers_.size() + others_.size(); }
+
+    /// The places of the records when they are sorted: the first number tells which record comes first. Equal ones stay
+    /// as they are, in either direction. Any thread.
+    std::vector<qint32> Order(bool ascending) &&;
+
+private:
+    void RankTexts();
+
+    /// As long as there is nothing else.
+    std::deque<qint64> numbers_;
+    std::deque<SortKey> others_;
+};
 
 } // namespace Velmora

@@ -147,6 +147,17 @@ public:
 
     Iterator end() const { return {contents_.get(), contents_->table.Slots()}; }
 
+    /// Gives the records one by one, and nothing at the end. Unlike an iterator it may be kept while records come and
+    /// go: work that is done in turns gets all those that stay.
+    std::function<Item()> Walk() const {
+        return [this, slot = qsizetype(0)]() mutable -> Item {
+            const auto& table = contents_->table;
+            while (slot < table.Slots() && !table[slot])
+                ++slot;
+            return slot < table.Slots() ? contents_->At(qint32(slot++)) : Item();
+        };
+    }
+
     void NotifyReset(bool dirty) { Notify({}, dirty); }
 
     void NotifyItemAdded(const Item& item, bool dirty, std::optional<QUuid> guid = {}) {
@@ -219,16 +230,20 @@ private:
         RecordTable<Fields> table;
         QHash<Key, qint32> index;
         std::vector<qint32> free;
-        /// By slot, made when they are first asked for: most of a million records never are.
-        std::vector<Item> items;
+        /// By slot, made when they are first asked for: most of a million records never are. Neighbours are made
+        /// together, which takes a fraction of the time, should the whole list be asked for.
+        static constexpr qint32 Together = 64;
+        std::vector<std::unique_ptr<std::array<Item, Together>>> items;
 
         Contents() = default;
         Q_DISABLE_COPY_MOVE(Contents)
 
         ~Contents() {
-            for (const Item& item : items)
-                if (item)
-                    item->table_ = nullptr;
+            for (const auto& neighbours : items)
+                if (neighbours)
+                    for (const Item& item : *neighbours)
+                        if (item)
+                            item->table_ = nullptr;
         }
 
         /// The record in a slot that isn't free.
@@ -277,21 +292,22 @@ private:
 
     private:
         Item& Place(qint32 slot) {
-            if (qsizetype(items.size()) <= slot)
-                items.resize(size_t(table.Slots()));
-            return items[slot];
+            if (qint32(items.size()) <= slot / Together)
+                items.resize(size_t(table.Slots() / Together + 1));
+            auto& neighbours = items[slot / Together];
+            if (!neighbours)
+                neighbours = std::make_unique<std::array<Item, Together>>();
+            return (*neighbours)[slot % Together];
         }
 
-        /// Together they take a fraction of the time, should the whole list be asked for.
         void MakeNeighbours(qint32 slot) {
-            constexpr qint32 Together = 64;
             const qint32 first = slot / Together * Together;
-            const qint32 last = std::min(first + Together, qint32(items.size()));
+            const qint32 last = std::min(first + Together, qint32(table.Slots()));
             const auto made = std::make_shared<std::vector<T>>();
             made->reserve(Together);
             for (qint32 i = first; i < last; ++i)
-                if (table[i] && !items[i])
-                    Bind(items[i] = Item(made, &made->emplace_back(table[i])), i);
+                if (Item& item = Place(i); table[i] && !item)
+                    Bind(item = Item(made, &made->emplace_back(table[i])), i);
         }
 
         void Bind(const Item& item, qint32 slot) {

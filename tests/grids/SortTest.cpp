@@ -7,23 +7,30 @@ namespace Velmora {
 
 namespace {
 
-QString At(const std::vector<qint32>& order) {
+QString Order(const std::vector<SortKey>& keys, bool ascending) {
+    SortKeys all;
+    for (const SortKey& key : keys)
+        all.Add(key);
     QString places;
-    for (const qint32 place : order)
+    for (const qint32 place : std::move(all).Order(ascending))
         places += QString::number(place);
     return places;
 }
 
 TEST(SortTest, PutsMissingThenNumbersThenTextsFirst) {
-    const std::vector<SortKey> keys = {QStringLiteral("oak"), 7, SortKey(), Decimal(7) / 2, QStringLiteral("ash")};
-    EXPECT_EQ(At(SortedOrder(keys, true)), "23140");
-    EXPECT_EQ(At(SortedOrder(keys, false)), "04132");
+    const std::vector<SortKey> keys = {7, QStringLiteral("oak"), SortKey(), Decimal(7) / 2, QStringLiteral("ash"), 2};
+    EXPECT_EQ(Order(keys, true), "253041");
+    EXPECT_EQ(Order(keys, false), "140352");
 }
 
 TEST(SortTest, KeepsEqualRecordsInTheirOrderInBothDirections) {
     const std::vector<SortKey> keys = {1, 0, 1, 0, 1};
-    EXPECT_EQ(At(SortedOrder(keys, true)), "13024");
-    EXPECT_EQ(At(SortedOrder(keys, false)), "02413");
+    EXPECT_EQ(Order(keys, true), "13024");
+    EXPECT_EQ(Order(keys, false), "02413");
+    const std::vector<SortKey> texts = {QStringLiteral("b"), QStringLiteral("a"), QStringLiteral("b"),
+                                        QStringLiteral("a"), QStringLiteral("b")};
+    EXPECT_EQ(Order(texts, true), "13024");
+    EXPECT_EQ(Order(texts, false), "02413");
 }
 
 TEST(SortTest, ReadsIDsAsNumbersWhereverItCan) {

@@ -59,15 +59,13 @@ CellValue ValueOf(ColumnID column, const Note& note) {
 class NoteGrid final : public GridVM<Note> {
 public:
     NoteGrid(NSVLTableView& table, Notes& notes, FilterCallback filter)
-        : GridVM(table, ViewSectionID::Batches, std::move(filter)), notes_(notes) {
+        : GridVM(table, ViewSectionID::Batches, std::move(filter)) {
         Start(notes);
     }
 
     std::vector<NotePtr> doubleClicked;
 
 protected:
-    std::vector<NotePtr> Records() const override { return notes_.AsList(); }
-
     bool PassesFilter(const Note& note, const Velmora::FilterData& filter) const override {
         return filter.FindsAllWords([&](const QString& word) { return filter.StringContains(note.Data().Text, word); });
     }
@@ -81,9 +79,6 @@ protected:
     ColumnChoice HeaderContextMenuItems() const override { return {ColumnID::BatchName}; }
 
     void DoubleAction(const NotePtr& note) override { doubleClicked.push_back(note); }
-
-private:
-    Notes& notes_;
 };
 
 class GridVMTest : public TestWorld {

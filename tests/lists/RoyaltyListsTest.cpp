@@ -1,5 +1,6 @@
 #include "agency/Sales.h"
 #include "agency/Statements.h"
+#include "appkit/NSButton.h"
 #include "appkit/NSSearchField.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
@@ -54,6 +55,23 @@ TEST_F(RoyaltyListsTest, StatementsAreShownByTheirTypeAndDeletedByKey) {
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     Click("type", 1);
     EXPECT_EQ(Count(again), 1);
+}
+
+TEST_F(RoyaltyListsTest, ImportAndHelpAreAtHandWithAndWithoutStatements) {
+    Open(UISection::Statements);
+    const auto press = [&] {
+        for (auto* button : Pane().findChildren<NSButton*>())
+            if (button->isVisible())
+                QTest::mouseClick(button, Qt::LeftButton);
+    };
+    press();
+    EXPECT_EQ(Platform().dialogs, QStringList{"AddStatements"});
+    EXPECT_EQ(Platform().browsed.size(), 1);
+    AddStatement(7);
+    Settle();
+    press();
+    EXPECT_EQ(Platform().dialogs.size(), 2);
+    EXPECT_EQ(Platform().browsed.size(), 2);
 }
 
 TEST_F(RoyaltyListsTest, SalesAreShownByTypeKindAndSearchAndCopiedFromTheMenu) {

@@ -167,6 +167,16 @@ void ShootAssetEditor() {
     Dbs::UndoHandler().Clear();
 }
 
+/// A list of which a newcomer has nothing yet.
+void ShootEmpty() {
+    MainWindowController main;
+    main.Window().resize(1000, 640);
+    main.Window().show();
+    main.Activate();
+    main.GoToUISection(UISection::Statements);
+    Shoot(main.Window(), "empty");
+}
+
 void ShootAll() {
     MainWindowController main;
     main.Window().resize(1440, 900);
@@ -247,6 +257,7 @@ int main(int argc, char** argv) {
     Theme::Install();
     Macros::Init();
     OpenNewAccount();
+    ShootEmpty();
     MadeCatalogue catalogue({.assets = 400, .sales = 2000});
     catalogue.Fill();
     catalogue.MakePictures(400);

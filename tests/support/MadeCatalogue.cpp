@@ -1,7 +1,5 @@
 #include "support/MadeCatalogue.h"
 
-#include "agency/Sales.h"
-#include "agency/Statements.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
@@ -51,12 +49,6 @@ constexpr const char* Nouns[] = {
     "bread",   "apple",   "lemon",  "cheese", "horse",   "sheep",   "bird",   "fish",   "butterfly", "tree",
     "leaf",    "stone",   "wall",   "roof",   "stairs",  "path",    "fence",  "field",  "vineyard",  "valley",
     "cliff",   "beach",   "wave",   "cloud",  "rain",    "snow",    "shadow", "mirror", "pattern",   "texture",
-};
-
-/// Most customers have a subscription.
-constexpr SaleProductType Products[] = {
-    SaleProductType::Subscription, SaleProductType::SubscriptionTeam, SaleProductType::SubscriptionMonthly,
-    SaleProductType::Premium,      SaleProductType::Credits,
 };
 
 /// A part of the photo, now and then mirrored, so that no two pictures of a series look the same.
@@ -205,45 +197,6 @@ std::shared_ptr<Asset> MadeCatalogue::MakeAsset(int number) {
         }
     }
     return std::make_shared<Asset>(std::move(fields));
-}
-
-void MadeCatalogue::MakeSales() {
-    if (sizes_.sales == 0)
-        return;
-    std::vector<QString> sold;
-    for (const QUuid& id : assets_)
-        if (const QString masterID = Dbs::Assets()[id]->MasterID(); !masterID.isEmpty())
-            sold.push_back(masterID);
-    constexpr int Months = 60;
-    for (int month = 0; month < Months; ++month) {
-        const auto statement = std::make_shared<Statement>();
-        statement->Change([&](StatementFields& f) {
-            f.ID = NewID();
-            f.Status = StatementStatus::Imported;
-            f.Period = DateTime(2016, 1, 1).AddMonths(month);
-            f.ContractID = "4711";
-            f.ContractName = "Ada Veldkamp";
-        });
-        Dbs::Statements().AddOrUpdate(statement);
-        const int count = sizes_.sales / Months + (month < sizes_.sales % Months ? 1 : 0);
-        for (int i = 0; i < count; ++i) {
-            auto fields = std::make_shared<SaleFields>();
-            fields->StatementID = statement->ID();
-            fields->SalesDate = statement->Data().Period.AddDays(Random(28));
-            // Few assets sell most.
-            const double share = std::pow(double(Random(1'000'000)) / 1'000'000, 3);
-            fields->AssetMasterID = sold[size_t(share * double(sold.size()))];
-            fields->InvoiceNumber = QString::number(20'000'000 + month * 100'000 + i);
-            fields->LicenseFee = Money::FromUnits(100'000 * qint64(1 + Random(90)));
-            fields->GrossRoyalty = Money::FromUnits(fields->LicenseFee.Units() / 5);
-            fields->RoyaltyRate = 2000;
-            fields->Region = Random(3) == 0 ? SaleRegion::US : SaleRegion::NonUS;
-            fields->ProductType = Products[Random(int(std::size(Products)))];
-            fields->Site = Random(4) == 0 ? SaleSite::Lumbre : SaleSite::Quarrin;
-            fields->Territory = qint16(Random(200));
-            Dbs::Sales().AddOrUpdate(std::make_shared<Sale>(std::move(fields)));
-        }
-    }
 }
 
 void MadeCatalogue::MakePictures(int assets) const {

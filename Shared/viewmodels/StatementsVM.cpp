@@ -1,0 +1,28 @@
+#include "viewmodels/StatementsVM.h"
+
+#include "catalogue/Refs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+
+namespace Velmora {
+
+void StatementsVM::OnLoad() {
+    listeners_.push_back(
+        help_.Clicked.connect([] { Env::Platform().ShowInBrowser(Deployment::Current().pages.Help + "#statements"); }));
+    listeners_.push_back(import_.Clicked.connect([] { Env::Platform().DoAddStatements(); }));
+    listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
+    Localize();
+}
+
+void StatementsVM::OnUnload() {
+    listeners_.clear();
+}
+
+void StatementsVM::Localize() {
+    import_.SetText(Env::rsc(1300));
+    // On the Mac a help button is round and bears a question mark.
+    if (!Env::IsMacOS())
+        help_.SetText(Env::rsc(186));
+}
+
+} // namespace Velmora
