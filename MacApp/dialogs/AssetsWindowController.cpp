@@ -86,7 +86,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     ui_->selectPrevious->SetImage(QStringLiteral("Previous"));
     ui_->selectNext->SetImage(QStringLiteral("Next"));
     ui_->mainSplitter->setStretchFactor(0, 1);
-    ui_->mainSplitter->setSizes({600, 500});
+    ui_->mainSplitter->setSizes({640, 540});
     ui_->editSplitter->setStretchFactor(1, 1);
     ui_->editSplitter->setSizes({280, 400});
     for (auto* count : {ui_->creativeImageCount, ui_->editorialImageCount, ui_->creativeVideoCount,
