@@ -8,6 +8,16 @@ ColumnChoice AssetGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
+    static const ColumnChoice sales = {
+        AssetDownloads, AssetDownloadsPerMonthStr, AssetRoyaltyStr, AssetRoyaltyPerMonthStr,
+        AssetLastDownloadedAt, AssetRPDStr, separator,
+        AssetDownloadsUS, AssetDownloadsNonUS, AssetDownloadsPremium, AssetDownloadsSubscription,
+        AssetDownloadsCredits, AssetDownloadsLumbre, AssetDownloadsQuarrin, AssetDownloadsVornhall,
+        AssetDownloadsOstrova, AssetDownloadsPartnerPortal, AssetConnectTransactions, separator,
+        AssetRoyaltyUSStr, AssetRoyaltyNonUSStr, AssetRoyaltyPremiumStr, AssetRoyaltySubscriptionStr,
+        AssetRoyaltyCreditsStr, AssetRoyaltyLumbreStr, AssetRoyaltyQuarrinStr, AssetRoyaltyVornhallStr,
+        AssetRoyaltyOstrovaStr, AssetRoyaltyPartnerPortalStr, AssetRoyaltyConnectStr,
+    };
     static const ColumnChoice lumbre = {
         AssetThumb, AssetMasterID, AssetKRTID, AssetLumbreIDStr, AssetStockDirtyImg, separator,
         AssetBatchName, AssetTitle, AssetFileOrRasterOrigPath, AssetFileOrRasterOrigName, separator,
@@ -19,15 +29,9 @@ ColumnChoice AssetGrid::PossibleColumns() {
         AssetStatusStr, AssetTypeImg, AssetErrorCountImg, separator,
         AssetRecentViewsStr, AssetViewChangesStr, AssetLastViewDate, AssetRecentInteractionsStr,
         AssetInteractionChangesStr, AssetLastInteractionDate, AssetViewsIndicationImg, separator,
-        AssetDownloads, AssetDownloadsPerMonthStr, AssetRoyaltyStr, AssetRoyaltyPerMonthStr,
-        AssetLastDownloadedAt, AssetRPDStr, separator,
-        AssetDownloadsUS, AssetDownloadsNonUS, AssetDownloadsPremium, AssetDownloadsSubscription,
-        AssetDownloadsCredits, AssetDownloadsLumbre, AssetDownloadsQuarrin, AssetDownloadsVornhall,
-        AssetDownloadsOstrova, AssetDownloadsPartnerPortal, AssetConnectTransactions, separator,
-        AssetRoyaltyUSStr, AssetRoyaltyNonUSStr, AssetRoyaltyPremiumStr, AssetRoyaltySubscriptionStr,
-        AssetRoyaltyCreditsStr, AssetRoyaltyLumbreStr, AssetRoyaltyQuarrinStr, AssetRoyaltyVornhallStr,
-        AssetRoyaltyOstrovaStr, AssetRoyaltyPartnerPortalStr, AssetRoyaltyConnectStr, separator,
-        AssetV2LastDownloadAt, AssetV2RoyaltyStr, AssetV2Views, AssetV2Downloads,
+    };
+    static const ColumnChoice earlierFigures = {
+        separator, AssetV2LastDownloadAt, AssetV2RoyaltyStr, AssetV2Views, AssetV2Downloads,
     };
     static const ColumnChoice quarrin = {
         AssetThumb, AssetMasterID, AssetKRTID, AssetStockDirtyImg, separator,
@@ -39,17 +43,14 @@ ColumnChoice AssetGrid::PossibleColumns() {
         AssetStatusStr, AssetTypeImg, AssetErrorCountImg, separator,
         AssetCity, AssetProvinceState, AssetCopyright, AssetCreditLine, AssetAlternateId,
         AssetEditorialUseOnlyImg, separator,
-        AssetDownloads, AssetDownloadsPerMonthStr, AssetRoyaltyStr, AssetRoyaltyPerMonthStr,
-        AssetLastDownloadedAt, AssetRPDStr, separator,
-        AssetDownloadsUS, AssetDownloadsNonUS, AssetDownloadsPremium, AssetDownloadsSubscription,
-        AssetDownloadsCredits, AssetDownloadsLumbre, AssetDownloadsQuarrin, AssetDownloadsVornhall,
-        AssetDownloadsOstrova, AssetDownloadsPartnerPortal, AssetConnectTransactions, separator,
-        AssetRoyaltyUSStr, AssetRoyaltyNonUSStr, AssetRoyaltyPremiumStr, AssetRoyaltySubscriptionStr,
-        AssetRoyaltyCreditsStr, AssetRoyaltyLumbreStr, AssetRoyaltyQuarrinStr, AssetRoyaltyVornhallStr,
-        AssetRoyaltyOstrovaStr, AssetRoyaltyPartnerPortalStr, AssetRoyaltyConnectStr,
     };
     // clang-format on
-    return Dbs::Admin().DomainIsQUARRIN() ? quarrin : lumbre;
+    const bool isQuarrin = Dbs::Admin().DomainIsQUARRIN();
+    ColumnChoice columns = isQuarrin ? quarrin : lumbre;
+    columns.insert(columns.end(), sales.begin(), sales.end());
+    if (!isQuarrin)
+        columns.insert(columns.end(), earlierFigures.begin(), earlierFigures.end());
+    return columns;
 }
 
 GridMenu AssetGrid::ContextMenu() {
