@@ -1,6 +1,7 @@
 #include "editing/UndoEntry.h"
 
 #include "catalogue/Assets.h"
+#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
 
 namespace Velmora {
@@ -50,10 +51,12 @@ QString UndoAssetsEntry::Undo() {
         if (!asset)
             continue;
         // When the portal got the edit meanwhile, it has to get the old value again.
-        const bool wasSent = changedIDs_.contains(before.ID()) && !asset->StockDirty();
+        auto& sent = Dbs::UndoHandler().SentAssets();
+        if (changedIDs_.contains(before.ID()) && !asset->StockDirty())
+            sent.insert(before.ID());
         Asset copy(*asset);
         const bool changed = Restore(copy, before);
-        copy.SetStockDirty(before.StockDirty() || (changed && wasSent));
+        copy.SetStockDirty(before.StockDirty() || sent.contains(before.ID()));
         if (!changed) {
             asset->SetCoreStockDirty(copy.StockDirty());
             continue;

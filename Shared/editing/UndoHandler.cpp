@@ -33,6 +33,7 @@ void UndoHandler::Clear() {
         return;
     undo_.clear();
     redo_.clear();
+    sentAssets_.clear();
     StatusChanged(QString());
 }
 

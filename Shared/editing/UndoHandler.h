@@ -2,6 +2,7 @@
 
 #include "base/Event.h"
 
+#include <QSet>
 #include <QString>
 #include <QUuid>
 
@@ -30,6 +31,10 @@ public:
     void Redo();
     void Clear();
 
+    /// The assets that were sent with edits which have been taken back since. Whatever else is taken back of them has
+    /// to be sent, too.
+    QSet<QUuid>& SentAssets() { return sentAssets_; }
+
     int UndoCount() const { return int(undo_.size()); }
 
     int RedoCount() const { return int(redo_.size()); }
@@ -51,6 +56,7 @@ private:
 
     Stack undo_;
     Stack redo_;
+    QSet<QUuid> sentAssets_;
 };
 
 } // namespace Velmora

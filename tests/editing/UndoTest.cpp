@@ -109,6 +109,17 @@ TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
     EXPECT_FALSE(ash->StockDirty());
 }
 
+TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
+    const auto oak = Add("Oak");
+    SetTitle({oak}, "Tree");
+    undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::City, QString("Reine")));
+    oak->SetCoreStockDirty(false); // sent
+    undo.Undo();
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Oak");
+    EXPECT_TRUE(oak->StockDirty()) << "the portal still has the new title";
+}
+
 TEST_F(UndoTest, WhateverElseChangesAssetsEndsTheHistory) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
