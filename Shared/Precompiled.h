@@ -1,10 +1,10 @@
 // What nearly every file includes. Each file still names the headers it uses itself.
 #pragma once
 
-#include "backend/VL.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/PersistableRootCollection.h"
+#include "runtime/VL.h"
+#include "store/PersistableRootCollection.h"
 
 #include <QByteArray>
 #include <QCoroTask>
@@ -17,7 +17,6 @@
 #include <QStringList>
 #include <QUuid>
 #include <QVariant>
-#include <boost/signals2.hpp>
 #include <nlohmann/json.hpp>
 
 #include <algorithm>

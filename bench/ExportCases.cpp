@@ -2,8 +2,8 @@
 #include "Measure.h"
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
-#include "exchange/ExportFile.h"
-#include "exchange/ExportText.h"
+#include "export/ExportFile.h"
+#include "export/ExportText.h"
 #include "support/Await.h"
 
 #include <QTemporaryDir>

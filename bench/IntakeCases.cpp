@@ -1,7 +1,7 @@
 #include "Cases.h"
 #include "Measure.h"
 #include "catalogue/Assets.h"
-#include "operations/ImageFiles.h"
+#include "media/ImageFiles.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"

@@ -1,17 +1,17 @@
 #include "Cases.h"
 #include "Measure.h"
+#include "StandIn/MadeVocabulary.h"
 #include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
+#include "catalogue/FilterData.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
-#include "grids/FilterData.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
 #include "runtime/Singleton.h"
+#include "settings/Options.h"
 #include "support/Await.h"
-#include "support/MadeVocabulary.h"
 
 #include <QFile>
 

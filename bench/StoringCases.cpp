@@ -3,7 +3,7 @@
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/RootFiles.h"
+#include "store/RootFiles.h"
 #include "support/Await.h"
 
 #include <QDir>

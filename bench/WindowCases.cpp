@@ -7,7 +7,8 @@
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
 #include "lists/TermListController.h"
-#include "runtime/Admin.h"
+#include "runtime/IPlatform.h"
+#include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 #include "support/TestWorld.h"
 

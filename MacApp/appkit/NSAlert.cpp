@@ -6,6 +6,7 @@
 #include "appkit/NSImageView.h"
 #include "appkit/NSLabel.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 
 #include <QVBoxLayout>
 

@@ -3,6 +3,7 @@
 #include "appkit/ControlText.h"
 #include "appkit/NSImage.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -36,8 +37,8 @@ void FieldStatusVM::UpdateImage() {
     };
     Control().SetImage(image());
     Control().setToolTip(!enabled_          ? QString()
-                         : copy_            ? Env::rsc(1138)
-                         : error_.isEmpty() ? Env::rsc(147)
+                         : copy_            ? Env::rsc(Phrase::CopyToClipboard)
+                         : error_.isEmpty() ? Env::rsc(Phrase::NoErrors)
                                             : ToolTipText(error_));
 }
 

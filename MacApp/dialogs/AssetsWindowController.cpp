@@ -6,7 +6,8 @@
 #include "controls/SliderVM.h"
 #include "controls/ToolbarItemVM.h"
 #include "editing/AssetReleasePane.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 #include "ui_AssetsWindow.h"
 
 namespace Velmora {
@@ -35,11 +36,11 @@ struct AssetsWindowController::Adapters {
           form({.formOrEmpty = formOrEmpty,
                 .noSelectHelpText = noSelectHelpText,
                 .selectedCount = selectedCount,
-                .counters = {{AssetType::Photo, 287, creativeImages},
-                             {AssetType::EditorialPhoto, 288, editorialImages},
-                             {AssetType::Video, 309, creativeVideos},
-                             {AssetType::EditorialVideo, 908, editorialVideos},
-                             {AssetType::Illustration, 308, illustrations}},
+                .counters = {{AssetType::Photo, Phrase::Photo, creativeImages},
+                             {AssetType::EditorialPhoto, Phrase::EditorialPhoto, editorialImages},
+                             {AssetType::Video, Phrase::Video, creativeVideos},
+                             {AssetType::EditorialVideo, Phrase::EditorialVideo, editorialVideos},
+                             {AssetType::Illustration, Phrase::Illustration, illustrations}},
                 .notEditableCount = notEditable,
                 .thumbSelector = ui.thumbnails->Selector(),
                 .thumbnail = ui.thumbnails->Thumbnail(),
@@ -92,7 +93,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     for (auto* count : {ui_->creativeImageCount, ui_->editorialImageCount, ui_->creativeVideoCount,
                         ui_->editorialVideoCount, ui_->creativeIllustrationCount, ui_->notShownCount})
         count->setAttribute(Qt::WA_TransparentForMouseEvents);
-    ui_->close->setText(Env::rsc(154));
+    ui_->close->setText(Env::rsc(Phrase::Close));
     ShowReleasePane();
     adapters_ = std::make_unique<Adapters>(*ui_, *releasePane_, window_);
     adapters_->editor.Load();
@@ -120,7 +121,7 @@ void AssetsWindowController::Edit(const std::vector<std::shared_ptr<Asset>>& ass
 void AssetsWindowController::ShowReleasePane() {
     const bool isHidden = Dbs::Options().Is(MiscFlag::HideAssetsWindowReleases);
     releasePane_->setVisible(!isHidden);
-    ui_->toggleReleases->setText(Env::rsc(isHidden ? 1273 : 1272));
+    ui_->toggleReleases->setText(Env::rsc(isHidden ? Phrase::ShowReleases : Phrase::HideReleases));
 }
 
 } // namespace Velmora

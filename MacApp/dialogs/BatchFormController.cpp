@@ -7,8 +7,8 @@
 #include "controls/SegmentsVMs.h"
 #include "controls/TextFieldVM.h"
 #include "controls/TextViewVM.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 #include "ui_BatchForm.h"
 
 namespace Velmora {

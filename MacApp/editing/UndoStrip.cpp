@@ -2,10 +2,11 @@
 
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
-#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "undo/UndoHandler.h"
 
 #include <QEvent>
 #include <QHBoxLayout>
@@ -53,8 +54,8 @@ UndoStrip::UndoStrip(QWidget* parent)
 }
 
 void UndoStrip::Localize() {
-    undo_->setAccessibleName(Env::rsc(228));
-    redo_->setAccessibleName(Env::rsc(229));
+    undo_->setAccessibleName(Env::rsc(Phrase::Undo));
+    redo_->setAccessibleName(Env::rsc(Phrase::Redo));
 }
 
 void UndoStrip::ShowState(const QString& lastAction) {
@@ -82,7 +83,7 @@ bool UndoStrip::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Enter) {
         const auto& undo = Dbs::UndoHandler();
         const bool isUndo = watched == undo_;
-        ShowText(Env::rsc(isUndo ? 228 : 229) + Literals::LabelSeparator.toString()
+        ShowText(Env::rsc(isUndo ? Phrase::Undo : Phrase::Redo) + Literals::LabelSeparator.toString()
                  + (isUndo ? undo.TopUndoDescription() : undo.TopRedoDescription()));
     } else if (event->type() == QEvent::Leave) {
         ShowText(lastAction_);

@@ -1,13 +1,15 @@
 #include "lists/AssetListController.h"
 
+#include "runtime/Phrase.h"
+
 namespace Velmora {
 
 AssetListController::AssetListController()
     : ListController(
           {.section = UISection::Assets,
            .view = ViewSectionID::Assets,
-           .singular = 156,
-           .plural = 157,
+           .singular = Phrase::Asset,
+           .plural = Phrase::Assets,
            .events = {AppEvent::AssetListNotLoaded, AppEvent::AssetListNotUnloaded, AppEvent::AssetListNotRefreshed,
                       AppEvent::AssetViewNotChanged, AppEvent::AssetListNotRetitled}}) {}
 

@@ -1,13 +1,15 @@
 #include "lists/BatchListController.h"
 
+#include "runtime/Phrase.h"
+
 namespace Velmora {
 
 BatchListController::BatchListController()
     : ListController(
           {.section = UISection::Batches,
            .view = ViewSectionID::Batches,
-           .singular = 255,
-           .plural = 252,
+           .singular = Phrase::Batch,
+           .plural = Phrase::Batches,
            .events = {AppEvent::BatchListNotLoaded, AppEvent::BatchListNotUnloaded, AppEvent::BatchListNotRefreshed,
                       AppEvent::BatchViewNotChanged, AppEvent::BatchListNotRetitled}}) {}
 

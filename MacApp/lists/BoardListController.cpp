@@ -1,13 +1,15 @@
 #include "lists/BoardListController.h"
 
+#include "runtime/Phrase.h"
+
 namespace Velmora {
 
 BoardListController::BoardListController()
     : ListController(
           {.section = UISection::Boards,
            .view = ViewSectionID::Boards,
-           .singular = 932,
-           .plural = 932,
+           .singular = Phrase::Boards,
+           .plural = Phrase::Boards,
            .events = {AppEvent::BoardListNotLoaded, AppEvent::BoardListNotUnloaded, AppEvent::BoardListNotRefreshed,
                       AppEvent::BoardViewNotChanged, AppEvent::BoardListNotRetitled}}) {}
 

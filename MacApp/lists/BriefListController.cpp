@@ -1,6 +1,7 @@
 #include "lists/BriefListController.h"
 
 #include "grids/Icons.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -8,8 +9,8 @@ BriefListController::BriefListController()
     : ListController(
           {.section = UISection::Briefs,
            .view = ViewSectionID::Briefs,
-           .singular = 1206,
-           .plural = 1205,
+           .singular = Phrase::Brief,
+           .plural = Phrase::Briefs,
            .events = {AppEvent::BriefListNotLoaded, AppEvent::BriefListNotUnloaded, AppEvent::BriefListNotRefreshed,
                       AppEvent::BriefListNotRefreshed, AppEvent::BriefListNotRetitled}}) {}
 

@@ -1,6 +1,7 @@
 #include "lists/CatalogueGrids.h"
 
-#include "runtime/Admin.h"
+#include "runtime/IPlatform.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 

@@ -4,7 +4,8 @@
 #include "appkit/Guard.h"
 #include "lists/GridCellDelegate.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 
 #include <QMenu>
 
@@ -16,10 +17,12 @@ namespace {
 
 struct RowHeightChoice {
     int height;
-    int phrase;
+    Phrase phrase;
 };
 
-constexpr RowHeightChoice RowHeights[] = {{20, 170}, {30, 171}, {40, 172}, {50, 173}, {60, 174}, {80, 175}, {110, 176}};
+constexpr RowHeightChoice RowHeights[] = {
+    {20, Phrase::Smallest}, {30, Phrase::VerySmall}, {40, Phrase::Small},   {50, Phrase::RowHeightMedium},
+    {60, Phrase::Large},    {80, Phrase::VeryLarge}, {110, Phrase::Largest}};
 
 QKeySequence KeysOf(const GridCommand& command) {
     if (command.Hotkey.isEmpty())
@@ -169,15 +172,15 @@ void GridBinding::ShowHeaderMenu(QPoint place) {
     const bool canInsert = at != 0 || columns.empty() || columns[0].CanBeRemoved();
 
     QMenu menu(&table_);
-    const auto* fit = menu.addAction(ControlText(Env::rsc(166)));
+    const auto* fit = menu.addAction(ControlText(Env::rsc(Phrase::FitColumnsToWidth)));
     menu.addSeparator();
-    auto* chooser = menu.addMenu(ControlText(Env::rsc(167)));
+    auto* chooser = menu.addMenu(ControlText(Env::rsc(Phrase::InsertColumn)));
     chooser->setEnabled(canInsert);
     AddColumnChooser(*chooser);
-    auto* remove = menu.addAction(ControlText(Env::rsc(168)));
+    auto* remove = menu.addAction(ControlText(Env::rsc(Phrase::RemoveColumn)));
     remove->setEnabled(canRemove);
     menu.addSeparator();
-    AddRowHeights(*menu.addMenu(ControlText(Env::rsc(169))));
+    AddRowHeights(*menu.addMenu(ControlText(Env::rsc(Phrase::RowHeight))));
 
     const auto* chosen = menu.exec(place);
     if (chosen == fit) {

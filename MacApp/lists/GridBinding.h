@@ -3,7 +3,7 @@
 #include "appkit/NSVLTableView.h"
 #include "grids/GridCommand.h"
 #include "lists/ColumnWidths.h"
-#include "runtime/ViewSections.h"
+#include "settings/ViewSections.h"
 
 class QMenu;
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "grids/ColumnDefs.h"
 #include "grids/ColumnValues.h"
+#include "settings/ColumnDefs.h"
 
 #include <QAbstractTableModel>
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "base/Turns.h"
+#include "catalogue/FilterData.h"
 #include "grids/FastSort.h"
-#include "grids/FilterData.h"
 #include "lists/GridBinding.h"
-#include "runtime/PersistableRootCollection.h"
+#include "store/PersistableRootCollection.h"
 #include "viewmodels/ControlInterfaces.h"
 
 #include <QScrollBar>

@@ -2,6 +2,7 @@
 
 #include "lists/CatalogueGrids.h"
 #include "lists/ListController.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -11,8 +12,8 @@ public:
     HistoryListController()
         : ListController({.section = UISection::History,
                           .view = ViewSectionID::History,
-                          .singular = 218,
-                          .plural = 218,
+                          .singular = Phrase::History,
+                          .plural = Phrase::History,
                           .events = {AppEvent::HistoryListNotRefreshed, AppEvent::HistoryListNotUnloaded,
                                      AppEvent::HistoryListNotRefreshed, AppEvent::HistoryListNotRefreshed,
                                      AppEvent::HistoryListNotRetitled}}) {}

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "appkit/Guard.h"
-#include "backend/VL.h"
 #include "controls/SegmentsVMs.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "shell/EmptyPane.h"
 #include "shell/MainWindowController.h"
 #include "ui_RecordList.h"
@@ -15,6 +15,8 @@
 #include <QLocale>
 
 namespace Velmora {
+
+enum class Phrase;
 
 /// Gives the segments of a filter by kind of media their icons. The fourth kind differs from site to site.
 void ShowMediaKinds(NSSegmentedControl& control);
@@ -37,8 +39,8 @@ public:
         UISection section;
         ViewSectionID view;
         /// The noun for one record, and for any other number.
-        int singular;
-        int plural;
+        Phrase singular;
+        Phrase plural;
         ListEvents events;
     };
 

@@ -1,12 +1,14 @@
 #include "lists/ReleaseListController.h"
 
+#include "runtime/Phrase.h"
+
 namespace Velmora {
 
 ReleaseListController::ReleaseListController()
     : ListController({.section = UISection::Releases,
                       .view = ViewSectionID::Releases,
-                      .singular = 53,
-                      .plural = 43,
+                      .singular = Phrase::Release,
+                      .plural = Phrase::Releases,
                       .events = {AppEvent::ReleaseListNotRefreshed, AppEvent::ReleaseListNotUnloaded,
                                  AppEvent::ReleaseListNotRefreshed, AppEvent::ReleaseListNotRefreshed,
                                  AppEvent::ReleaseListNotRetitled}}) {}

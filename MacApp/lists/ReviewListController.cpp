@@ -1,12 +1,14 @@
 #include "lists/ReviewListController.h"
 
+#include "runtime/Phrase.h"
+
 namespace Velmora {
 
 ReviewListController::ReviewListController()
     : ListController({.section = UISection::Reviews,
                       .view = ViewSectionID::Reviews,
-                      .singular = 517,
-                      .plural = 516,
+                      .singular = Phrase::Review,
+                      .plural = Phrase::Reviews,
                       .events = {AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotUnloaded,
                                  AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotRefreshed,
                                  AppEvent::ReviewListNotRetitled}}) {}

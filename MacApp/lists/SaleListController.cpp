@@ -1,13 +1,15 @@
 #include "lists/SaleListController.h"
 
+#include "runtime/Phrase.h"
+
 namespace Velmora {
 
 SaleListController::SaleListController()
     : ListController(
           {.section = UISection::Sales,
            .view = ViewSectionID::Sales,
-           .singular = 526,
-           .plural = 526,
+           .singular = Phrase::Sales,
+           .plural = Phrase::Sales,
            .events = {AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotUnloaded, AppEvent::SaleListNotRefreshed,
                       AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotRetitled}}) {}
 

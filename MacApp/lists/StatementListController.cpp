@@ -1,12 +1,14 @@
 #include "lists/StatementListController.h"
 
+#include "runtime/Phrase.h"
+
 namespace Velmora {
 
 StatementListController::StatementListController()
     : ListController({.section = UISection::Statements,
                       .view = ViewSectionID::Statements,
-                      .singular = 525,
-                      .plural = 525,
+                      .singular = Phrase::Statements,
+                      .plural = Phrase::Statements,
                       .events = {AppEvent::StatementListNotRefreshed, AppEvent::StatementListNotUnloaded,
                                  AppEvent::StatementListNotRefreshed, AppEvent::StatementListNotRefreshed,
                                  AppEvent::StatementListNotRetitled}}) {}

@@ -2,6 +2,7 @@
 
 #include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macros.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -9,8 +10,8 @@ TermListController::TermListController()
     : ListController(
           {.section = UISection::Terms,
            .view = ViewSectionID::Terms,
-           .singular = 37,
-           .plural = 37,
+           .singular = Phrase::KeywordsColumn,
+           .plural = Phrase::KeywordsColumn,
            .events = {AppEvent::TermListNotLoaded, AppEvent::TermListNotUnloaded, AppEvent::TermListNotRefreshed,
                       AppEvent::TermListNotRefreshed, AppEvent::TermListNotRetitled}}) {}
 

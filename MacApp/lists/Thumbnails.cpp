@@ -2,7 +2,7 @@
 
 #include "base/Clock.h"
 #include "base/Task.h"
-#include "operations/Img.h"
+#include "media/Img.h"
 
 #include <QCache>
 #include <QImageReader>

@@ -3,19 +3,21 @@
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/Theme.h"
-#include "backend/VL.h"
 #include "catalogue/Refs.h"
 #include "dialogs/AssetsWindowController.h"
-#include "editing/UndoHandler.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/MacPlatform.h"
 #include "shell/MainWindowController.h"
+#include "undo/UndoHandler.h"
 
 #include <QApplication>
 #include <QDir>
@@ -66,7 +68,7 @@ bool AppDelegate::WillFinishLaunching() {
     lock_->setStaleLockTime(0);
     if (lock_->tryLock() || lock_->error() != QLockFile::LockFailedError)
         return true;
-    Env::Platform().ShowAlertDialog(Env::rsc(1312, Env::SoftName()), AlertStyle::Critical);
+    Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AlreadyRunning, Env::SoftName()), AlertStyle::Critical);
     return false;
 }
 
@@ -119,7 +121,7 @@ Task<> AppDelegate::Launch() {
     Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
     onDamage_.disconnect();
     if (dataDamaged_)
-        Env::Platform().ShowAlertDialog(Env::rsc(1314), AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::CatalogPartlyDamaged), AlertStyle::Warning);
     Env::Platform().InvokeOnMainThread([this] { window_->EvaluateStartupResult(); });
 
     VL::ReportAppEvent(AppEvent::PreviousSession, nullptr, Dbs::Admin().Data().Session.AsJson());
@@ -154,13 +156,13 @@ void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
     if (std::exchange(unhandledExceptionShown_, true))
         return;
     VL::ReportAppEvent(AppEvent::UnhandledException, failure);
-    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(184));
+    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
     Terminate();
 }
 
 Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
     VL::ReportAppEvent(event, failure);
-    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(184));
+    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
     if (window_) {
         // Its going would end the program at once.
         disconnect(qApp, nullptr, this, nullptr);

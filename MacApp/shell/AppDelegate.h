@@ -1,9 +1,9 @@
 #pragma once
 
-#include "backend/AppEvent.h"
 #include "base/Event.h"
 #include "base/Task.h"
-#include "viewmodels/UISection.h"
+#include "runtime/AppEvent.h"
+#include "runtime/UISection.h"
 
 #include <QLockFile>
 #include <QObject>

@@ -2,6 +2,7 @@
 
 #include "appkit/EmptyState.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "shell/Sections.h"
 
 namespace Velmora {
@@ -14,25 +15,25 @@ QString AdviceFor(UISection section) {
     case UISection::Assets:
     case UISection::Releases:
     case UISection::Upload:
-        return Env::rsc(1118);
+        return Env::rsc(Phrase::FirstStepsAdvice);
     case UISection::Terms:
-        return Env::rsc(1002, Env::rsc(179));
+        return Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::AssetsSection));
     case UISection::Boards:
-        return Env::rsc(967);
+        return Env::rsc(Phrase::ThereAreNoBoardsYet);
     case UISection::Sync:
-        return Env::rsc(993);
+        return Env::rsc(Phrase::SignInAdvice);
     case UISection::Statements:
-        return Env::rsc(1311);
+        return Env::rsc(Phrase::ImportStatementsAdvice);
     case UISection::Sales:
-        return Env::rsc(865);
+        return Env::rsc(Phrase::ThereAreNoSalesYet);
     case UISection::Stats:
-        return Env::rsc(1002, Env::rsc(525));
+        return Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::Statements));
     case UISection::Reviews:
     case UISection::Briefs:
     case UISection::History:
         break;
     }
-    return Env::rsc(1005);
+    return Env::rsc(Phrase::PageNeedsSync);
 }
 
 } // namespace
@@ -41,7 +42,7 @@ void EmptyPane::Describe(EmptyState& state, UISection section) {
     const bool isFirst = section == UISection::Batches;
     const Section& about = Sections()[size_t(section)];
     state.SetImage(about.icon);
-    state.SetTexts(Env::rsc(isFirst ? 1117 : about.titleID), AdviceFor(section));
+    state.SetTexts(Env::rsc(isFirst ? Phrase::Welcome : about.titleID), AdviceFor(section));
 }
 
 QWidget* EmptyPane::MakeView() {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "runtime/UISection.h"
 #include "shell/NSVLViewController.h"
-#include "viewmodels/UISection.h"
 
 namespace Velmora {
 

@@ -1,15 +1,17 @@
 #include "shell/FileChoosers.h"
 
-#include "backend/VL.h"
-#include "operations/FileKind.h"
+#include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 
 #include <QFileDialog>
@@ -20,9 +22,9 @@ namespace Velmora {
 namespace {
 
 struct Panel {
-    int title;
+    Phrase title;
     /// Of the button that takes the choice.
-    int prompt;
+    Phrase prompt;
     QString folder;
     /// What the files are together.
     QString name;
@@ -77,7 +79,7 @@ Task<> Report(Task<> import, AppEvent event) {
         VL::ReportAppEvent(event, failure);
 }
 
-void Warn(int phrase) {
+void Warn(Phrase phrase) {
     Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning);
 }
 
@@ -87,11 +89,12 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     if (!batch)
         batch = Dbs::Admin().ActiveBatch();
     if (!batch)
-        return Warn(804);
+        return Warn(Phrase::NoActiveBatch);
     const AssetType type = Asset::TypeForBatchType(batch->Type());
     auto kinds = KindsFor(batch->BatchMediaType());
     kinds.push_back(FileKind::MetadataCsv);
-    const QStringList paths = Choose({191, 192, Dbs::Admin().GetLastPathAsset(type), batch->TypeStr(), kinds});
+    const QStringList paths = Choose(
+        {Phrase::ChooseFilesToAdd, Phrase::AddFiles, Dbs::Admin().GetLastPathAsset(type), batch->TypeStr(), kinds});
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
@@ -100,11 +103,11 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
 
 void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
     if (Macros::AddReleases().Running())
-        return Warn(585);
-    const QStringList paths = Choose({205,
-                                      206,
+        return Warn(Phrase::ReleasesStillImporting);
+    const QStringList paths = Choose({Phrase::ChooseReleaseDocuments,
+                                      Phrase::AddReleases,
                                       Dbs::Admin().Data().LastPathReleases,
-                                      Env::rsc(180),
+                                      Env::rsc(Phrase::ReleasesSection),
                                       {FileKind::Photo, FileKind::Tiff, FileKind::Pdf}});
     if (paths.isEmpty())
         return;
@@ -115,9 +118,11 @@ void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
-    const int title = media == MediaType::Illustration ? 521 : media == MediaType::Video ? 520 : 138;
-    const QStringList paths = Choose({title, 123, Dbs::Admin().GetLastPathAsset(type), Asset::TypeAsStr(type),
-                                      KindsFor(media), QFileDialog::ExistingFile});
+    const Phrase title = media == MediaType::Illustration ? Phrase::ChooseNewIllustrationFile
+                         : media == MediaType::Video      ? Phrase::ChooseNewVideoFile
+                                                          : Phrase::ChooseNewPhotoFile;
+    const QStringList paths = Choose({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
+                                      Asset::TypeAsStr(type), KindsFor(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
@@ -125,8 +130,11 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
 }
 
 void FileChoosers::AddStatements() {
-    const QStringList paths =
-        Choose({1301, 1304, Dbs::Admin().Data().LastPathStatements, Env::rsc(525), {FileKind::Statement}});
+    const QStringList paths = Choose({Phrase::ChooseRoyaltyStatementFiles,
+                                      Phrase::Import,
+                                      Dbs::Admin().Data().LastPathStatements,
+                                      Env::rsc(Phrase::Statements),
+                                      {FileKind::Statement}});
     if (paths.isEmpty())
         return;
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathStatements = FolderOf(paths); });

@@ -2,11 +2,12 @@
 
 #include "appkit/EmptyState.h"
 #include "appkit/ThemePainting.h"
-#include "operations/FileKind.h"
-#include "runtime/Admin.h"
+#include "media/FileKind.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 
 #include <QStringBuilder>
@@ -48,9 +49,11 @@ QWidget* FileDropController::MakeView() {
 
 void FileDropController::Localize() {
     if (areStatements_)
-        return state_->SetTexts(Env::rsc(1300), {});
+        return state_->SetTexts(Env::rsc(Phrase::ImportStatements), {});
     const auto batch = Dbs::Loaded() ? Dbs::Admin().ActiveBatch() : nullptr;
-    state_->SetTexts(Env::rsc(192), batch ? Env::rsc(255) % Literals::LabelSeparator % batch->Name() : Env::rsc(1118));
+    state_->SetTexts(Env::rsc(Phrase::AddFiles),
+                     batch ? Env::rsc(Phrase::Batch) % Literals::LabelSeparator % batch->Name()
+                           : Env::rsc(Phrase::FirstStepsAdvice));
 }
 
 } // namespace Velmora

@@ -1,12 +1,14 @@
 #include "shell/MacPlatform.h"
 
 #include "appkit/NSAlert.h"
-#include "backend/VL.h"
 #include "base/Task.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
 #include "lists/Thumbnails.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
 #include "shell/AppDelegate.h"
 #include "shell/FileChoosers.h"
 #include "shell/MainWindowController.h"
@@ -53,14 +55,15 @@ void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
 void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
     InvokeOnMainThread([=] {
         // Calm news come under another heading than trouble.
-        const int heading = style == AlertStyle::Information ? 530 : 158;
+        const Phrase heading = style == AlertStyle::Information ? Phrase::Information : Phrase::Attention;
         NSAlert alert(Env::rsc(heading), message, style, MainWindowController::ForDialogs());
-        alert.AddButton(button.isEmpty() ? Env::rsc(144) : button);
+        alert.AddButton(button.isEmpty() ? Env::rsc(Phrase::OK) : button);
         alert.RunModal();
     });
 }
 
-bool MacPlatform::UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) {
+bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
+                                     Phrase headingPhrase) {
     NSAlert alert(Env::rsc(headingPhrase), message, AlertStyle::Information, MainWindowController::ForDialogs());
     alert.AddButton(Env::rsc(confirmPhrase));
     alert.AddButton(Env::rsc(cancelPhrase));

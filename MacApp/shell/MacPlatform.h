@@ -4,6 +4,8 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 /// What the core asks of the desktop. The start-up makes the one object and gives it to Env.
 class MacPlatform final : public IPlatform {
 public:
@@ -12,7 +14,8 @@ public:
     void InvokeOnMainThread(std::function<void()> action) override;
 
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
-    bool UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) override;
+    bool UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
+                            Phrase headingPhrase) override;
 
     void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                   const std::weak_ptr<IDataGridVM<Asset>>& list) override;

@@ -1,9 +1,11 @@
 #include "shell/MainMenu.h"
 
-#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "undo/UndoHandler.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -14,7 +16,7 @@ namespace {
 
 struct Entry {
     MenuCommand command;
-    int titleID;
+    Phrase titleID;
     QKeySequence keys = {};
     /// It asks for more before it does anything.
     bool opensDialog = false;
@@ -23,38 +25,41 @@ struct Entry {
 };
 
 struct Menu {
-    int titleID;
+    Phrase titleID;
     std::vector<Entry> entries;
 };
 
 /// The portal has no phrase: its name is the same in every language.
-constexpr int PortalTitle = 0;
+constexpr Phrase PortalTitle = Phrase::Absent;
 
 const std::vector<Menu>& Menus() {
     using enum MenuCommand;
     static const std::vector<Menu> menus{
-        {182,
-         {{CreateBatch, 417, QKeySequence::New, true},
-          {AddFiles, 192, QKeySequence::Open, true},
-          {Export, 1180, Qt::CTRL | Qt::Key_E, true, true},
-          {Backup, 183, {}, true},
-          {Quit, 184, Qt::CTRL | Qt::Key_Q, false, true, QAction::QuitRole}}},
-        {121,
-         {{Undo, 228, QKeySequence::Undo},
-          {Redo, 229, QKeySequence::Redo},
-          {Cut, 230, QKeySequence::Cut, false, true},
-          {Copy, 125, QKeySequence::Copy},
-          {Paste, 126, QKeySequence::Paste},
-          {Delete, 122},
-          {SelectAll, 247, QKeySequence::SelectAll},
-          {Find, 1066, QKeySequence::Find, false, true},
-          {Preferences, 165, Qt::CTRL | Qt::Key_Comma, false, true, QAction::PreferencesRole}}},
-        {240, {{Minimize, 241, Qt::CTRL | Qt::Key_M}, {Zoom, 242}, {BringAllToFront, 243, {}, false, true}}},
-        {186,
-         {{GettingStarted, 189},
+        {Phrase::FileMenu,
+         {{CreateBatch, Phrase::CreateBatch, QKeySequence::New, true},
+          {AddFiles, Phrase::AddFiles, QKeySequence::Open, true},
+          {Export, Phrase::Export, Qt::CTRL | Qt::Key_E, true, true},
+          {Backup, Phrase::Backup, {}, true},
+          {Quit, Phrase::Quit, Qt::CTRL | Qt::Key_Q, false, true, QAction::QuitRole}}},
+        {Phrase::Edit,
+         {{Undo, Phrase::Undo, QKeySequence::Undo},
+          {Redo, Phrase::Redo, QKeySequence::Redo},
+          {Cut, Phrase::Cut, QKeySequence::Cut, false, true},
+          {Copy, Phrase::Copy, QKeySequence::Copy},
+          {Paste, Phrase::Paste, QKeySequence::Paste},
+          {Delete, Phrase::Delete},
+          {SelectAll, Phrase::SelectAll, QKeySequence::SelectAll},
+          {Find, Phrase::Find, QKeySequence::Find, false, true},
+          {Preferences, Phrase::Preferences, Qt::CTRL | Qt::Key_Comma, false, true, QAction::PreferencesRole}}},
+        {Phrase::Window,
+         {{Minimize, Phrase::Minimize, Qt::CTRL | Qt::Key_M},
+          {Zoom, Phrase::Zoom},
+          {BringAllToFront, Phrase::BringAllToFront, {}, false, true}}},
+        {Phrase::Help,
+         {{GettingStarted, Phrase::GettingStarted},
           {GoToKRT, PortalTitle},
-          {CheckSoftUpdate, 83, {}, true, true},
-          {About, 187, {}, true, false, QAction::AboutRole}}},
+          {CheckSoftUpdate, Phrase::CheckForUpdates, {}, true, true},
+          {About, Phrase::AboutVelmora, {}, true, false, QAction::AboutRole}}},
     };
     return menus;
 }
@@ -132,13 +137,13 @@ void MainMenu::FollowEdits() {
 }
 
 void MainMenu::ShowUndoState() {
-    const auto show = [this](MenuCommand command, int title, const QString& edit) {
+    const auto show = [this](MenuCommand command, Phrase title, const QString& edit) {
         const QString name = edit.isEmpty() ? QString() : QStringLiteral(" “") + edit + "”";
         Item(command).SetTitle(Env::rsc(title) + name);
         Item(command).setEnabled(!edit.isEmpty());
     };
-    show(MenuCommand::Undo, 228, Dbs::UndoHandler().TopUndoDescription());
-    show(MenuCommand::Redo, 229, Dbs::UndoHandler().TopRedoDescription());
+    show(MenuCommand::Undo, Phrase::Undo, Dbs::UndoHandler().TopUndoDescription());
+    show(MenuCommand::Redo, Phrase::Redo, Dbs::UndoHandler().TopRedoDescription());
 }
 
 } // namespace Velmora

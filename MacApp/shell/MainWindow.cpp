@@ -1,8 +1,8 @@
 #include "shell/MainWindow.h"
 
-#include "backend/VL.h"
 #include "base/Task.h"
 #include "operations/DroppedAssets.h"
+#include "runtime/VL.h"
 #include "shell/FileDropController.h"
 
 #include <QApplication>

@@ -9,11 +9,13 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/Sections.h"
 #include "ui_MainWindow.h"
@@ -98,7 +100,7 @@ MainWindowController::~MainWindowController() {
 
 void MainWindowController::InitSourceList() {
     SourceListItem* group = nullptr;
-    int groupTitleID = 0;
+    Phrase groupTitleID = Phrase::Absent;
     for (const Section& section : Sections()) {
         if (section.groupTitleID != groupTitleID)
             group = &ui_->sourceList->Data().AddGroup(groupTitleID = section.groupTitleID);
@@ -161,19 +163,19 @@ void MainWindowController::EvaluateStartupResult() {
 
 void MainWindowController::ShowSaveTrouble() {
     const QString& trouble = Dbs::SaveTrouble();
-    ui_->saveTrouble->SetText(trouble.isEmpty() ? QString() : Env::rsc(1313, trouble));
+    ui_->saveTrouble->SetText(trouble.isEmpty() ? QString() : Env::rsc(Phrase::ChangesNotSavedYet, trouble));
 }
 
 void MainWindowController::Localize() {
-    const auto title = [](int phrase, QStringView suffix = {}) { return Env::rsc(phrase) + suffix.toString(); };
+    const auto title = [](Phrase phrase, QStringView suffix = {}) { return Env::rsc(phrase) + suffix.toString(); };
     menu_->Localize();
-    ui_->toolAddAssets->SetLabel(title(192, Literals::Ellipsis));
-    ui_->toolAddModelReleases->SetLabel(title(424, Literals::Ellipsis));
-    ui_->toolAddPropertyReleases->SetLabel(title(425, Literals::Ellipsis));
-    ui_->toolCreateBatch->SetLabel(title(417));
-    ui_->batches->setToolTip(ToolTipText(title(418)));
-    ui_->batches->setAccessibleName(title(418));
-    ui_->searchField->setAccessibleName(title(419));
+    ui_->toolAddAssets->SetLabel(title(Phrase::AddFiles, Literals::Ellipsis));
+    ui_->toolAddModelReleases->SetLabel(title(Phrase::AddModelReleases, Literals::Ellipsis));
+    ui_->toolAddPropertyReleases->SetLabel(title(Phrase::AddPropertyReleases, Literals::Ellipsis));
+    ui_->toolCreateBatch->SetLabel(title(Phrase::CreateBatch));
+    ui_->batches->setToolTip(ToolTipText(title(Phrase::ActiveBatch)));
+    ui_->batches->setAccessibleName(title(Phrase::ActiveBatch));
+    ui_->searchField->setAccessibleName(title(Phrase::Search));
     if (viewModels_)
         viewModels_->toolbar.Localize();
     ui_->undoStrip->Localize();
@@ -186,14 +188,14 @@ void MainWindowController::Localize() {
 }
 
 void MainWindowController::LocalizeSearchField() {
-    const int phrase = section_ ? Sections()[size_t(*section_)].searchID : 0;
-    ui_->searchField->setPlaceholderText(Env::rsc(phrase ? phrase : 434));
-    ui_->searchField->setVisible(phrase != 0);
+    const Phrase phrase = section_ ? Sections()[size_t(*section_)].searchID : Phrase::Absent;
+    ui_->searchField->setPlaceholderText(Env::rsc(phrase != Phrase::Absent ? phrase : Phrase::SearchPlaceholder));
+    ui_->searchField->setVisible(phrase != Phrase::Absent);
 }
 
 void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
     int row = 0;
-    int groupTitleID = 0;
+    Phrase groupTitleID = Phrase::Absent;
     for (const Section& each : Sections()) {
         row += each.groupTitleID != groupTitleID ? 1 : 0;
         groupTitleID = each.groupTitleID;
@@ -212,7 +214,7 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
 
 void MainWindowController::SelectTab(UISection section) {
     if (!Dbs::Loaded()) {
-        Env::Platform().ShowAlertDialog(Env::rsc(987), AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::CatalogStillLoading), AlertStyle::Warning);
         return;
     }
     if (section == section_)

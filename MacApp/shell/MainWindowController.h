@@ -1,10 +1,10 @@
 #pragma once
 
 #include "base/Event.h"
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
+#include "runtime/UISection.h"
 #include "shell/MainMenu.h"
 #include "shell/MainWindow.h"
-#include "viewmodels/UISection.h"
 
 #include <QUuid>
 

@@ -10,17 +10,14 @@
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
 #include "lists/TermListController.h"
+#include "runtime/Phrase.h"
 #include "shell/EmptyPane.h"
 
 namespace Velmora {
 
 namespace {
 
-constexpr int Catalog = 420;
-constexpr int Transfer = 529;
-constexpr int Information = 530;
-constexpr int HistoryGroup = 218;
-constexpr int NoSearch = 0;
+constexpr Phrase NoSearch = Phrase::Absent;
 
 template <UISection S>
 std::unique_ptr<NSVLViewController> MakeEmptyPane() {
@@ -33,21 +30,32 @@ std::unique_ptr<NSVLViewController> Make() {
 }
 
 const Section sections[] = {
-    {UISection::Batches, Catalog, 252, "Batches", UIEvent::GoToBatches, 435, Make<BatchListController>},
-    {UISection::Assets, Catalog, 179, "Assets", UIEvent::GoToAssets, 436, Make<AssetListController>},
-    {UISection::Releases, Catalog, 180, "Releases", UIEvent::GoToReleases, 437, Make<ReleaseListController>},
-    {UISection::Reviews, Catalog, 516, "Reviews", UIEvent::GoToReviews, 587, Make<ReviewListController>},
-    {UISection::Briefs, Catalog, 1205, "Briefs", UIEvent::GoToBriefs, 1204, Make<BriefListController>},
-    {UISection::Terms, Catalog, 13, "Keywords", UIEvent::GoToKeywords, 931, Make<TermListController>},
-    {UISection::Boards, Catalog, 932, "Boards", UIEvent::GoToBoards, 930, Make<BoardListController>},
-    {UISection::Sync, Transfer, 513, "Sync", UIEvent::GoToSync, NoSearch, MakeEmptyPane<UISection::Sync>},
-    {UISection::Upload, Transfer, 181, "Upload", UIEvent::GoToUpload, NoSearch, MakeEmptyPane<UISection::Upload>},
-    {UISection::Statements, Information, 525, "Statements", UIEvent::GoToStatements, 588,
-     Make<StatementListController>},
-    {UISection::Sales, Information, 526, "Sales", UIEvent::GoToSales, 589, Make<SaleListController>},
-    {UISection::Stats, Information, 527, "Statistics", UIEvent::GoToStatistics, NoSearch,
+    {UISection::Batches, Phrase::Catalog, Phrase::Batches, "Batches", UIEvent::GoToBatches, Phrase::SearchBatches,
+     Make<BatchListController>},
+    {UISection::Assets, Phrase::Catalog, Phrase::AssetsSection, "Assets", UIEvent::GoToAssets, Phrase::SearchAssets,
+     Make<AssetListController>},
+    {UISection::Releases, Phrase::Catalog, Phrase::ReleasesSection, "Releases", UIEvent::GoToReleases,
+     Phrase::SearchReleases, Make<ReleaseListController>},
+    {UISection::Reviews, Phrase::Catalog, Phrase::Reviews, "Reviews", UIEvent::GoToReviews, Phrase::SearchReviews,
+     Make<ReviewListController>},
+    {UISection::Briefs, Phrase::Catalog, Phrase::Briefs, "Briefs", UIEvent::GoToBriefs, Phrase::SearchBriefs,
+     Make<BriefListController>},
+    {UISection::Terms, Phrase::Catalog, Phrase::Keywords, "Keywords", UIEvent::GoToKeywords, Phrase::SearchKeywords,
+     Make<TermListController>},
+    {UISection::Boards, Phrase::Catalog, Phrase::Boards, "Boards", UIEvent::GoToBoards, Phrase::SearchBoards,
+     Make<BoardListController>},
+    {UISection::Sync, Phrase::Transfer, Phrase::Sync, "Sync", UIEvent::GoToSync, NoSearch,
+     MakeEmptyPane<UISection::Sync>},
+    {UISection::Upload, Phrase::Transfer, Phrase::Upload, "Upload", UIEvent::GoToUpload, NoSearch,
+     MakeEmptyPane<UISection::Upload>},
+    {UISection::Statements, Phrase::Information, Phrase::Statements, "Statements", UIEvent::GoToStatements,
+     Phrase::SearchStatements, Make<StatementListController>},
+    {UISection::Sales, Phrase::Information, Phrase::Sales, "Sales", UIEvent::GoToSales, Phrase::SearchSales,
+     Make<SaleListController>},
+    {UISection::Stats, Phrase::Information, Phrase::Statistics, "Statistics", UIEvent::GoToStatistics, NoSearch,
      MakeEmptyPane<UISection::Stats>},
-    {UISection::History, HistoryGroup, 218, "History", UIEvent::GoToHistory, 438, Make<HistoryListController>},
+    {UISection::History, Phrase::History, Phrase::History, "History", UIEvent::GoToHistory, Phrase::SearchHistory,
+     Make<HistoryListController>},
 };
 
 } // namespace

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "backend/UIEvent.h"
-#include "viewmodels/UISection.h"
+#include "runtime/UISection.h"
+#include "settings/UIEvent.h"
 
 #include <QString>
 
@@ -10,18 +10,20 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 class NSVLViewController;
 
 /// All that the main window knows about a section.
 struct Section {
     UISection id;
     /// The sidebar's group that it stands in, and its own title.
-    int groupTitleID;
-    int titleID;
+    Phrase groupTitleID;
+    Phrase titleID;
     const char* icon;
     UIEvent visited;
     /// What the search field says. Panes without a list to search have none.
-    int searchID;
+    Phrase searchID;
     std::unique_ptr<NSVLViewController> (*makePane)();
 };
 

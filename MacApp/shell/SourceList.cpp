@@ -3,8 +3,8 @@
 #include "appkit/ControlText.h"
 #include "appkit/NSImage.h"
 #include "appkit/ThemePainting.h"
-#include "backend/VL.h"
 #include "runtime/Env.h"
+#include "runtime/VL.h"
 
 #include <QHelpEvent>
 #include <QToolTip>
@@ -33,14 +33,14 @@ QString SourceListItem::Title() const {
     return Env::rsc(titleID_);
 }
 
-SourceListItem& SourceListItem::AddItem(int titleID, const QString& icon, std::function<void()> clicked) {
+SourceListItem& SourceListItem::AddItem(Phrase titleID, const QString& icon, std::function<void()> clicked) {
     auto& child = *children_.emplace_back(std::make_unique<SourceListItem>(titleID, icon));
     child.parent_ = this;
-    child.Clicked.connect(std::move(clicked));
+    child.Clicked = std::move(clicked);
     return child;
 }
 
-SourceListItem& SourceListDataSource::AddGroup(int titleID) {
+SourceListItem& SourceListDataSource::AddGroup(Phrase titleID) {
     return *groups_.emplace_back(std::make_unique<SourceListItem>(titleID));
 }
 

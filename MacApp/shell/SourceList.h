@@ -12,17 +12,19 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 /// A row of the sidebar: a group, or a section in one. Its title is a phrase, looked up whenever it is shown.
 class SourceListItem {
 public:
-    explicit SourceListItem(int titleID, QString icon = {}) : titleID_(titleID), icon_(std::move(icon)) {}
+    explicit SourceListItem(Phrase titleID, QString icon = {}) : titleID_(titleID), icon_(std::move(icon)) {}
 
     QString Title() const;
 
     /// The name of the icon, for NSImage.
     const QString& Icon() const { return icon_; }
 
-    SourceListItem& AddItem(int titleID, const QString& icon, std::function<void()> clicked);
+    SourceListItem& AddItem(Phrase titleID, const QString& icon, std::function<void()> clicked);
 
     bool HasChildren() const { return !children_.empty(); }
 
@@ -30,10 +32,10 @@ public:
 
     const SourceListItem* Parent() const { return parent_; }
 
-    Event<> Clicked;
+    std::function<void()> Clicked = [] {};
 
 private:
-    int titleID_;
+    Phrase titleID_;
     QString icon_;
     SourceListItem* parent_ = nullptr;
     std::vector<std::unique_ptr<SourceListItem>> children_;
@@ -44,7 +46,7 @@ class SourceListDataSource final : public QAbstractItemModel {
 public:
     using QAbstractItemModel::QAbstractItemModel;
 
-    SourceListItem& AddGroup(int titleID);
+    SourceListItem& AddGroup(Phrase titleID);
     SourceListItem* ItemAt(const QModelIndex& index) const;
 
     QModelIndex index(int row, int column, const QModelIndex& parent) const override;

@@ -3,12 +3,13 @@
 #include "agency/Boards.h"
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 
 #include <QUrl>
 
@@ -119,12 +120,12 @@ void Board::Delete() {
 }
 
 QString Board::SourceAsStr(BoardSource source) {
-    return source == BoardSource::Local ? Env::rsc(961) : Enum<BoardSource>::NameOf(source).toString();
+    return source == BoardSource::Local ? Env::rsc(Phrase::Local) : Enum<BoardSource>::NameOf(source).toString();
 }
 
 QString Board::TypeAsStr(BoardType type) {
-    return type == BoardType::Own      ? Env::rsc(933)
-           : type == BoardType::Shared ? Env::rsc(934)
+    return type == BoardType::Own      ? Env::rsc(Phrase::OwnBoard)
+           : type == BoardType::Shared ? Env::rsc(Phrase::SharedBoard)
                                        : Literals::UnknownCode.toString();
 }
 

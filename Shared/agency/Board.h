@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime/Enum.h"
-#include "runtime/PersistableRootCollection.h"
+#include "store/PersistableRootCollection.h"
 
 namespace Velmora {
 

@@ -1,12 +1,13 @@
 #include "agency/Brief.h"
 
 #include "agency/Briefs.h"
-#include "grids/FilterData.h"
-#include "runtime/Admin.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 
@@ -66,8 +67,9 @@ void Brief::SetCoreInterested(bool interested) {
 
 QString Brief::MediaTypeStr() const {
     QStringList types;
-    for (const auto& [flag, phrase] :
-         {std::pair(BriefFlag::IsStills, 209), {BriefFlag::IsVideo, 211}, {BriefFlag::IsIllustration, 210}})
+    for (const auto& [flag, phrase] : {std::pair(BriefFlag::IsStills, Phrase::Photos),
+                                       {BriefFlag::IsVideo, Phrase::Videos},
+                                       {BriefFlag::IsIllustration, Phrase::Illustrations}})
         if (Is(flag))
             types << Env::rsc(phrase);
     return types.join(QStringLiteral(", "));
@@ -76,17 +78,17 @@ QString Brief::MediaTypeStr() const {
 QString Brief::FlagStr(BriefFlag flag) const {
     switch (flag) {
     case BriefFlag::IsStills:
-        return Is(flag) ? Env::rsc(1214) : QString();
+        return Is(flag) ? Env::rsc(Phrase::PhotosWanted) : QString();
     case BriefFlag::IsVideo:
-        return Is(flag) ? Env::rsc(1215) : QString();
+        return Is(flag) ? Env::rsc(Phrase::VideosWanted) : QString();
     case BriefFlag::IsIllustration:
-        return Is(flag) ? Env::rsc(1216) : QString();
+        return Is(flag) ? Env::rsc(Phrase::IllustrationsWanted) : QString();
     case BriefFlag::AlwaysNeeded:
-        return Is(flag) ? Env::rsc(1217) : QString();
+        return Is(flag) ? Env::rsc(Phrase::AlwaysNeeded) : QString();
     case BriefFlag::ExclusivesOnly:
-        return Is(flag) ? Env::rsc(1220) : QString();
+        return Is(flag) ? Env::rsc(Phrase::OnlyForExclusiveContributors) : QString();
     case BriefFlag::Interested:
-        return Env::rsc(Is(flag) ? 1246 : 1247);
+        return Env::rsc(Is(flag) ? Phrase::Interested : Phrase::NotInterested);
     case BriefFlag::NegativeDaysRemaining:
         break;
     }
@@ -94,7 +96,7 @@ QString Brief::FlagStr(BriefFlag flag) const {
 }
 
 QString Brief::ModelsRequiredStr() const {
-    return ModelsRequired() ? Env::rsc(1222) : QString();
+    return ModelsRequired() ? Env::rsc(Phrase::ModelsRequired) : QString();
 }
 
 // Lists
@@ -172,15 +174,17 @@ void Brief::Delete() {
 }
 
 QString Brief::TypeAsStr(BriefType type) {
-    return Env::rsc(type == BriefType::Creative ? 1201 : 1202);
+    return Env::rsc(type == BriefType::Creative ? Phrase::Creative : Phrase::Custom);
 }
 
 QString Brief::TypeAsLongStr(BriefType type) {
-    return Env::rsc(type == BriefType::Creative ? 1234 : 1235);
+    return Env::rsc(type == BriefType::Creative ? Phrase::CreativeBrief : Phrase::CustomBrief);
 }
 
 QString Brief::StatusAsStr(BriefStatus status) {
-    return Env::rsc(status == BriefStatus::NotStarted ? 1203 : status == BriefStatus::Running ? 120 : 285);
+    return Env::rsc(status == BriefStatus::NotStarted ? Phrase::NotStarted
+                    : status == BriefStatus::Running  ? Phrase::Active
+                                                      : Phrase::Closed);
 }
 
 BriefChanges::BriefChanges(const Brief* stored) : before_(stored ? std::optional(stored->Data()) : std::nullopt) {}

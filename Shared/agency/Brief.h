@@ -2,8 +2,8 @@
 
 #include "catalogue/AssetEnums.h"
 #include "catalogue/Keywords.h"
-#include "operations/Img.h"
-#include "runtime/PersistableRootCollection.h"
+#include "media/Img.h"
+#include "store/PersistableRootCollection.h"
 
 namespace Velmora {
 

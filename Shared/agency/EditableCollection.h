@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/PersistableRootCollection.h"
+#include "store/PersistableRootCollection.h"
 
 namespace Velmora {
 

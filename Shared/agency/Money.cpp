@@ -1,7 +1,7 @@
 #include "agency/Money.h"
 
-#include "backend/VL.h"
 #include "base/Exception.h"
+#include "runtime/VL.h"
 
 namespace Velmora {
 

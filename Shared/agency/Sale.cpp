@@ -3,16 +3,17 @@
 #include "agency/Sales.h"
 #include "agency/SitePages.h"
 #include "agency/Statements.h"
-#include "backend/VL.h"
 #include "catalogue/Assets.h"
+#include "catalogue/FilterData.h"
 #include "catalogue/Refs.h"
-#include "grids/FilterData.h"
-#include "operations/Img.h"
+#include "media/Img.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 
@@ -206,13 +207,13 @@ void Sale::Delete() {
 template <typename E>
 static QString NameOf(E value) {
     if (value == E::Unknown)
-        return Env::rsc(555);
+        return Env::rsc(Phrase::Unknown);
     const bool isKnown = Enum<E>::CastOrDefault(qint64(value), E::Unknown) == value;
     return (isKnown ? Enum<E>::NameOf(value) : Literals::UnknownCode).toString();
 }
 
 QString Sale::TypeAsStr(SaleType type) {
-    return type == SaleType::Regular ? Env::rsc(554) : Literals::UnknownCode.toString();
+    return type == SaleType::Regular ? Env::rsc(Phrase::Regular) : Literals::UnknownCode.toString();
 }
 
 QString Sale::CollectionAsStr(SaleCollection collection) {
@@ -220,7 +221,9 @@ QString Sale::CollectionAsStr(SaleCollection collection) {
 }
 
 QString Sale::RegionAsStr(SaleRegion region) {
-    return region == SaleRegion::US ? Env::rsc(556) : region == SaleRegion::NonUS ? Env::rsc(557) : NameOf(region);
+    return region == SaleRegion::US      ? Env::rsc(Phrase::SaleRegionUS)
+           : region == SaleRegion::NonUS ? Env::rsc(Phrase::OutsideUnitedStates)
+                                         : NameOf(region);
 }
 
 QString Sale::ProductTypeAsStr(SaleProductType type) {

@@ -3,12 +3,12 @@
 #include "agency/Boards.h"
 #include "agency/SaleTotals.h"
 #include "agency/Statements.h"
-#include "backend/VL.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 namespace Velmora {

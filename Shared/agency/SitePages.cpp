@@ -2,10 +2,10 @@
 
 #include "agency/Brief.h"
 #include "catalogue/Asset.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batch.h"
 
 #include <QUrl>

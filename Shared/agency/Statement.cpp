@@ -2,13 +2,14 @@
 
 #include "agency/Sales.h"
 #include "agency/Statements.h"
-#include "grids/FilterData.h"
-#include "operations/Img.h"
+#include "catalogue/FilterData.h"
+#include "media/Img.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "settings/Options.h"
 
 #include <QFileInfo>
 
@@ -140,14 +141,14 @@ Task<> Statement::Delete() const {
 }
 
 QString Statement::TypeAsStr(StatementType type) {
-    return type == StatementType::Regular   ? Env::rsc(554)
+    return type == StatementType::Regular   ? Env::rsc(Phrase::Regular)
            : type == StatementType::Connect ? Enum<StatementType>::NameOf(type).toString()
                                             : Literals::UnknownCode.toString();
 }
 
 QString Statement::StatusAsStr(StatementStatus status) {
-    return status == StatementStatus::New        ? Env::rsc(559)
-           : status == StatementStatus::Imported ? Env::rsc(560)
+    return status == StatementStatus::New        ? Env::rsc(Phrase::StatementNew)
+           : status == StatementStatus::Imported ? Env::rsc(Phrase::Imported)
                                                  : Literals::UnknownCode.toString();
 }
 

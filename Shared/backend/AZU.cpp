@@ -1,8 +1,8 @@
 #include "backend/AZU.h"
 
-#include "backend/VL.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "portal/API.h"
+#include "backend/API.h"
 
 #include <QMap>
 

@@ -1,9 +1,9 @@
 #include "backend/RuntimeItem.h"
 
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 

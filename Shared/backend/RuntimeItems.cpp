@@ -1,13 +1,13 @@
 #include "backend/RuntimeItems.h"
 
-#include "backend/VL.h"
 #include "base/Unzip.h"
-#include "operations/Img.h"
+#include "media/Img.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -51,6 +51,9 @@ RuntimeItems::RuntimeItems() {
 }
 
 void RuntimeItems::ScanFolder() {
+    Env::Current().DownloadedPhrases = [](const QString& language) {
+        return Singleton<RuntimeItems>::Instance().GetRscItemPath(language);
+    };
     const auto files = QDir(Env::DataPathRuntime()).entryList(QDir::Files);
     for (auto& item : items_) {
         std::vector<int> versions;

@@ -2,7 +2,7 @@
 
 #include "backend/AZU.h"
 #include "backend/RuntimeItem.h"
-#include "runtime/VideoTools.h"
+#include "media/VideoTools.h"
 
 namespace Velmora {
 

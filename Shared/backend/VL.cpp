@@ -1,16 +1,17 @@
-#include "backend/VL.h"
+#include "runtime/VL.h"
 
+#include "backend/API.h"
 #include "backend/Secrets.h"
 #include "backend/UiData.h"
 #include "base/Json.h"
-#include "portal/API.h"
-#include "runtime/Admin.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
-#include "runtime/GuidTools.h"
-#include "runtime/Options.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Singleton.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "store/GuidTools.h"
 
 #include <boost/core/demangle.hpp>
 

@@ -1,5 +1,7 @@
 #include "base/Clock.h"
 
+#include "base/Contained.h"
+
 #include <QElapsedTimer>
 #include <QTimer>
 
@@ -56,7 +58,7 @@ void Timer::Start(qint64 milliseconds) {
         const auto spent = std::shared_ptr<Clock::Alarm>(std::move(alarm_));
         const auto action = action_;
         if (action)
-            action();
+            RunContained(action);
     });
 }
 

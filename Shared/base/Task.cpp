@@ -1,6 +1,7 @@
 #include "base/Task.h"
 
 #include "base/Clock.h"
+#include "base/Contained.h"
 
 #include <QCoreApplication>
 #include <QThread>
@@ -100,7 +101,8 @@ Task<> Yield() {
 
 void PostToMainThread(std::function<void()> action) {
     if (auto* application = QCoreApplication::instance())
-        QMetaObject::invokeMethod(application, std::move(action), Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            application, [action = std::move(action)] { RunContained(action); }, Qt::QueuedConnection);
 }
 
 bool IsMainThread() {

@@ -3,7 +3,7 @@
 #include "catalogue/AssetProperties.h"
 #include "catalogue/Country.h"
 #include "catalogue/FieldValue.h"
-#include "operations/Img.h"
+#include "media/Img.h"
 
 #include <QFileInfo>
 

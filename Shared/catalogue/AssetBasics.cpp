@@ -1,8 +1,9 @@
 #include "catalogue/Asset.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 
 #include <algorithm>
@@ -24,33 +25,33 @@ bool Contains(const Range& range, const T& value) {
 
 struct StatusLook {
     AssetStatus status;
-    int phrase;
+    Phrase phrase;
     qint32 order;
     /// While the asset is being uploaded, where that makes a difference.
-    int uploadingPhrase = 0;
+    Phrase uploadingPhrase = Phrase::Absent;
     qint32 uploadingOrder = 0;
 };
 
 constexpr StatusLook StatusLooks[] = {
-    {AssetStatus::New, 212, 0},
-    {AssetStatus::Ready, 213, 100},
-    {AssetStatus::ReadyReleases, 216, 200},
-    {AssetStatus::ReadySubmit, 297, 300},
-    {AssetStatus::Queued, 214, 400, 453, 4},
-    {AssetStatus::QueuedReleases, 217, 500, 454, 5},
-    {AssetStatus::QueuedSubmit, 298, 600, 455, 6},
-    {AssetStatus::Submitted, 444, 700},
-    {AssetStatus::Revise, 295, 800},
-    {AssetStatus::Resubmitted, 553, 900},
-    {AssetStatus::ReadyResubmit, 779, 1000},
-    {AssetStatus::QueuedResubmit, 780, 1100, 787, 11},
-    {AssetStatus::Active, 120, 1200},
-    {AssetStatus::Rejected, 93, 1300},
-    {AssetStatus::Withdrawn, 215, 1400},
-    {AssetStatus::Invalid, 552, 1500},
-    {AssetStatus::Deleted, 713, 1600},
+    {AssetStatus::New, Phrase::New, 0},
+    {AssetStatus::Ready, Phrase::Ready, 100},
+    {AssetStatus::ReadyReleases, Phrase::ReleasesToUpload, 200},
+    {AssetStatus::ReadySubmit, Phrase::ReadyToSubmit, 300},
+    {AssetStatus::Queued, Phrase::Queued, 400, Phrase::Uploading, 4},
+    {AssetStatus::QueuedReleases, Phrase::ReleasesQueued, 500, Phrase::UploadingReleases, 5},
+    {AssetStatus::QueuedSubmit, Phrase::QueuedToSubmit, 600, Phrase::Submitting, 6},
+    {AssetStatus::Submitted, Phrase::Submitted, 700},
+    {AssetStatus::Revise, Phrase::ToRevise, 800},
+    {AssetStatus::Resubmitted, Phrase::Resubmitted, 900},
+    {AssetStatus::ReadyResubmit, Phrase::ReadyToResubmit, 1000},
+    {AssetStatus::QueuedResubmit, Phrase::QueuedToResubmit, 1100, Phrase::Resubmitting, 11},
+    {AssetStatus::Active, Phrase::Active, 1200},
+    {AssetStatus::Rejected, Phrase::Rejected, 1300},
+    {AssetStatus::Withdrawn, Phrase::Inactive, 1400},
+    {AssetStatus::Invalid, Phrase::InvalidFile, 1500},
+    {AssetStatus::Deleted, Phrase::Deleted, 1600},
 };
-constexpr StatusLook UnknownStatusLook = {AssetStatus::Unknown, 555, 1700};
+constexpr StatusLook UnknownStatusLook = {AssetStatus::Unknown, Phrase::Unknown, 1700};
 
 const StatusLook& LookOf(AssetStatus status) {
     const auto look = std::ranges::find(StatusLooks, status, &StatusLook::status);
@@ -111,7 +112,7 @@ AssetTPlusNomination Asset::Nomination() const {
 
 QString Asset::StatusAsStr(AssetStatus status, bool uploading) {
     const StatusLook& look = LookOf(status);
-    return Env::rsc(uploading && look.uploadingPhrase ? look.uploadingPhrase : look.phrase);
+    return Env::rsc(uploading && look.uploadingPhrase != Phrase::Absent ? look.uploadingPhrase : look.phrase);
 }
 
 qint32 Asset::StatusAsSortOrder(AssetStatus status, bool uploading) {
@@ -122,15 +123,15 @@ qint32 Asset::StatusAsSortOrder(AssetStatus status, bool uploading) {
 QString Asset::TypeAsStr(AssetType type) {
     switch (type) {
     case AssetType::Photo:
-        return Env::rsc(287);
+        return Env::rsc(Phrase::Photo);
     case AssetType::EditorialPhoto:
-        return Env::rsc(288);
+        return Env::rsc(Phrase::EditorialPhoto);
     case AssetType::Illustration:
-        return Env::rsc(308);
+        return Env::rsc(Phrase::Illustration);
     case AssetType::Video:
-        return Env::rsc(309);
+        return Env::rsc(Phrase::Video);
     case AssetType::EditorialVideo:
-        return Env::rsc(908);
+        return Env::rsc(Phrase::EditorialVideo);
     case AssetType::None:
         break;
     }
@@ -164,9 +165,9 @@ AssetType Asset::TypeForBatchType(BatchType type) {
 QString Asset::NominationAsStr(AssetTPlusNomination nomination) {
     switch (nomination) {
     case AssetTPlusNomination::Accepted:
-        return Env::rsc(997);
+        return Env::rsc(Phrase::AcceptedForTalliskPlus);
     case AssetTPlusNomination::AcceptedUnasked:
-        return Env::rsc(51);
+        return Env::rsc(Phrase::TalliskPlus);
     default:
         return {};
     }
@@ -175,11 +176,11 @@ QString Asset::NominationAsStr(AssetTPlusNomination nomination) {
 QString Asset::ViewsIndicationAsStr(AssetViewsIndication indication) {
     switch (indication) {
     case AssetViewsIndication::Low:
-        return Env::rsc(1295);
+        return Env::rsc(Phrase::Low);
     case AssetViewsIndication::Medium:
-        return Env::rsc(1296);
+        return Env::rsc(Phrase::Medium);
     case AssetViewsIndication::High:
-        return Env::rsc(1297);
+        return Env::rsc(Phrase::High);
     case AssetViewsIndication::None:
         break;
     }

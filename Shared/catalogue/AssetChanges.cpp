@@ -2,6 +2,7 @@
 
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 
 #include <QStringBuilder>
 
@@ -15,22 +16,22 @@ AssetChanges::AssetChanges(const std::shared_ptr<Asset>& before) {
 QString AssetChanges::WhatHasChanged(const Asset& now) const {
     const auto status = [](const Asset& asset) { return Asset::StatusAsStr(asset.Status(), false); };
     if (!before_)
-        return Env::rsc(902, status(now));
+        return Env::rsc(Phrase::NewDetail, status(now));
 
     QStringList changes;
-    const auto add = [&](int label, const QString& old, const QString& current) {
+    const auto add = [&](Phrase label, const QString& old, const QString& current) {
         changes << Env::rsc(label) % Literals::LabelSeparator % old % Literals::ChangeArrow % current;
     };
     if (before_->Status() != now.Status())
-        add(33, status(*before_), status(now));
+        add(Phrase::Status, status(*before_), status(now));
     if (before_->Title() != now.Title())
-        add(31, before_->Title(), now.Title());
+        add(Phrase::TitleColumn, before_->Title(), now.Title());
     if (before_->Description() != now.Description())
-        add(149, before_->Description(), now.Description());
+        add(Phrase::Description, before_->Description(), now.Description());
     if (before_->TermCount() != now.TermCount())
-        add(13, QString::number(before_->TermCount()), QString::number(now.TermCount()));
+        add(Phrase::Keywords, QString::number(before_->TermCount()), QString::number(now.TermCount()));
     if (changes.isEmpty() && before_->Keywords().Count() != now.Keywords().Count())
-        return Env::rsc(901, QString(), QString()).trimmed();
+        return Env::rsc(Phrase::UpdatedItem, QString(), QString()).trimmed();
     return changes.join(QStringLiteral(", "));
 }
 

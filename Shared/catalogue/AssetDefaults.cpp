@@ -1,9 +1,9 @@
-#include "backend/VL.h"
 #include "base/Json.h"
 #include "catalogue/Asset.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batch.h"
 #include "vocabulary/ControlledValues.h"
 

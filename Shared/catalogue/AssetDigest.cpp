@@ -1,10 +1,11 @@
 #include "catalogue/AssetDigest.h"
 
 #include "catalogue/KeywordText.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 #include "submission/Release.h"
 #include "submission/Releases.h"
@@ -108,8 +109,8 @@ QString AssetDigest::GetFieldErrors(const std::function<QString(const Asset&)>& 
     QStringList lines;
     for (const auto& [text, count] : texts.Values())
         lines << QStringLiteral("%1 %2: %3")
-                     .arg(QString::number(count), Env::rsc(count == 1 ? 156 : 157),
-                          text.isEmpty() ? Env::rsc(144) : text);
+                     .arg(QString::number(count), Env::rsc(count == 1 ? Phrase::Asset : Phrase::Assets),
+                          text.isEmpty() ? Env::rsc(Phrase::OK) : text);
     return lines.join('\n');
 }
 

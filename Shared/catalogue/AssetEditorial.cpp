@@ -1,7 +1,7 @@
 #include "catalogue/Asset.h"
 #include "catalogue/Dateline.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 

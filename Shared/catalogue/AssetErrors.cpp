@@ -1,8 +1,9 @@
 #include "catalogue/Asset.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 
 #include <QRegularExpression>
@@ -66,24 +67,25 @@ const FieldRestrictions& Restrictions() {
 
 QStringList TitleErrors(const QString& title) {
     if (title.isEmpty() || title.size() > LongestTitle)
-        return {Env::rsc(17, 1, LongestTitle)};
+        return {Env::rsc(Phrase::TitleLengthError, 1, LongestTitle)};
     return {};
 }
 
 QStringList DescriptionErrors(const QString& description) {
     const bool isMissing = description.isEmpty() && Restrictions().FieldIsRequired(FieldDef::Description);
     if (isMissing || description.size() > LongestDescription)
-        return {Env::rsc(18, LongestDescription)};
+        return {Env::rsc(Phrase::DescriptionLengthError, LongestDescription)};
     return {};
 }
 
 QStringList ShootDateErrors(const Asset& asset, const std::optional<DateTime>& date) {
     if (!date)
-        return Restrictions().FieldIsUIRequired(asset, FieldDef::CameraShotDate) ? QStringList(Env::rsc(440))
-                                                                                 : QStringList();
+        return Restrictions().FieldIsUIRequired(asset, FieldDef::CameraShotDate)
+                   ? QStringList(Env::rsc(Phrase::ShootDateMissing))
+                   : QStringList();
     // A day of grace, since the camera may have been in another time zone.
     if (*date > DateTime::Now().AddDays(1) || *date < DateTime(1754, 1, 1))
-        return {Env::rsc(647)};
+        return {Env::rsc(Phrase::DateOutOfRange)};
     return {};
 }
 
@@ -92,16 +94,16 @@ QStringList EventIDErrors(const Asset& asset, const QString& id) {
         return {};
     const auto batch = asset.Batch();
     if (const QString expected = batch ? batch->BriefOrEventID() : QString(); !expected.isEmpty() && expected != id)
-        return {asset.UIName() + ' ' + Env::rsc(1236)};
+        return {asset.UIName() + ' ' + Env::rsc(Phrase::DoesNotMatchBatchID)};
     static const QRegularExpression number(QStringLiteral("^[0-9]{6,10}$"));
     if (!number.match(id).hasMatch())
-        return {Env::rsc(asset.IsEditorial() ? 464 : 909)};
+        return {Env::rsc(asset.IsEditorial() ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid)};
     return {};
 }
 
 QStringList TermCountErrors(qint32 count) {
     if (count < FewestTerms || count > MostTerms)
-        return {Env::rsc(442, count, FewestTerms, MostTerms)};
+        return {Env::rsc(Phrase::KeywordCountError, count, FewestTerms, MostTerms)};
     return {};
 }
 
@@ -109,7 +111,7 @@ QStringList PlainErrors(const Asset& asset, FieldDef field, const FieldValue& va
     if (value != FieldValue(QString("")) && value != FieldValue(0))
         return {};
     return Restrictions().FieldIsUIRequired(asset, field)
-               ? QStringList(Env::rsc(1111, FieldRestriction::FieldLabel(field)))
+               ? QStringList(Env::rsc(Phrase::FieldRequired, FieldRestriction::FieldLabel(field)))
                : QStringList();
 }
 
@@ -122,13 +124,13 @@ QStringList Errors(const Asset& asset, FieldDef field, const FieldValue& value) 
     case FieldDef::CameraShotDate:
         return ShootDateErrors(asset, std::get<std::optional<DateTime>>(value));
     case FieldDef::ShootCountry:
-        return std::get<const Country*>(value) ? QStringList() : QStringList(Env::rsc(441));
+        return std::get<const Country*>(value) ? QStringList() : QStringList(Env::rsc(Phrase::CountryMissing));
     case FieldDef::EventID:
         return EventIDErrors(asset, std::get<QString>(value));
     case FieldDef::Keywords:
         return TermCountErrors(std::get<qint32>(value));
     case FieldDef::Releases:
-        return std::get<qint32>(value) > 0 ? QStringList(Env::rsc(443)) : QStringList();
+        return std::get<qint32>(value) > 0 ? QStringList(Env::rsc(Phrase::ReleaseHasErrors)) : QStringList();
     default:
         return std::ranges::find(PlainFields, field) == std::end(PlainFields) ? QStringList()
                                                                               : PlainErrors(asset, field, value);
@@ -183,7 +185,7 @@ int Asset::ErrorCount() const {
 }
 
 QString Asset::ErrorCountStr() const {
-    return Env::rsc(45) % Literals::LabelSeparator % QString::number(ErrorCount());
+    return Env::rsc(Phrase::Errors) % Literals::LabelSeparator % QString::number(ErrorCount());
 }
 
 QString Asset::ErrorStringHtml() const {

@@ -3,8 +3,8 @@
 #include "catalogue/AssetEnums.h"
 #include "catalogue/Keywords.h"
 #include "catalogue/TermRefs.h"
-#include "runtime/Records.h"
-#include "runtime/Sparse.h"
+#include "store/Records.h"
+#include "store/Sparse.h"
 #include "submission/ReleaseRefs.h"
 
 #include <optional>

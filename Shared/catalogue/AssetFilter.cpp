@@ -1,7 +1,8 @@
 #include "catalogue/Asset.h"
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "submission/Batch.h"
 
@@ -33,10 +34,12 @@ bool Asset::PassesFilter(const FilterData& filter) const {
 }
 
 QString Asset::ContentWarningStr() const {
-    constexpr std::pair<AssetContentWarning, int> Phrases[] = {
-        {AssetContentWarning::Violence, 319},   {AssetContentWarning::Blood, 320},
-        {AssetContentWarning::Nudity, 321},     {AssetContentWarning::DrugUse, 322},
-        {AssetContentWarning::Disturbing, 323},
+    constexpr std::pair<AssetContentWarning, Phrase> Phrases[] = {
+        {AssetContentWarning::Violence, Phrase::Violence},
+        {AssetContentWarning::Blood, Phrase::BloodOrInjury},
+        {AssetContentWarning::Nudity, Phrase::Nudity},
+        {AssetContentWarning::DrugUse, Phrase::DrugUse},
+        {AssetContentWarning::Disturbing, Phrase::DisturbingContent},
     };
     QStringList texts;
     for (const auto& [warning, phrase] : Phrases)

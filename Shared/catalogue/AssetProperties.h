@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetFields.h"
-#include "runtime/PersistableRootCollection.h"
+#include "store/PersistableRootCollection.h"
 
 namespace Velmora {
 

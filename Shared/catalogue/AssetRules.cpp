@@ -1,7 +1,7 @@
 #include "catalogue/Asset.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batch.h"
 
 namespace Velmora {

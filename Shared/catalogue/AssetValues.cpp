@@ -3,8 +3,9 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "settings/Options.h"
 #include "vocabulary/ControlledValues.h"
 
 #include <limits>
@@ -39,7 +40,7 @@ QString Asset::ClipLengthStr() const {
 }
 
 QString Asset::UIName() const {
-    return Env::rsc(IsEditorial() ? 310 : 311);
+    return Env::rsc(IsEditorial() ? Phrase::EventID : Phrase::BriefID);
 }
 
 qint32 Asset::SmartTermCount() const {

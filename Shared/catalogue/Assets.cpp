@@ -1,8 +1,8 @@
 #include "catalogue/Assets.h"
 
-#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/Asset.h"
-#include "runtime/RecordIndex.h"
+#include "store/RecordIndex.h"
 
 namespace Velmora {
 

@@ -1,9 +1,9 @@
-#include "backend/VL.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 namespace Velmora {

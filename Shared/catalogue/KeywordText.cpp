@@ -1,7 +1,7 @@
 #include "catalogue/KeywordText.h"
 
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "settings/Options.h"
 
 #include <QCollator>
 

@@ -9,8 +9,7 @@ constexpr qint16 FirstState = 1000;
 } // namespace
 
 Velmora::Phrases& Refs::Phrases() {
-    static Velmora::Phrases phrases;
-    return phrases;
+    return Phrases::Current();
 }
 
 const Velmora::Languages& Refs::Languages() {

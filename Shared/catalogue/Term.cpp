@@ -1,9 +1,9 @@
 #include "catalogue/Term.h"
 
-#include "backend/VL.h"
 #include "catalogue/KeywordText.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 

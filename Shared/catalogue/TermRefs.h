@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/Records.h"
+#include "store/Records.h"
 
 #include <algorithm>
 #include <vector>

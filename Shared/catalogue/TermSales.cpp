@@ -1,6 +1,6 @@
 #include "agency/Sales.h"
+#include "catalogue/FilterData.h"
 #include "catalogue/Term.h"
-#include "grids/FilterData.h"
 #include "runtime/Dbs.h"
 
 namespace Velmora {

@@ -1,7 +1,8 @@
 #include "editing/AssetsFormVM.h"
 
-#include "editing/UndoAssetPosterTimecode.h"
-#include "editing/UndoHandler.h"
+#include "runtime/Phrase.h"
+#include "undo/UndoAssetPosterTimecode.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 
@@ -12,7 +13,7 @@ void AssetsFormVM::OnLoad() {
     controls_.generalPane.Load();
     controls_.releasePane.Load();
     controls_.thumbnail.Load();
-    controls_.noSelectHelpText.SetText(Env::rsc(1047));
+    controls_.noSelectHelpText.SetText(Env::rsc(Phrase::SelectAssetsToEdit));
     onTimecode_ = controls_.thumbnail.TimecodeChanged.connect([this] { timecodeSaveDelay_.Start(); });
 }
 
@@ -83,7 +84,8 @@ void AssetsFormVM::ShowThumbnailWall() {
 
 void AssetsFormVM::ShowCounts() {
     const bool isSingle = digest_->EditableAssetCount() == 1;
-    controls_.selectedCount.SetText(isSingle ? Env::rsc(777) : Env::rsc(776, digest_->TotalAssetCount()));
+    controls_.selectedCount.SetText(isSingle ? Env::rsc(Phrase::OneSelected)
+                                             : Env::rsc(Phrase::CountSelected, digest_->TotalAssetCount()));
     for (const auto& [type, name, button] : controls_.counters) {
         const int count = digest_->TypeCount(type);
         button.SetVisible(count > 0);
@@ -92,7 +94,7 @@ void AssetsFormVM::ShowCounts() {
     }
     const int ignored = digest_->IgnoredAssetCount();
     controls_.notEditableCount.SetVisible(ignored > 0);
-    controls_.notEditableCount.SetText(QLocale().toString(ignored) + ' ' + Env::rsc(1041));
+    controls_.notEditableCount.SetText(QLocale().toString(ignored) + ' ' + Env::rsc(Phrase::NotEditable));
 }
 
 void AssetsFormVM::SaveThumbTimecode() {

@@ -8,6 +8,8 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 /// The form that edits one asset, or any number of them as one. Its host tells it which.
 class AssetsFormVM final : public VM {
 public:
@@ -15,7 +17,7 @@ public:
     struct Counter {
         AssetType type;
         /// What a single asset of the kind is called.
-        int name;
+        Phrase name;
         IButtonVM& button;
     };
 

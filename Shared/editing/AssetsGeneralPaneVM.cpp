@@ -4,8 +4,8 @@
 #include "editing/UIChoiceField.h"
 #include "editing/UIDateField.h"
 #include "editing/UITextField.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 

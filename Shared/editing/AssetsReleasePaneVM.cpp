@@ -1,11 +1,13 @@
 #include "editing/AssetsReleasePaneVM.h"
 
-#include "editing/UndoAssetReleases.h"
-#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 #include "submission/Releases.h"
+#include "undo/UndoAssetReleases.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 
@@ -22,16 +24,16 @@ auto ShowAllOption(ViewSectionID section) {
 
 void AssetsReleasePaneVM::OnLoad() {
     controls_.status.SetRevealError(true);
-    controls_.showAll.SetText(Env::rsc(227));
-    controls_.search.SetPlaceholder(Env::rsc(437));
-    const auto addButton = [this](IButtonVM* button, int phrase, ReleaseType type) {
+    controls_.showAll.SetText(Env::rsc(Phrase::ShowAll));
+    controls_.search.SetPlaceholder(Env::rsc(Phrase::SearchReleases));
+    const auto addButton = [this](IButtonVM* button, Phrase phrase, ReleaseType type) {
         if (!button)
             return;
         button->SetToolTip(Env::rsc(phrase));
         connections_.emplace_back(button->Clicked.connect([this, type] { AddReleases(type); }));
     };
-    addButton(controls_.addModelReleases, 424, ReleaseType::Model);
-    addButton(controls_.addPropertyReleases, 425, ReleaseType::Property);
+    addButton(controls_.addModelReleases, Phrase::AddModelReleases, ReleaseType::Model);
+    addButton(controls_.addPropertyReleases, Phrase::AddPropertyReleases, ReleaseType::Property);
     connections_.emplace_back(controls_.showAll.Changed.connect([this] { ShowAllChanged(); }));
     connections_.emplace_back(controls_.search.Changed.connect([this] { SearchChanged(); }));
     connections_.emplace_back(
@@ -118,7 +120,7 @@ void AssetsReleasePaneVM::UpdateSearchInfo() {
 }
 
 void AssetsReleasePaneVM::UpdateStatusInfo() {
-    controls_.status.SetError(digest_->GetReleaseErrorCount() > 0 ? Env::rsc(443) : QString());
+    controls_.status.SetError(digest_->GetReleaseErrorCount() > 0 ? Env::rsc(Phrase::ReleaseHasErrors) : QString());
 }
 
 } // namespace Velmora

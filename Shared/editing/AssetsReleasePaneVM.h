@@ -1,9 +1,9 @@
 #pragma once
 
 #include "catalogue/AssetDigest.h"
-#include "grids/FilterData.h"
-#include "runtime/PersistableRootCollection.h"
-#include "runtime/ViewSections.h"
+#include "catalogue/FilterData.h"
+#include "settings/ViewSections.h"
+#include "store/PersistableRootCollection.h"
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 

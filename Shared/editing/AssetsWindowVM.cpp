@@ -1,7 +1,8 @@
 #include "editing/AssetsWindowVM.h"
 
 #include "catalogue/Assets.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 
@@ -19,8 +20,8 @@ AssetsWindowVM::AssetsWindowVM(const Controls& controls)
 
 void AssetsWindowVM::OnLoad() {
     controls_.form.Load();
-    controls_.selectPrevious.SetToolTip(Env::rsc(1119));
-    controls_.selectNext.SetToolTip(Env::rsc(1120));
+    controls_.selectPrevious.SetToolTip(Env::rsc(Phrase::PreviousAsset));
+    controls_.selectNext.SetToolTip(Env::rsc(Phrase::NextAsset));
     connections_.emplace_back(Dbs::Assets().CollectionChanged.connect(
         [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
     connections_.emplace_back(controls_.sizeSlider.Changed.connect([this] { SizeChanged(); }));

@@ -1,10 +1,10 @@
 #include "editing/ThumbVM.h"
 
 #include "backend/RuntimeItems.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
 
 #include <QFileInfo>
 #include <QImageReader>

@@ -1,8 +1,8 @@
 #include "editing/UICheckBoxField.h"
 
-#include "editing/UndoAssetField.h"
-#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 

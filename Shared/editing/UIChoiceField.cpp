@@ -3,6 +3,7 @@
 #include "catalogue/Refs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "vocabulary/ControlledValues.h"
 
 #include <QStringBuilder>
@@ -16,7 +17,7 @@ template <typename Values, typename TextOf>
 void FillOnce(IChoiceVM& choice, const Values& values, TextOf textOf) {
     if (choice.ItemCount() > 0)
         return;
-    choice.AddItem(Env::rsc(1112) % Literals::Ellipsis);
+    choice.AddItem(Env::rsc(Phrase::Choose) % Literals::Ellipsis);
     for (const auto& value : values)
         choice.AddItem(textOf(value));
 }

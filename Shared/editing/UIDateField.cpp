@@ -1,6 +1,7 @@
 #include "editing/UIDateField.h"
 
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "viewmodels/DateBaseVM.h"
 
 namespace Velmora {
@@ -46,7 +47,7 @@ QString UIDateField::TextForClipboard() const {
 void UIDateField::SetInfoText() {
     // The assets' own check knows dates alone, and would find nothing wrong.
     if (Controls().status && !Value() && !date_.IsEmpty())
-        Controls().status->SetError(Env::rsc(440));
+        Controls().status->SetError(Env::rsc(Phrase::ShootDateMissing));
 }
 
 } // namespace Velmora

@@ -1,8 +1,10 @@
 #include "editing/UIField.h"
 
-#include "portal/FieldRestrictions.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/FieldRestrictions.h"
 
 #include <QStringBuilder>
 
@@ -96,7 +98,7 @@ void UIField::LostFocus() {
 
 void UIField::UpdateUI() {
     const bool isMultiple = Multiple();
-    SetPlaceholder(isMultiple ? '<' % Env::rsc(896) % '>' : QString());
+    SetPlaceholder(isMultiple ? '<' % Env::rsc(Phrase::MultipleValues) % '>' : QString());
     controls_.control.SetBackgroundColor((isMultiple ? ColorName::Mixed : ColorName::Plain).toString());
     if (controls_.status)
         controls_.status->SetError(FieldErrors());

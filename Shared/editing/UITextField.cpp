@@ -2,6 +2,7 @@
 
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 
 #include <QStringBuilder>
 
@@ -31,7 +32,7 @@ QString UITextField::TextForClipboard() const {
 
 void UITextField::SetInfoText() {
     if (Controls().info)
-        Controls().info->SetText(text_.Text().isEmpty() ? QString() : Env::rsc(15, Value().size()));
+        Controls().info->SetText(text_.Text().isEmpty() ? QString() : Env::rsc(Phrase::CharacterCount, Value().size()));
 }
 
 UIComboField::UIComboField(FieldDef field, const FieldControls& controls)
@@ -59,7 +60,8 @@ void UIComboField::Show(const QString& value) {
 
 void UIEventIDField::SetInfoText() {
     const bool isEditorial = Digest().AnyFieldIs([](const Asset& asset) { return asset.IsEditorial(); });
-    SetLabelText(Env::rsc(isEditorial ? 310 : 311) % Literals::CountOpen % Env::rsc(515) % Literals::CountClose);
+    SetLabelText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID) % Literals::CountOpen
+                 % Env::rsc(Phrase::Optional) % Literals::CountClose);
 }
 
 } // namespace Velmora

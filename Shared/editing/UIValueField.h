@@ -1,9 +1,9 @@
 #pragma once
 
 #include "editing/UIField.h"
-#include "editing/UndoAssetField.h"
-#include "editing/UndoHandler.h"
 #include "runtime/Dbs.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 

@@ -3,6 +3,7 @@
 #include "catalogue/Country.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "submission/Releases.h"
 #include "vocabulary/ControlledValues.h"
@@ -35,7 +36,8 @@ QStringList SplitAtCommas(const QString& line) {
 }
 
 [[noreturn]] void ThrowInvalid(const QString& column, const QString& value, const QString& allowed) {
-    throw Exception(Env::rsc(1174, column) + ": " + value + ". " + Env::rsc(1175, allowed));
+    throw Exception(Env::rsc(Phrase::InvalidValueFor, column) + ": " + value + ". "
+                    + Env::rsc(Phrase::AllowedValues, allowed));
 }
 
 } // namespace
@@ -136,7 +138,8 @@ std::optional<DateTime> CSV_Metadata::CreatedDate() const {
         if (date.count('/') == 2)
             return Util::ParseDateType_MM_DD_YYYY(date, '/');
     } catch (const Exception&) {
-        throw Exception(Env::rsc(1178, value) + ". " + Env::rsc(1179, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy")));
+        throw Exception(Env::rsc(Phrase::InvalidDate, value) + ". "
+                        + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy")));
     }
     return {};
 }

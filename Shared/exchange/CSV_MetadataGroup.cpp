@@ -1,7 +1,8 @@
-#include "backend/VL.h"
 #include "exchange/CSV_Metadata.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <QFileInfo>
 #include <QJsonArray>
@@ -59,13 +60,13 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         }
         if (failure || file.headerLine.isEmpty()) {
             VL::ReportAppEvent(AppEvent::MetadataHeaderUnreadable, failure, path);
-            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(814, 1);
+            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(Phrase::LineUnreadable, 1);
             continue;
         }
         // Without it nobody knows which media files its lines are about.
         if (file.header->Index("FileName") < 0) {
             VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr, "FileName is missing in " + file.headerLine);
-            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(1111, QStringLiteral("FileName"));
+            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName"));
             continue;
         }
         ++fileCount;
@@ -79,7 +80,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         }
     }
     if (fileCount > 0 || !troubles.isEmpty())
-        troubles.prepend(Env::rsc(1173, fileCount, rows_.size()));
+        troubles.prepend(Env::rsc(Phrase::MetadataFilesRead, fileCount, rows_.size()));
     co_return troubles.join('\n');
 }
 

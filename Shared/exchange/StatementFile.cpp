@@ -1,11 +1,12 @@
 #include "exchange/StatementFile.h"
 
-#include "backend/VL.h"
 #include "base/GZip.h"
 #include "exchange/SaleTexts.h"
 #include "exchange/TSV_Sale.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <QSaveFile>
 
@@ -116,12 +117,12 @@ private:
 TSV_SaleHeader ReadHeader(const QString& path, QStringView line) {
     try {
         if (line.isEmpty())
-            throw Exception(Env::rsc(814, 1));
+            throw Exception(Env::rsc(Phrase::LineUnreadable, 1));
         return TSV_SaleHeader(line);
     } catch (const Exception&) {
         VL::ReportAppEvent(AppEvent::StatementHeaderUnreadable, std::current_exception(), path);
         // Any text file may be taken for a statement.
-        throw Exception(Env::rsc(552), std::current_exception());
+        throw Exception(Env::rsc(Phrase::InvalidFile), std::current_exception());
     }
 }
 
@@ -142,7 +143,7 @@ StatementFile::StatementFile(const QString& path) : text_(Util::FileReadAllText(
         } catch (const Exception&) {
             VL::ReportAppEvent(AppEvent::SaleUnreadable, std::current_exception(),
                                QStringLiteral("%1, line %2: %3").arg(path).arg(count).arg(line));
-            throw Exception(Env::rsc(814, count));
+            throw Exception(Env::rsc(Phrase::LineUnreadable, count));
         }
     }
     for (Contract& contract : contracts) {

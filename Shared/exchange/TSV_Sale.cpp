@@ -1,9 +1,10 @@
 #include "exchange/TSV_Sale.h"
 
-#include "backend/VL.h"
 #include "exchange/SaleTexts.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 namespace Velmora {
 
@@ -139,7 +140,7 @@ TSV_SaleHeader::TSV_SaleHeader(QStringView line) {
     for (const QString& column : RequiredColumns(type_))
         if (!columns_.contains(column)) {
             VL::ReportAppEvent(AppEvent::StatementColumnMissing, nullptr, column + " is missing in " + line.toString());
-            throw Exception(Env::rsc(1111, column));
+            throw Exception(Env::rsc(Phrase::FieldRequired, column));
         }
 }
 

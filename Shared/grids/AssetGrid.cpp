@@ -4,9 +4,11 @@
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -15,7 +17,7 @@ using Selection = AssetGrid::Selection;
 namespace {
 
 /// For several assets the title says how many of them it will be: "Delete 2 of 3".
-CommandState ForAll(const Selection& assets, auto allows, int countPhrase) {
+CommandState ForAll(const Selection& assets, auto allows, Phrase countPhrase) {
     const auto count = std::ranges::count_if(assets, allows);
     return {count > 0, assets.size() == 1 ? QString() : Env::rsc(countPhrase, count, assets.size())};
 }
@@ -33,15 +35,17 @@ bool IsDeletable(const std::shared_ptr<Asset>& asset) {
 }
 
 CommandState AllowDelete(const Selection& assets) {
-    auto state = ForAll(assets, IsDeletable, 23);
+    auto state = ForAll(assets, IsDeletable, Phrase::DeleteSomeOfAll);
     if (!state.Title.isEmpty())
         state.Title.append(Literals::Ellipsis);
     return state;
 }
 
 void DeleteAssets(const Selection& assets) {
-    const QString what = assets.size() == 1 ? Env::rsc(127) : Env::rsc(128, assets.size());
-    if (!Env::Platform().UserConfirmsDialog(Env::rsc(129, what) + "\n\n" + Env::rsc(130), 122, 145, 158))
+    const QString what = assets.size() == 1 ? Env::rsc(Phrase::ThisItem) : Env::rsc(Phrase::TheseItems, assets.size());
+    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n"
+                                                + Env::rsc(Phrase::DeleteAssetsConsequence),
+                                            Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;
     for (const auto& asset : assets) {
         if (!Dbs::Assets().ContainsKey(asset->ID()))
@@ -73,9 +77,9 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     case Delete:
         return AllowDelete(assets);
     case Undelete:
-        return ForAll(assets, std::mem_fn(&Asset::AllowUndelete), 775);
+        return ForAll(assets, std::mem_fn(&Asset::AllowUndelete), Phrase::RestoreSomeOfAll);
     case QueueUpload:
-        return ForAll(assets, std::mem_fn(&Asset::AllowMoveToQueue), 24);
+        return ForAll(assets, std::mem_fn(&Asset::AllowMoveToQueue), Phrase::QueueSomeOfAll);
     case ReImport:
         return ForOne(assets, std::mem_fn(&Asset::AllowReImport));
     case CopyKeywords:

@@ -1,6 +1,7 @@
 #include "grids/AssetGrid.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -57,27 +58,27 @@ GridMenu AssetGrid::ContextMenu() {
     using enum AssetGridCommand;
     using enum GridHotkeyModifier;
     return {
-        GridCommand(Edit, 121, true, "\r"),
+        GridCommand(Edit, Phrase::Edit, true, "\r"),
         std::nullopt,
-        GridCommand(Delete, 122, true, "\b"),
-        GridCommand(Undelete, 774, true),
+        GridCommand(Delete, Phrase::Delete, true, "\b"),
+        GridCommand(Undelete, Phrase::Restore, true),
         std::nullopt,
-        GridCommand(ReImport, 123, true),
+        GridCommand(ReImport, Phrase::ReplaceFile, true),
         std::nullopt,
-        GridCommand(QueueUpload, 124, false, "u", Command),
+        GridCommand(QueueUpload, Phrase::QueueForUpload, false, "u", Command),
         std::nullopt,
-        GridCommand(CopyKeywords, 1186, false, "c", CommandOption),
-        GridCommand(Copy, 125, true, "c", Command),
-        GridCommand(Paste, 126, true, "v", Command),
-        GridCommand(Move, 465, true),
-        GridCommand(Export, 1180, true),
+        GridCommand(CopyKeywords, Phrase::CopyKeywords, false, "c", CommandOption),
+        GridCommand(Copy, Phrase::Copy, true, "c", Command),
+        GridCommand(Paste, Phrase::Paste, true, "v", Command),
+        GridCommand(Move, Phrase::Move, true),
+        GridCommand(Export, Phrase::Export, true),
         std::nullopt,
-        GridCommand(GoToBatch, 990),
-        GridCommand(ViewOnKRTSite, 466, true, "b", Command),
-        GridCommand(ViewOnWebsite, Dbs::Admin().DomainIsQUARRIN() ? 1129 : 692, true),
-        GridCommand(ViewBrief, 1241, true),
-        GridCommand(Download, 467, true),
-        GridCommand(GoogleSearch, 685, true),
+        GridCommand(GoToBatch, Phrase::GoToBatch),
+        GridCommand(ViewOnKRTSite, Phrase::ViewOnPortal, true, "b", Command),
+        GridCommand(ViewOnWebsite, Dbs::Admin().DomainIsQUARRIN() ? Phrase::ViewOnQuarrin : Phrase::ViewOnLumbre, true),
+        GridCommand(ViewBrief, Phrase::ViewBrief, true),
+        GridCommand(Download, Phrase::Download, true),
+        GridCommand(GoogleSearch, Phrase::SearchWebByImage, true),
     };
 }
 

@@ -1,9 +1,11 @@
 #include "catalogue/Assets.h"
 #include "grids/AssetGrid.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 
 namespace Velmora {
@@ -53,11 +55,12 @@ int AssetGrid::ExecQueueUpload(const Selection& assets) {
         else if (asset->AllowMoveToQueue() && std::ranges::find(fit, asset) == fit.end())
             fit.push_back(asset);
     if (filesMissing)
-        Warn({Env::rsc(468), Env::rsc(469)});
+        Warn({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::UseReplaceFile)});
     if (fit.empty())
-        Warn({Env::rsc(131), Env::rsc(132), Env::rsc(133)});
+        Warn({Env::rsc(Phrase::NothingQueued), Env::rsc(Phrase::QueueNeedsNoErrors),
+              Env::rsc(Phrase::CorrectErrorsAndTryAgain)});
     if (const QStringList full = FindFullBatches(fit); !full.isEmpty()) {
-        Warn(QStringList(Env::rsc(131)) + full + QStringList(Env::rsc(1139)));
+        Warn(QStringList(Env::rsc(Phrase::NothingQueued)) + full + QStringList(Env::rsc(Phrase::MoveSomeAssetsFirst)));
         return 0;
     }
     for (const auto& asset : fit)
@@ -74,7 +77,7 @@ int AssetGrid::ExecUnqueueUpload(const Selection& assets) {
             ++count;
         }
     if (count == 0 && assets.size() == 1 && assets.front()->IsUploading())
-        Warn({Env::rsc(136), Env::rsc(137)});
+        Warn({Env::rsc(Phrase::ThisAssetIsBeingUploaded), Env::rsc(Phrase::CancelUploadToUnqueue)});
     return count;
 }
 

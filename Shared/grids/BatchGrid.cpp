@@ -4,9 +4,11 @@
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 namespace Velmora {
@@ -27,7 +29,7 @@ CommandState AllowDelete(const Selection& batches) {
     const auto count = std::ranges::count_if(batches, std::mem_fn(&Batch::AllowDelete));
     if (batches.size() == 1)
         return {count > 0};
-    return {count > 0, Env::rsc(23, count, batches.size()) + Literals::Ellipsis.toString()};
+    return {count > 0, Env::rsc(Phrase::DeleteSomeOfAll, count, batches.size()) + Literals::Ellipsis.toString()};
 }
 
 QString DeleteQuestion(const Selection& batches) {
@@ -38,12 +40,15 @@ QString DeleteQuestion(const Selection& batches) {
         withAssets += batch->LocalAssetCount() > 0;
     }
     if (batches.size() == 1)
-        return Env::rsc(266) + "\n\n" + (assets > 0 ? Env::rsc(265, assets) : Env::rsc(264));
-    return Env::rsc(269, batches.size()) + "\n\n" + (assets > 0 ? Env::rsc(268, withAssets, assets) : Env::rsc(267));
+        return Env::rsc(Phrase::AskDeleteBatch) + "\n\n"
+               + (assets > 0 ? Env::rsc(Phrase::BatchTakesAssetsAlong, assets) : Env::rsc(Phrase::BatchHasNoAssets));
+    return Env::rsc(Phrase::AskDeleteBatches, batches.size()) + "\n\n"
+           + (assets > 0 ? Env::rsc(Phrase::BatchesTakeAssetsAlong, withAssets, assets)
+                         : Env::rsc(Phrase::BatchesHaveNoAssets));
 }
 
 void DeleteBatches(const Selection& batches) {
-    if (!Env::Platform().UserConfirmsDialog(DeleteQuestion(batches), 122, 145, 158))
+    if (!Env::Platform().UserConfirmsDialog(DeleteQuestion(batches), Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;
     for (const auto& batch : batches)
         if (batch->AllowDelete())
@@ -85,15 +90,15 @@ GridMenu BatchGrid::ContextMenu() {
     using enum BatchGridCommand;
     using enum GridHotkeyModifier;
     return {
-        GridCommand(ViewFiles, 778, true, "\r"),
-        GridCommand(Edit, 121, true, "\r", Command),
+        GridCommand(ViewFiles, Phrase::ViewFiles, true, "\r"),
+        GridCommand(Edit, Phrase::Edit, true, "\r", Command),
         std::nullopt,
-        GridCommand(Delete, 122, true, "\b"),
+        GridCommand(Delete, Phrase::Delete, true, "\b"),
         std::nullopt,
-        GridCommand(Copy, 125, true, "c", Command),
-        GridCommand(Export, 1180, true),
-        GridCommand(ViewOnKRTSite, 466, true, "b", Command),
-        GridCommand(ViewBrief, 1241, true),
+        GridCommand(Copy, Phrase::Copy, true, "c", Command),
+        GridCommand(Export, Phrase::Export, true),
+        GridCommand(ViewOnKRTSite, Phrase::ViewOnPortal, true, "b", Command),
+        GridCommand(ViewBrief, Phrase::ViewBrief, true),
     };
 }
 

@@ -2,8 +2,10 @@
 
 #include "agency/Board.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -12,8 +14,9 @@ using Selection = BoardGrid::Selection;
 namespace {
 
 void DeleteBoards(const Selection& boards) {
-    const QString question = boards.size() == 1 ? Env::rsc(943) : Env::rsc(944, boards.size());
-    if (!Env::Platform().UserConfirmsDialog(question, 122, 145, 158))
+    const QString question =
+        boards.size() == 1 ? Env::rsc(Phrase::AskDeleteBoard) : Env::rsc(Phrase::AskDeleteBoards, boards.size());
+    if (!Env::Platform().UserConfirmsDialog(question, Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;
     for (const auto& board : boards)
         board->Delete();
@@ -47,11 +50,11 @@ GridMenu BoardGrid::ContextMenu() {
     using enum BoardGridCommand;
     using enum GridHotkeyModifier;
     return {
-        GridCommand(Delete, 122, true, "\b"),
-        GridCommand(ViewOnSite, 965, true, "b", Command),
+        GridCommand(Delete, Phrase::Delete, true, "\b"),
+        GridCommand(ViewOnSite, Phrase::ViewOnSite, true, "b", Command),
         std::nullopt,
-        GridCommand(Copy, 125, true, "c", Command),
-        GridCommand(Export, 1180, true),
+        GridCommand(Copy, Phrase::Copy, true, "c", Command),
+        GridCommand(Export, Phrase::Export, true),
     };
 }
 

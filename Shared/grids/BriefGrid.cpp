@@ -3,9 +3,11 @@
 #include "agency/Brief.h"
 #include "agency/SitePages.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -27,15 +29,16 @@ void CreateBatch(const Selection& briefs, MediaType type) {
         return;
     const auto& brief = briefs.front();
     if (brief->Status() == BriefStatus::Ended)
-        Env::Platform().ShowAlertDialog(Env::rsc(1238, Util::GetSmartDateString(brief->Data().ExpiresAt)),
-                                        AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(
+            Env::rsc(Phrase::ThisBriefEndedOn, Util::GetSmartDateString(brief->Data().ExpiresAt)), AlertStyle::Warning);
     else
         Env::Platform().DoBatch({}, brief, type);
 }
 
 void DeleteBriefs(const Selection& briefs) {
-    const QString what = briefs.size() == 1 ? Env::rsc(127) : Env::rsc(128, briefs.size());
-    if (!Env::Platform().UserConfirmsDialog(Env::rsc(129, what), 122, 145, 158))
+    const QString what = briefs.size() == 1 ? Env::rsc(Phrase::ThisItem) : Env::rsc(Phrase::TheseItems, briefs.size());
+    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what), Phrase::Delete, Phrase::Cancel,
+                                            Phrase::Attention))
         return;
     for (const auto& brief : briefs)
         brief->Delete();
@@ -65,16 +68,16 @@ ColumnChoice BriefGrid::PossibleColumns() {
 GridMenu BriefGrid::ContextMenu() {
     using enum BriefGridCommand;
     return {
-        GridCommand(ViewOnKRTSite, 466, true, "b", GridHotkeyModifier::Command),
+        GridCommand(ViewOnKRTSite, Phrase::ViewOnPortal, true, "b", GridHotkeyModifier::Command),
         std::nullopt,
-        GridCommand(CreatePhotoBatch, 1231, true),
-        GridCommand(CreateVideoBatch, 1232, true),
-        GridCommand(CreateIllustrationBatch, 1233, true),
+        GridCommand(CreatePhotoBatch, Phrase::CreateBatchForPhotos, true),
+        GridCommand(CreateVideoBatch, Phrase::CreateBatchForVideos, true),
+        GridCommand(CreateIllustrationBatch, Phrase::CreateBatchForIllustrations, true),
         std::nullopt,
-        GridCommand(Delete, 122, true, "\b"),
+        GridCommand(Delete, Phrase::Delete, true, "\b"),
         std::nullopt,
-        GridCommand(Interested, 1246),
-        GridCommand(NotInterested, 1247),
+        GridCommand(Interested, Phrase::Interested),
+        GridCommand(NotInterested, Phrase::NotInterested),
     };
 }
 

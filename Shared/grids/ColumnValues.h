@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/DateTime.h"
-#include "grids/ColumnID.h"
+#include "settings/ColumnID.h"
 
 #include <QString>
 #include <QUuid>

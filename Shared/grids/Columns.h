@@ -1,8 +1,8 @@
 #pragma once
 
-#include "grids/ColumnDefs.h"
 #include "grids/FastSort.h"
 #include "grids/ShownValue.h"
+#include "settings/ColumnDefs.h"
 
 #include <algorithm>
 #include <functional>

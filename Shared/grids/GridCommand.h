@@ -1,8 +1,9 @@
 #pragma once
 
-#include "grids/ColumnID.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/ColumnID.h"
 
 #include <QString>
 
@@ -25,7 +26,7 @@ enum class GridHotkeyModifier {
 struct GridCommand {
     /// A member of the list's own enumeration of commands.
     int Command = 0;
-    int TextID = 0;
+    Phrase TextID = Phrase::Absent;
     /// Whether the command asks for more before it acts.
     bool Ellipsis = false;
     /// A letter, "\r" for Return or "\b" for Delete. Empty for none.
@@ -34,7 +35,7 @@ struct GridCommand {
 
     template <typename E>
         requires std::is_enum_v<E>
-    GridCommand(E command, int textID, bool ellipsis = false, QString hotkey = {},
+    GridCommand(E command, Phrase textID, bool ellipsis = false, QString hotkey = {},
                 GridHotkeyModifier modifier = GridHotkeyModifier::None)
         : Command(int(command)), TextID(textID), Ellipsis(ellipsis), Hotkey(std::move(hotkey)), Modifier(modifier) {}
 

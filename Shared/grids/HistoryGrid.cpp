@@ -1,6 +1,7 @@
 #include "grids/HistoryGrid.h"
 
 #include "grids/ListCommands.h"
+#include "runtime/Phrase.h"
 #include "submission/HistoryItem.h"
 
 namespace Velmora {
@@ -18,7 +19,7 @@ ColumnChoice HistoryGrid::PossibleColumns() {
 }
 
 GridMenu HistoryGrid::ContextMenu() {
-    return {GridCommand(HistoryGridCommand::Copy, 125, true, "c", GridHotkeyModifier::Command)};
+    return {GridCommand(HistoryGridCommand::Copy, Phrase::Copy, true, "c", GridHotkeyModifier::Command)};
 }
 
 CommandState HistoryGrid::CommandAllow(HistoryGridCommand command, const Selection& items) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "grids/GridCommand.h"
-#include "runtime/ViewSections.h"
+#include "settings/ViewSections.h"
 
 #include <memory>
 

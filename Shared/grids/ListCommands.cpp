@@ -1,16 +1,19 @@
 #include "grids/ListCommands.h"
 
 #include "catalogue/Assets.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 
 namespace Velmora::ListCommands {
 
 namespace {
 
-QString WithCount(int phrase, size_t count) {
-    return Env::rsc(phrase) + Literals::CountOpen.toString() + Env::rsc(776, count) + Literals::CountClose.toString();
+QString WithCount(Phrase phrase, size_t count) {
+    return Env::rsc(phrase) + Literals::CountOpen.toString() + Env::rsc(Phrase::CountSelected, count)
+           + Literals::CountClose.toString();
 }
 
 void Show(const Asset& asset) {
@@ -33,20 +36,22 @@ void Copy(Task<QString> text) {
 }
 
 CommandState AllowCopy(size_t selected) {
-    return {selected > 0, WithCount(125, selected)};
+    return {selected > 0, WithCount(Phrase::Copy, selected)};
 }
 
 CommandState AllowExport(size_t selected) {
     const QString ellipsis = Literals::Ellipsis.toString();
-    return {selected > 0, selected == 1 ? Env::rsc(1180) + ellipsis : WithCount(1180, selected) + ellipsis};
+    return {selected > 0,
+            selected == 1 ? Env::rsc(Phrase::Export) + ellipsis : WithCount(Phrase::Export, selected) + ellipsis};
 }
 
 QString DeleteTitle(size_t selected) {
-    return (selected == 1 ? Env::rsc(122) : Env::rsc(558, selected)) + Literals::Ellipsis.toString();
+    return (selected == 1 ? Env::rsc(Phrase::Delete) : Env::rsc(Phrase::DeleteItems, selected))
+           + Literals::Ellipsis.toString();
 }
 
 CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch) {
-    return {batch != nullptr, batch ? Env::rsc(990) + " “" + batch->Name() + "”" : QString()};
+    return {batch != nullptr, batch ? Env::rsc(Phrase::GoToBatch) + " “" + batch->Name() + "”" : QString()};
 }
 
 CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/Asset.h"
-#include "exchange/ExportText.h"
+#include "export/ExportText.h"
 #include "grids/GridCommand.h"
 
 /// What the lists' commands have in common, whatever their records are.

@@ -2,8 +2,10 @@
 
 #include "base/Turns.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Release.h"
 
 namespace Velmora {
@@ -21,8 +23,11 @@ QString DeleteQuestion(const Selection& releases) {
         used += count > 0;
     }
     const bool isOne = releases.size() == 1;
-    const QString question = isOne ? Env::rsc(141) : Env::rsc(143, releases.size());
-    const QString effect = uses == 0 ? Env::rsc(139) : isOne ? Env::rsc(140, uses) : Env::rsc(142, used, uses);
+    const QString question =
+        isOne ? Env::rsc(Phrase::AskDeleteRelease) : Env::rsc(Phrase::AskDeleteReleases, releases.size());
+    const QString effect = uses == 0 ? Env::rsc(Phrase::NoAssetsAreAffected)
+                           : isOne   ? Env::rsc(Phrase::ReleaseUsedBy, uses)
+                                     : Env::rsc(Phrase::ReleasesUsedBy, used, uses);
     return question + "\n\n" + effect;
 }
 
@@ -49,11 +54,11 @@ ColumnChoice ReleaseGrid::PossibleColumns() {
 GridMenu ReleaseGrid::ContextMenu() {
     using enum ReleaseGridCommand;
     return {
-        GridCommand(Edit, 121, true, "\r"),
-        GridCommand(Delete, 122, true, "\b"),
+        GridCommand(Edit, Phrase::Edit, true, "\r"),
+        GridCommand(Delete, Phrase::Delete, true, "\b"),
         std::nullopt,
-        GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command),
-        GridCommand(Export, 1180, true),
+        GridCommand(Copy, Phrase::Copy, true, "c", GridHotkeyModifier::Command),
+        GridCommand(Export, Phrase::Export, true),
     };
 }
 
@@ -74,7 +79,7 @@ void ReleaseGrid::CommandExec(ReleaseGridCommand command, const Selection& relea
     switch (command) {
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteReleases);
-        if (Env::Platform().UserConfirmsDialog(DeleteQuestion(releases), 144, 145, 158))
+        if (Env::Platform().UserConfirmsDialog(DeleteQuestion(releases), Phrase::OK, Phrase::Cancel, Phrase::Attention))
             Forget(DeleteAll(releases));
         return;
     case Copy:

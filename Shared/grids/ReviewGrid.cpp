@@ -3,8 +3,10 @@
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 #include "submission/Review.h"
 
@@ -41,12 +43,12 @@ ColumnChoice ReviewGrid::PossibleColumns() {
 GridMenu ReviewGrid::ContextMenu() {
     using enum ReviewGridCommand;
     return {
-        GridCommand(Delete, 122, true, "\b"),
+        GridCommand(Delete, Phrase::Delete, true, "\b"),
         std::nullopt,
-        GridCommand(GoToBatch, 990),
-        GridCommand(ViewOnKRTSite, 509, true),
+        GridCommand(GoToBatch, Phrase::GoToBatch),
+        GridCommand(ViewOnKRTSite, Phrase::ViewBatchOnPortal, true),
         std::nullopt,
-        GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command),
+        GridCommand(Copy, Phrase::Copy, true, "c", GridHotkeyModifier::Command),
     };
 }
 

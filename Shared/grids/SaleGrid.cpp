@@ -3,8 +3,10 @@
 #include "agency/Sale.h"
 #include "catalogue/Asset.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -28,10 +30,10 @@ ColumnChoice SaleGrid::PossibleColumns() {
 GridMenu SaleGrid::ContextMenu() {
     using enum SaleGridCommand;
     return {
-        GridCommand(GoToBatch, 990),
+        GridCommand(GoToBatch, Phrase::GoToBatch),
         std::nullopt,
-        GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command),
-        GridCommand(Export, 1180, true),
+        GridCommand(Copy, Phrase::Copy, true, "c", GridHotkeyModifier::Command),
+        GridCommand(Export, Phrase::Export, true),
     };
 }
 
@@ -57,7 +59,7 @@ void SaleGrid::CommandExec(SaleGridCommand command, const Selection& sales) {
         return ListCommands::GoToBatch(ListCommands::AssetOfOnlyBatch(sales, std::mem_fn(&Sale::Asset)));
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteSales);
-        return Env::Platform().ShowAlertDialog(Env::rsc(830), AlertStyle::Warning);
+        return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SalesCannotBeDeleted), AlertStyle::Warning);
     case Copy:
         return ListCommands::Copy(UIEvent::CopySales, ViewSectionID::Sales, sales);
     default:

@@ -2,8 +2,10 @@
 
 #include "agency/Statements.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -12,7 +14,8 @@ using Selection = StatementGrid::Selection;
 namespace {
 
 void DeleteStatements(const Selection& statements) {
-    if (!Env::Platform().UserConfirmsDialog(Env::rsc(831), 122, 145, 158))
+    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDeleteStatements), Phrase::Delete, Phrase::Cancel,
+                                            Phrase::Attention))
         return;
     QSet<QUuid> ids;
     for (const auto& statement : statements)
@@ -48,9 +51,9 @@ ColumnChoice StatementGrid::PossibleColumns() {
 GridMenu StatementGrid::ContextMenu() {
     using enum StatementGridCommand;
     return {
-        GridCommand(Delete, 122, true, "\b"),
-        GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command),
-        GridCommand(Export, 1180, true),
+        GridCommand(Delete, Phrase::Delete, true, "\b"),
+        GridCommand(Copy, Phrase::Copy, true, "c", GridHotkeyModifier::Command),
+        GridCommand(Export, Phrase::Export, true),
     };
 }
 

@@ -2,8 +2,9 @@
 
 #include "catalogue/Term.h"
 #include "grids/ListCommands.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -29,7 +30,8 @@ ColumnChoice TermGrid::PossibleColumns() {
 
 GridMenu TermGrid::ContextMenu() {
     using enum TermGridCommand;
-    return {GridCommand(Copy, 125, true, "c", GridHotkeyModifier::Command), GridCommand(Export, 1180, true)};
+    return {GridCommand(Copy, Phrase::Copy, true, "c", GridHotkeyModifier::Command),
+            GridCommand(Export, Phrase::Export, true)};
 }
 
 CommandState TermGrid::CommandAllow(TermGridCommand command, const Selection& terms) {

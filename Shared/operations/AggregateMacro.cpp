@@ -1,6 +1,6 @@
 #include "operations/AggregateMacro.h"
 
-#include "backend/VL.h"
+#include "runtime/VL.h"
 
 namespace Velmora {
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "backend/AppEvent.h"
 #include "base/Task.h"
 #include "operations/Macro.h"
+#include "runtime/AppEvent.h"
 
 namespace Velmora {
 

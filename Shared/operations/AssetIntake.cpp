@@ -1,13 +1,14 @@
 #include "operations/AssetIntake.h"
 
 #include "backend/RuntimeItems.h"
-#include "operations/ImageFiles.h"
-#include "runtime/Admin.h"
+#include "media/ImageFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 
 #include <QFileInfo>
 
@@ -30,7 +31,7 @@ qint64 CheckFile(const QString& path, MediaType type) {
                          : type == MediaType::Illustration ? MaxIllustrationSize
                                                            : std::numeric_limits<qint64>::max();
     if (size > limit)
-        throw Exception(Env::rsc(1266, Util::ReadableFileSize(size), Util::ReadableFileSize(limit)));
+        throw Exception(Env::rsc(Phrase::FileTooLarge, Util::ReadableFileSize(size), Util::ReadableFileSize(limit)));
     return size;
 }
 
@@ -145,7 +146,7 @@ Task<> AssetIntake::ReadVideo() {
     const MediaInfo info = co_await probe.GetMediaInfo(asset_->FilePath());
     asset_->SetVideoInfo(info, asset_->FilePath());
     if (asset_->ClipLength() < DateTime::TicksPerSecond)
-        throw Exception(Env::rsc(536, asset_->ClipLengthStr()));
+        throw Exception(Env::rsc(Phrase::VideoTooShort, asset_->ClipLengthStr()));
     const qint64 poster = asset_->PosterTimecodeAsSpan().value_or(facts_.MetaData.PosterTime);
     if (poster > 0)
         asset_->SetPosterTimecodeAsSpan(
@@ -153,7 +154,8 @@ Task<> AssetIntake::ReadVideo() {
     else
         asset_->SetDefaultPosterTimecode();
     const auto pictures =
-        co_await ImageFiles::ExtractVideoThumb(asset_->FilePath(), asset_->ID(), asset_->PosterTimecodeAsSpan());
+        co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(), asset_->FilePath(),
+                                               asset_->ID(), asset_->PosterTimecodeAsSpan());
     if (pictures && !pictures->Error.isEmpty())
         throw Exception(pictures->Error);
 }

@@ -2,7 +2,7 @@
 
 #include "catalogue/Asset.h"
 #include "exchange/CSV_Metadata.h"
-#include "operations/EmbeddedMetaData.h"
+#include "media/EmbeddedMetaData.h"
 #include "operations/FileGroup.h"
 
 namespace Velmora {

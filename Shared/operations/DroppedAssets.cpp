@@ -1,13 +1,15 @@
 #include "operations/DroppedAssets.h"
 
-#include "backend/VL.h"
-#include "operations/FileKind.h"
+#include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -16,13 +18,14 @@ namespace {
 struct Rule {
     std::vector<FileKind> kinds;
     /// What tells the user that there are others.
-    int refusal;
+    Phrase refusal;
 };
 
 const Rule& RuleFor(MediaType type) {
-    static const Rule photos{{FileKind::Photo, FileKind::MetadataCsv}, 549};
-    static const Rule illustrations{{FileKind::Photo, FileKind::Vector, FileKind::MetadataCsv}, 548};
-    static const Rule videos{{FileKind::Video, FileKind::MetadataCsv}, 547};
+    static const Rule photos{{FileKind::Photo, FileKind::MetadataCsv}, Phrase::BatchTakesPhotosOnly};
+    static const Rule illustrations{{FileKind::Photo, FileKind::Vector, FileKind::MetadataCsv},
+                                    Phrase::BatchTakesIllustrationsOnly};
+    static const Rule videos{{FileKind::Video, FileKind::MetadataCsv}, Phrase::BatchTakesVideosOnly};
     switch (type) {
     case MediaType::Illustration:
         return illustrations;
@@ -49,9 +52,9 @@ Task<> Import(std::shared_ptr<Batch> batch, QStringList paths) {
 } // namespace
 
 void HandleDroppedAssets(QStringList paths) {
-    const auto refuse = [](int phrase) { Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning); };
+    const auto refuse = [](Phrase phrase) { Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning); };
     if (!Dbs::Loaded())
-        return refuse(987);
+        return refuse(Phrase::CatalogStillLoading);
     Dbs::Admin().CountUse(UIEvent::DropFiles);
     const auto isStatement = [](const QString& path) { return FileKindOf(path) == FileKind::Statement; };
     QStringList statements;
@@ -64,7 +67,7 @@ void HandleDroppedAssets(QStringList paths) {
     }
     const auto batch = Dbs::Admin().ActiveBatch();
     if (!batch)
-        return refuse(546);
+        return refuse(Phrase::NoActiveBatchForDrop);
     const Rule& rule = RuleFor(batch->BatchMediaType());
     const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, FileKindOf(path)) > 0; };
     if (!std::ranges::all_of(paths, isTaken))

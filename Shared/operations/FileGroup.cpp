@@ -1,7 +1,8 @@
 #include "operations/FileGroup.h"
 
-#include "operations/FileKind.h"
+#include "media/FileKind.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 
 #include <QFileInfo>
 
@@ -16,11 +17,11 @@ QString FileGroup::HistoryAction() const {
     for (const QString& path : {MainPath, RasterPath})
         if (!path.isEmpty())
             names << QFileInfo(path).fileName();
-    return Env::rsc(449, Batch::TypeAsStr(Type), names.join(QStringLiteral(", ")));
+    return Env::rsc(Phrase::ImportingFileWithDetail, Batch::TypeAsStr(Type), names.join(QStringLiteral(", ")));
 }
 
 QString FileGroup::HistoryResult() const {
-    return IsValid() ? Env::rsc(451, Batch::TypeAsStr(Type)) : Env::rsc(450);
+    return IsValid() ? Env::rsc(Phrase::ImportedAs, Batch::TypeAsStr(Type)) : Env::rsc(Phrase::EpsWithoutJpeg);
 }
 
 std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, BatchType type) {

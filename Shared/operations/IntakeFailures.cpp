@@ -2,7 +2,9 @@
 
 #include "base/Exception.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 
 #include <QStringBuilder>
 
@@ -13,7 +15,7 @@ QString IntakeFailures::Add(const QString& fileName, const std::exception_ptr& f
     if (const QString behind = MessageOf(InnerOf(failure)); !behind.isEmpty())
         reason += Literals::LabelSeparator % behind;
     Add(fileName, reason);
-    return Env::rsc(146) % Literals::LabelSeparator % reason;
+    return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
 }
 
 void IntakeFailures::Add(const QString& fileName, const QString& reason) {
@@ -24,7 +26,7 @@ void IntakeFailures::ShowAlert() {
     constexpr qsizetype Shown = 10;
     if (lines_.isEmpty())
         return;
-    QStringList message = {Env::rsc(483, lines_.size()), {}};
+    QStringList message = {Env::rsc(Phrase::ImportPartlyFailed, lines_.size()), {}};
     message += lines_.first(std::min(Shown, lines_.size()));
     if (lines_.size() > Shown)
         message << Literals::Ellipsis.toString();

@@ -2,6 +2,8 @@
 
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -18,7 +20,7 @@ void Macro::SetProgress(int progress) {
 bool Macro::TestAndReportExecIsAllowed() {
     if (Dbs::Loaded())
         return true;
-    Env::Platform().ShowAlertDialog(Env::rsc(987), AlertStyle::Warning);
+    Env::Platform().ShowAlertDialog(Env::rsc(Phrase::CatalogStillLoading), AlertStyle::Warning);
     return false;
 }
 

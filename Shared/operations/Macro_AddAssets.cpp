@@ -2,17 +2,19 @@
 
 #include "agency/Briefs.h"
 #include "backend/RuntimeItems.h"
-#include "backend/VL.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "operations/AssetIntake.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 
@@ -35,7 +37,7 @@ namespace {
 void LogMetadataProblem(const Batch& batch, const QString& result) {
     HistoryItem item(HistoryItemType::AssetImport);
     item.BatchName = batch.Name();
-    item.Action = Env::rsc(447, QStringLiteral("CSV"));
+    item.Action = Env::rsc(Phrase::ImportingFiles, QStringLiteral("CSV"));
     Dbs::History().Add(std::move(item), result);
 }
 
@@ -65,7 +67,7 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     if (!TestAndReportExecIsAllowed())
         co_return;
     if (batch->Status() == BatchStatus::Closed) {
-        Env::Platform().ShowAlertDialog(Env::rsc(482), AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::NoFilesToPortfolioBatch), AlertStyle::Warning);
         co_return;
     }
     jobs_.push_back(std::make_shared<Job>(Job{Batch(*batch), std::move(paths)}));
@@ -86,7 +88,7 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
     if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
         LogMetadataProblem(job->batch, problem);
     job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
-    ReportAction(Env::rsc(447, qint64(job->groups.size())) % Literals::Ellipsis);
+    ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
     // Without the tool no video can come in, and right after the first start it is still on its way.
     if (job->batch.BatchMediaType() == MediaType::Video)
         co_await Singleton<RuntimeItems>::Instance().TestIfValidAsync(RuntimeExe::FFProbe);
@@ -106,7 +108,7 @@ Task<> Macro_AddAssets::ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_to
 
 Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t index, std::stop_token stop) {
     const FileGroup group = job->groups[index];
-    ReportAction(Env::rsc(448, group.FileName()));
+    ReportAction(Env::rsc(Phrase::ImportingFile, group.FileName()));
     HistoryItem item(HistoryItemType::AssetImport);
     item.BatchName = job->batch.Name();
     item.Action = group.HistoryAction();
@@ -123,11 +125,11 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         item.FileSize = asset->FileSize();
         const QString wrong = intake.FillIn(job->rows.GetForFilePath(group.RasterOrMainPath()));
         if (!wrong.isEmpty())
-            LogMetadataProblem(job->batch, Env::rsc(146) % Literals::LabelSeparator % wrong);
+            LogMetadataProblem(job->batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % wrong);
         co_await intake.MakePictures();
         ThrowIfStopped(stop);
         if (!Dbs::Batches().ContainsKey(job->batch.ID()))
-            throw Exception(job->batch.Name() % Literals::LabelSeparator % Env::rsc(713));
+            throw Exception(job->batch.Name() % Literals::LabelSeparator % Env::rsc(Phrase::Deleted));
     } catch (...) {
         failure = std::current_exception();
     }
@@ -142,7 +144,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     AddKeywords(*asset, job->batch);
     item.Result = group.HistoryResult();
     if (const auto duplicate = FindDuplicate(*asset))
-        item.Result += ' ' + Env::rsc(514, duplicate->KRTID(), duplicate->Title());
+        item.Result += ' ' + Env::rsc(Phrase::PossibleDuplicate, duplicate->KRTID(), duplicate->Title());
     Dbs::Assets().AddOrUpdate(asset, true);
     Dbs::History().Add(std::move(item));
 }

@@ -1,10 +1,11 @@
 #include "operations/Macro_AddReleases.h"
 
-#include "operations/EmbeddedMetaData.h"
-#include "operations/ImageFiles.h"
+#include "media/EmbeddedMetaData.h"
+#include "media/ImageFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "submission/History.h"
 #include "submission/Releases.h"
@@ -28,11 +29,11 @@ Facts ReadDocument(const QString& path, const QUuid& releaseID, ReleaseType type
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());
-    const qint64 pixels = ImageFiles::CreateScaledReleaseFromOrig(path, releaseID, type, true);
+    const qint64 pixels = ImageFiles::CreateScaledReleaseFromOrig(path, releaseID, type == ReleaseType::Model);
     if (pixels == 0)
-        throw Exception(Env::rsc(552));
+        throw Exception(Env::rsc(Phrase::InvalidFile));
     if (pixels < MinPixels && !Util::FilePathIsPDF(path))
-        throw Exception(Env::rsc(177, Img::GetMPAsString(MinPixels)));
+        throw Exception(Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(MinPixels)));
     const QString title = EmbeddedMetaData::Extract(path).Title;
     return {title.isEmpty() ? QFileInfo(path).fileName() : title, Util::CalcMD5FileHash(path),
             Util::CalcMD5FileHash(Img::GetFilePathForImage(ImgSize::Release, releaseID, ImgType::jpg))};
@@ -58,7 +59,7 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
 }
 
 Task<> Macro_AddReleases::ImportJobAsync(Job job, std::stop_token stop) {
-    ReportAction(Env::rsc(452, job.paths.size()) % Literals::Ellipsis);
+    ReportAction(Env::rsc(Phrase::ImportingReleases, job.paths.size()) % Literals::Ellipsis);
     qsizetype done = 0;
     for (const QString& path : job.paths) {
         if (stop.stop_requested())
@@ -71,7 +72,7 @@ Task<> Macro_AddReleases::ImportJobAsync(Job job, std::stop_token stop) {
 Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
     const QFileInfo file(path);
     HistoryItem item(HistoryItemType::ReleaseImport);
-    item.Action = Env::rsc(448, file.fileName());
+    item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
     item.FileSize = file.size();
     ReportAction(item.Action);
     const auto release = std::make_shared<Release>();
@@ -94,10 +95,12 @@ Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
         Dbs::History().Add(std::move(item), failures_.Add(file.fileName(), failure));
         co_return;
     }
-    item.Result = Env::rsc(144);
+    item.Result = Env::rsc(Phrase::OK);
     auto& releases = Dbs::Releases();
     if (const auto duplicate = releases.GetForHash(release->Data().FileHash))
-        item.Result += ' ' + Env::rsc(514, duplicate->Name(), Util::GetSmartDateString(duplicate->Data().AddedAt));
+        item.Result += ' '
+                       + Env::rsc(Phrase::PossibleDuplicate, duplicate->Name(),
+                                  Util::GetSmartDateString(duplicate->Data().AddedAt));
     releases.AddOrUpdate(release, job.assetID);
     Dbs::History().Add(std::move(item));
 }

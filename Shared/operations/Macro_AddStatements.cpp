@@ -2,18 +2,20 @@
 
 #include "agency/Sales.h"
 #include "agency/Statements.h"
-#include "backend/VL.h"
 #include "exchange/StatementFile.h"
-#include "operations/Img.h"
+#include "media/Img.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "submission/History.h"
 
 #include <QFileInfo>
@@ -39,11 +41,11 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     if (!failures_.IsEmpty())
         failures_.ShowAlert();
     else if (imported > 0)
-        Env::Platform().ShowAlertDialog(Env::rsc(812, imported), AlertStyle::Information);
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::StatementFilesImported, imported), AlertStyle::Information);
 }
 
 Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths) {
-    ReportAction(Env::rsc(1303, paths.size()) % Literals::Ellipsis);
+    ReportAction(Env::rsc(Phrase::ImportingStatements, paths.size()) % Literals::Ellipsis);
     qsizetype imported = 0;
     for (const QString& path : paths) {
         SetProgress(imported, paths.size());
@@ -63,7 +65,7 @@ Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths) {
 Task<bool> Macro_AddStatements::ImportFileAsync(QString path) {
     const QFileInfo file(path);
     HistoryItem item(HistoryItemType::StatementImport);
-    item.Action = Env::rsc(448, file.fileName());
+    item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
     item.FileSize = file.size();
     ReportAction(item.Action);
     std::exception_ptr failure;
@@ -72,9 +74,9 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path) {
         for (size_t place = 0; place < read->contracts.size(); ++place) {
             co_await Store(read, place);
             const StatementFields& statement = read->contracts[place].statement;
-            item.Result = Env::rsc(144) % ' ' % Env::rsc(599) % Literals::LabelSeparator
-                          % QString::number(statement.ItemCount) % ", " % Env::rsc(550) % Literals::LabelSeparator
-                          % Util::As5DecimalString(statement.Actual_GrossRoyalty);
+            item.Result = Env::rsc(Phrase::OK) % ' ' % Env::rsc(Phrase::SalesColumn) % Literals::LabelSeparator
+                          % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
+                          % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }
     } catch (...) {
         failure = std::current_exception();

@@ -4,6 +4,7 @@
 #include "base/Clock.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 
 namespace Velmora {
 

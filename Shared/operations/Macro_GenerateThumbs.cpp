@@ -1,11 +1,19 @@
 #include "operations/Macro_GenerateThumbs.h"
 
+#include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
-#include "operations/ImageFiles.h"
+#include "media/ImageFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Singleton.h"
+#include "undo/UndoAssetPosterTimecode.h"
 
 namespace Velmora {
+
+Macro_GenerateThumbs::Macro_GenerateThumbs()
+    : QueueMacro(AppEvent::VideoThumbNotMade),
+      onFrameChosen_(UndoAssetPosterTimecode::FrameChosen.connect([this](const Asset& asset) { Request(asset); })) {}
 
 void Macro_GenerateThumbs::Request(const Asset& asset) {
     if (asset.AssetMediaType() != MediaType::Video)
@@ -19,7 +27,8 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
     const auto asset = assets[assetID];
     if (!asset)
         co_return;
-    const auto made = co_await ImageFiles::ExtractVideoThumb(asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());
+    const auto made = co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(),
+                                                             asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());
     if (made && !made->Error.isEmpty())
         throw Exception(made->Error);
     if (!made || !assets.ContainsKey(assetID))

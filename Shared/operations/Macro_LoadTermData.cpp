@@ -1,15 +1,15 @@
 #include "operations/Macro_LoadTermData.h"
 
 #include "backend/RuntimeItems.h"
-#include "backend/VL.h"
 #include "base/Json.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
 #include "runtime/Singleton.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
 
 #include <QFile>
 

@@ -1,12 +1,13 @@
 #include "operations/Macro_ReImportAsset.h"
 
 #include "catalogue/Assets.h"
+#include "media/FileKind.h"
 #include "operations/AssetIntake.h"
-#include "operations/FileKind.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/History.h"
 
 #include <QLocale>
@@ -16,15 +17,16 @@ namespace Velmora {
 
 namespace {
 
-/// The phrase that refuses a file of this kind for an asset, or 0.
-int RefusalOf(MediaType type, FileKind kind) {
+/// The phrase that refuses a file of this kind for an asset, if any.
+Phrase RefusalOf(MediaType type, FileKind kind) {
     switch (type) {
     case MediaType::Illustration:
-        return kind == FileKind::Vector || kind == FileKind::Photo ? 0 : 523;
+        return kind == FileKind::Vector || kind == FileKind::Photo ? Phrase::Absent
+                                                                   : Phrase::ReplaceIllustrationNeedsEpsOrJpeg;
     case MediaType::Video:
-        return kind == FileKind::Video ? 0 : 522;
+        return kind == FileKind::Video ? Phrase::Absent : Phrase::ReplaceVideoNeedsVideo;
     default:
-        return kind == FileKind::Photo ? 0 : 19;
+        return kind == FileKind::Photo ? Phrase::Absent : Phrase::ReplacePhotoNeedsJpeg;
     }
 }
 
@@ -59,7 +61,7 @@ QString DuplicateNote(const Asset& asset) {
         return {};
     for (const auto& other : Dbs::Assets())
         if (other->ID() != asset.ID() && other->FileHash() == asset.FileHash())
-            return ' ' + Env::rsc(514, other->KRTID(), other->Title());
+            return ' ' + Env::rsc(Phrase::PossibleDuplicate, other->KRTID(), other->Title());
     return {};
 }
 
@@ -73,14 +75,14 @@ void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     if (!Dbs::Assets().ContainsKey(item.assetID))
         co_return;
-    ReportAction(Env::rsc(484) % Literals::Ellipsis);
+    ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
-    entry.Action = Env::rsc(485, item.path);
+    entry.Action = Env::rsc(Phrase::ReplacingFileWith, item.path);
     try {
         entry.Result = co_await ReplaceFileAsync(item);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::ReimportFailed, std::current_exception());
-        entry.Result = Env::rsc(21, MessageOf(std::current_exception()));
+        entry.Result = Env::rsc(Phrase::ReplaceFailed, MessageOf(std::current_exception()));
     }
     Dbs::History().Add(std::move(entry));
 }
@@ -90,8 +92,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     const auto asset = assets[item.assetID];
     const FileKind kind = FileKindOf(item.path);
     if (!asset->AllowReImport())
-        co_return Env::rsc(20);
-    if (const int refusal = RefusalOf(asset->AssetMediaType(), kind))
+        co_return Env::rsc(Phrase::ReplaceNotInThisStatus);
+    if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
         co_return Env::rsc(refusal);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
@@ -118,7 +120,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
         co_await intake.Undo();
         if (failure)
             std::rethrow_exception(failure);
-        co_return isThere ? Env::rsc(20) : Env::rsc(713);
+        co_return isThere ? Env::rsc(Phrase::ReplaceNotInThisStatus) : Env::rsc(Phrase::Deleted);
     }
 
     // An older copy of the file must go even if there is no new one, since it would be uploaded in its place.
@@ -135,7 +137,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
         copy->SetAlternateId(QLocale().toLower(copy->FileOrRasterOrigName()));
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
-    co_return Env::rsc(524) + DuplicateNote(*asset);
+    co_return Env::rsc(Phrase::FileReplaced) + DuplicateNote(*asset);
 }
 
 } // namespace Velmora

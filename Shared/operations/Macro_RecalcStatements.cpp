@@ -1,9 +1,9 @@
 #include "operations/Macro_RecalcStatements.h"
 
 #include "agency/Sales.h"
-#include "backend/VL.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "backend/VL.h"
 #include "base/Task.h"
 #include "operations/Macro.h"
+#include "runtime/VL.h"
 
 #include <algorithm>
 #include <deque>

@@ -7,6 +7,8 @@
 
 namespace Velmora {
 
+class Admin;
+
 /// The portal's answer about an account.
 struct KRT_UserAccount {
     struct Preferences {
@@ -37,5 +39,9 @@ struct KRT_UserAccount {
         v("tier", tier)("preferences", preferences);
     }
 };
+
+/// Takes over what the portal says: the user as it answers about whoever is signed in, and the account as it
+/// answers about that user's ID.
+void ReadFromKRT(Admin& admin, const KRT_UserAccount& user, const KRT_UserAccount& account);
 
 } // namespace Velmora

@@ -2,7 +2,7 @@
 
 #include "base/Event.h"
 #include "base/Task.h"
-#include "runtime/PersistableRootObject.h"
+#include "store/PersistableRootObject.h"
 
 namespace Velmora {
 

@@ -1,6 +1,6 @@
 #include "runtime/Env.h"
 
-#include "catalogue/Refs.h"
+#include "runtime/Phrases.h"
 #include "runtime/Util.h"
 
 namespace Velmora {
@@ -46,8 +46,8 @@ QString Env::Resource(const QString& name) {
     return Current().ResourcePath + '/' + name;
 }
 
-QString Env::Phrase(int phrase, const std::vector<FormatValue>& args) {
-    return Util::SafeFormat(Refs::Phrases()[phrase], args);
+QString Env::Format(Phrase phrase, const std::vector<FormatValue>& args) {
+    return Util::SafeFormat(Phrases::Current()[phrase], args);
 }
 
 } // namespace Velmora

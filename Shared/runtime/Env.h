@@ -1,10 +1,9 @@
 #pragma once
 
-#include "backend/LatestVersions.h"
 #include "base/Clock.h"
 #include "base/Task.h"
 #include "runtime/FormatValue.h"
-#include "runtime/IPlatform.h"
+#include "runtime/LatestVersions.h"
 
 #include <QString>
 #include <QStringList>
@@ -14,6 +13,9 @@
 #include <vector>
 
 namespace Velmora {
+
+class IPlatform;
+enum class Phrase;
 
 /// The program's surroundings: where its data lie, which version runs, the desktop behind it and its texts.
 class Env {
@@ -39,6 +41,8 @@ public:
         /// Whether ReportDbsFolderContents has done its work.
         bool DbsFolderReported = false;
         VL_LatestVersions LatestVersions = {};
+        /// Where the downloaded phrase file of a language would be.
+        std::function<QString(const QString&)> DownloadedPhrases = {};
     };
 
     /// The state of this run. Tests replace it whole.
@@ -102,8 +106,8 @@ public:
 
     /// A text in the user's language, with {0}, {1} … filled in from the arguments. Any thread may ask.
     template <typename... Args>
-    static QString rsc(int phrase, const Args&... args) {
-        return Phrase(phrase, {FormatValue(args)...});
+    static QString rsc(Phrase phrase, const Args&... args) {
+        return Format(phrase, {FormatValue(args)...});
     }
 
     // The program's version, and the update to a newer one.
@@ -148,7 +152,7 @@ public:
     static QString Copyright();
 
 private:
-    static QString Phrase(int phrase, const std::vector<FormatValue>& args);
+    static QString Format(Phrase phrase, const std::vector<FormatValue>& args);
 };
 
 } // namespace Velmora

@@ -1,4 +1,4 @@
-#include "operations/Img.h"
+#include "media/Img.h"
 #include "runtime/Env.h"
 
 #include <QDir>

@@ -1,4 +1,5 @@
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 
 namespace Velmora {
@@ -11,15 +12,21 @@ const QString Paragraph = QStringLiteral("\n\n");
 
 QString Env::LicenseText() {
     // A phrase is one line; it marks its paragraphs like this.
-    return rsc(461, Util::VersionAsVerboseString(Current().SoftVersion)).replace("||", Paragraph);
+    return rsc(Phrase::WelcomeToVersion, Util::VersionAsVerboseString(Current().SoftVersion)).replace("||", Paragraph);
 }
 
 QString Env::BackupInfo() {
-    return QStringList{rsc(114), rsc(115), rsc(116), rsc(117), DataPath(), rsc(118)}.join(u'\n');
+    return QStringList{rsc(Phrase::BackupIsAutomatic),
+                       rsc(Phrase::BackupHoldsCatalogOnly),
+                       rsc(Phrase::BackupStaysOnComputer),
+                       rsc(Phrase::BackupDataFolderIs),
+                       DataPath(),
+                       rsc(Phrase::BackupQuitBeforeCopying)}
+        .join(u'\n');
 }
 
 QString Env::ErrorIncompatibleDbs() {
-    return rsc(190) + Paragraph + rsc(879);
+    return rsc(Phrase::StoredDataCannotBeRead) + Paragraph + rsc(Phrase::DataMayBeOfNewerVersion);
 }
 
 QString Env::Company() {
@@ -27,7 +34,7 @@ QString Env::Company() {
 }
 
 QString Env::Copyright() {
-    return rsc(153) + " © " + Company();
+    return rsc(Phrase::Copyright) + " © " + Company();
 }
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewmodels/UISection.h"
+#include "runtime/UISection.h"
 
 #include <QString>
 #include <QUuid>
@@ -18,6 +18,7 @@ class Brief;
 template <typename T>
 class IDataGridVM;
 enum class MediaType;
+enum class Phrase;
 enum class ReleaseType;
 
 enum class AlertStyle { Information = 0, Warning = 1, Critical = 2 };
@@ -37,9 +38,10 @@ public:
     /// Shows a message with one button and returns when it was closed. The event loop runs meanwhile.
     virtual void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button = {}) = 0;
 
-    /// Asks a question with two buttons; the texts are phrases. The event loop runs meanwhile, so look records up again
+    /// Asks a question with two buttons. The event loop runs meanwhile, so look records up again
     /// afterwards.
-    virtual bool UserConfirmsDialog(const QString& message, int confirmPhrase, int cancelPhrase, int headingPhrase) = 0;
+    virtual bool UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
+                                    Phrase headingPhrase) = 0;
 
     /// Opens the window that edits these assets, or has the open one edit them. It can step through the list.
     virtual void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,

@@ -1,11 +1,9 @@
 #include "runtime/Phrases.h"
 
-#include "backend/RuntimeItems.h"
-#include "backend/VL.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Singleton.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <QFile>
 #include <QRegularExpression>
@@ -20,23 +18,28 @@ namespace {
 const QString English = QStringLiteral("en");
 
 /// Once for each text, since lists would ask for it again and again.
-void ReportMissing(const QString& language, int phrase) {
+void ReportMissing(const QString& language, Phrase phrase) {
     static std::mutex mutex;
     static QSet<std::pair<QString, int>> reported;
     {
         const std::scoped_lock lock(mutex);
         const auto known = reported.size();
-        reported.insert({language, phrase});
+        reported.insert({language, int(phrase)});
         if (reported.size() == known)
             return;
     }
-    VL::ReportAppEvent(AppEvent::PhraseMissing, nullptr, QStringLiteral("%1: %2").arg(language).arg(phrase));
+    VL::ReportAppEvent(AppEvent::PhraseMissing, nullptr, QStringLiteral("%1: %2").arg(language).arg(int(phrase)));
 }
 
 } // namespace
 
 Phrases::Phrases() {
     Load(English);
+}
+
+Phrases& Phrases::Current() {
+    static Phrases phrases;
+    return phrases;
 }
 
 void Phrases::Load(const QString& language) {
@@ -51,11 +54,11 @@ void Phrases::Reset(const QString& language) {
     LanguageChanged();
 }
 
-QString Phrases::operator[](int phrase) const {
+QString Phrases::operator[](Phrase phrase) const {
     const Texts& texts = *texts_.load();
-    if (const QString text = texts.own.value(phrase); !text.isEmpty())
+    if (const QString text = texts.own.value(int(phrase)); !text.isEmpty())
         return text;
-    if (const QString text = texts.english.value(phrase); !text.isEmpty())
+    if (const QString text = texts.english.value(int(phrase)); !text.isEmpty())
         return text;
     ReportMissing(texts.language, phrase);
     return Literals::UnknownCode.toString();
@@ -65,7 +68,8 @@ QStringList Phrases::LoadStrings(const QString& language) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
     try {
         // A downloaded file is newer than the one that came with the program.
-        const QString downloaded = Singleton<RuntimeItems>::Instance().GetRscItemPath(language);
+        const auto& find = Env::Current().DownloadedPhrases;
+        const QString downloaded = find ? find(language) : QString();
         const QString path = QFile::exists(downloaded) ? downloaded : Env::Resource("text" + language + ".txt");
         auto lines = Util::FileReadAllText(path).split(lineEnd);
         if (lines.last().isEmpty())

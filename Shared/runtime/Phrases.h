@@ -10,13 +10,18 @@
 
 namespace Velmora {
 
-/// Every text that a user sees, by its number, in the language that the program speaks. Use it through Env::rsc.
+enum class Phrase;
+
+/// Every text that a user sees, in the language that the program speaks. Use it through Env::rsc.
 ///
 /// It speaks English until it is told another language, and wherever the other language lacks a text. Any thread may
 /// look texts up.
 class Phrases {
 public:
     Phrases();
+
+    /// Those that the program shows.
+    static Phrases& Current();
 
     /// Raised when the language has changed: show all texts anew.
     Event<> LanguageChanged;
@@ -27,7 +32,7 @@ public:
     /// Does so and raises LanguageChanged.
     void Reset(const QString& language);
 
-    QString operator[](int phrase) const;
+    QString operator[](Phrase phrase) const;
 
 private:
     struct Texts {

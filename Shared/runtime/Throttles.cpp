@@ -1,5 +1,8 @@
 #include "runtime/Throttles.h"
 
+#include "base/Contained.h"
+#include "runtime/IPlatform.h"
+
 namespace Velmora {
 
 EventThrottler::EventThrottler(EventAction action, int milliseconds)
@@ -25,7 +28,7 @@ void SmartDelay::Stop() {
     if (!timer_.IsActive())
         return;
     timer_.Stop();
-    action_();
+    RunContained(action_);
 }
 
 } // namespace Velmora

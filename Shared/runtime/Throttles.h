@@ -3,6 +3,7 @@
 #include "base/Clock.h"
 #include "base/Task.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 
 #include <QUuid>
 

@@ -17,6 +17,8 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 /// Small functions that the whole program shares. They keep no state, and any thread may call them.
 class Util {
 public:
@@ -55,11 +57,11 @@ public:
     /// The next name of its kind: "Sea" becomes "Sea 2", and that "Sea 3".
     static QString AppendStringSuffix(const QString& name);
 
-    static int PlurifyRscIndex(int count, int singularPhrase, int pluralPhrase) {
+    static Phrase PlurifyRscIndex(int count, Phrase singularPhrase, Phrase pluralPhrase) {
         return count == 1 ? singularPhrase : pluralPhrase;
     }
 
-    static QString PlurifyLabel(int count, int singularPhrase, int pluralPhrase, bool lowerCase);
+    static QString PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase);
 
     /// Puts phrases into a page: {{123}} becomes phrase 123, safe as HTML.
     static QString ReplaceTokens(const QString& page);

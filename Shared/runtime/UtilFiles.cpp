@@ -1,7 +1,7 @@
-#include "backend/VL.h"
 #include "base/Exception.h"
 #include "runtime/Env.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <QCryptographicHash>
 #include <QDirIterator>

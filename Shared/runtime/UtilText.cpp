@@ -1,7 +1,7 @@
-#include "backend/VL.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <QRegularExpression>
 
@@ -109,7 +109,7 @@ QString Util::AppendStringSuffix(const QString& name) {
     return isNumber ? name.first(blank + 1) + QString::number(number + 1) : QString(name).remove(blanksBehind) + " 2";
 }
 
-QString Util::PlurifyLabel(int count, int singularPhrase, int pluralPhrase, bool lowerCase) {
+QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {
     const QString label = Env::rsc(PlurifyRscIndex(count, singularPhrase, pluralPhrase));
     return lowerCase ? QLocale().toLower(label) : label;
 }
@@ -120,7 +120,7 @@ QString Util::ReplaceTokens(const QString& page) {
     qsizetype done = 0;
     for (const auto& match : token.globalMatch(page)) {
         bool isNumber = false;
-        const int phrase = match.capturedView(1).toInt(&isNumber);
+        const auto phrase = Phrase(match.capturedView(1).toInt(&isNumber));
         filled += QStringView(page).sliced(done, match.capturedStart() - done);
         filled += isNumber ? Env::rsc(phrase).toHtmlEscaped() : Literals::UnknownCode.toString();
         done = match.capturedEnd();

@@ -2,10 +2,11 @@
 
 #include "agency/Briefs.h"
 #include "catalogue/Assets.h"
-#include "operations/Img.h"
+#include "media/Img.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 
@@ -120,7 +121,7 @@ int Batch::VirtualAssetCount() const {
 
 QString Batch::WarningInsufficientSlots() const {
     const int taken = VirtualAssetCount();
-    return Env::rsc(473, Name(), std::min(taken, Slots), Slots, std::max(Slots - taken, 0));
+    return Env::rsc(Phrase::BatchPlaces, Name(), std::min(taken, Slots), Slots, std::max(Slots - taken, 0));
 }
 
 QString Batch::LargeThumbFilePath() const {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetEnums.h"
-#include "runtime/PersistableRootCollection.h"
+#include "store/PersistableRootCollection.h"
 
 #include <QSet>
 

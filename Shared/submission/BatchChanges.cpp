@@ -2,6 +2,7 @@
 
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 
 #include <QLocale>
 #include <QStringBuilder>
@@ -10,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-QString Change(int label, const QString& from, const QString& to) {
+QString Change(Phrase label, const QString& from, const QString& to) {
     return Env::rsc(label) % Literals::LabelSeparator % from % Literals::ChangeArrow % to;
 }
 
@@ -33,22 +34,23 @@ bool BatchChanges::SetNewAndHasChanged(const Batch& now) {
 
 QString BatchChanges::WhatHasChanged() const {
     if (!before_)
-        return Env::rsc(824, Batch::StatusAsStr(now_->Status));
+        return Env::rsc(Phrase::NewBatchStatus, Batch::StatusAsStr(now_->Status));
     QStringList changes;
     if (now_->Status != before_->Status)
-        changes << Change(33, Batch::StatusAsStr(before_->Status), Batch::StatusAsStr(now_->Status));
+        changes << Change(Phrase::Status, Batch::StatusAsStr(before_->Status), Batch::StatusAsStr(now_->Status));
     if (now_->Type != before_->Type)
-        changes << Env::rsc(988);
+        changes << Env::rsc(Phrase::TypeChanged);
     if (now_->EventType != before_->EventType)
-        changes << Change(1270, Batch::EventTypeAsStr(before_->EventType), Batch::EventTypeAsStr(now_->EventType));
+        changes << Change(Phrase::EventType, Batch::EventTypeAsStr(before_->EventType),
+                          Batch::EventTypeAsStr(now_->EventType));
     if (const int reviewed = now_->ReviewedCount - before_->ReviewedCount; reviewed > 0)
-        changes << Env::rsc(826, reviewed);
+        changes << Env::rsc(Phrase::NewlyReviewed, reviewed);
     if (const int revisable = now_->RevisableCount - before_->RevisableCount; revisable > 0)
-        changes << Env::rsc(827, revisable);
+        changes << Env::rsc(Phrase::NewToRevise, revisable);
     if (!changes.isEmpty())
         return changes.join(Literals::ListSeparator % QStringLiteral(" "));
     const QDateTime updated = now_->KRTUpdatedAt ? now_->KRTUpdatedAt->ToQDateTime() : QDateTime();
-    return Env::rsc(828, QLocale().toString(updated.date(), QLocale::ShortFormat),
+    return Env::rsc(Phrase::UpdatedOnPortalAt, QLocale().toString(updated.date(), QLocale::ShortFormat),
                     QLocale().toString(updated.time(), QLocale::ShortFormat));
 }
 

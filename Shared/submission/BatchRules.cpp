@@ -1,8 +1,9 @@
 #include "catalogue/Asset.h"
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 #include "submission/Batch.h"
 
 #include <QRegularExpression>
@@ -14,13 +15,16 @@ namespace {
 /// The texts of the states and kinds, and the flags by which the batch list's filter knows them.
 struct StatusLook {
     BatchStatus status;
-    int phrase;
+    Phrase phrase;
     qint32 filterFlag;
 };
 
 constexpr StatusLook StatusLooks[] = {
-    {BatchStatus::New, 212, 0x1},    {BatchStatus::Ready, 213, 0x2},     {BatchStatus::Active, 120, 0x4},
-    {BatchStatus::Closed, 285, 0x8}, {BatchStatus::ToRevise, 474, 0x10},
+    {BatchStatus::New, Phrase::New, 0x1},
+    {BatchStatus::Ready, Phrase::Ready, 0x2},
+    {BatchStatus::Active, Phrase::Active, 0x4},
+    {BatchStatus::Closed, Phrase::Closed, 0x8},
+    {BatchStatus::ToRevise, Phrase::BatchToRevise, 0x10},
 };
 
 constexpr std::pair<BatchType, qint32> TypeFilterFlags[] = {
@@ -58,7 +62,7 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
     if (type == Type())
         return {};
     if (IsOnKRT())
-        return Env::rsc(1126);
+        return Env::rsc(Phrase::TypeFixedOnPortal);
     const auto assets = Assets();
     const auto unfit =
         std::ranges::find_if(assets, [&](const auto& asset) { return !asset->AllowMoveToBatchType(type); });
@@ -66,8 +70,9 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
         return {};
     if (BatchMediaType() == MediaType::Illustration && MediaTypeFromType(type) == MediaType::Photo
         && (*unfit)->IsEPSIllustration())
-        return Env::rsc(1127);
-    return Env::rsc(1128) + ' ' + Env::rsc(1133, TypeStr(), TypeAsStr(type));
+        return Env::rsc(Phrase::EpsCannotBecomePhoto);
+    return Env::rsc(Phrase::BatchTypeFixed) + ' '
+           + Env::rsc(Phrase::AssetTypeDoesNotFitBatch, TypeStr(), TypeAsStr(type));
 }
 
 bool Batch::AllowDelete() const {
@@ -99,11 +104,11 @@ QString Batch::StatusAsStr(BatchStatus status) {
 QString Batch::EventTypeAsStr(BatchEventType type) {
     switch (type) {
     case BatchEventType::News:
-        return Env::rsc(1268);
+        return Env::rsc(Phrase::News);
     case BatchEventType::Entertainment:
-        return Env::rsc(1267);
+        return Env::rsc(Phrase::Entertainment);
     case BatchEventType::Sports:
-        return Env::rsc(1269);
+        return Env::rsc(Phrase::Sports);
     case BatchEventType::None:
         break;
     }

@@ -1,9 +1,10 @@
 #include "submission/Batches.h"
 
 #include "catalogue/Assets.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -27,7 +28,7 @@ Batches::Item Batches::CreateOrUpdatePortfolioBatch(BatchType type) {
     batch->Change([&](BatchFields& f) {
         f.Type = type;
         f.Status = BatchStatus::Closed;
-        f.Name = Env::rsc(688, Batch::TypeAsStr(type));
+        f.Name = Env::rsc(Phrase::PortfolioCount, Batch::TypeAsStr(type));
         f.Note.clear();
     });
     return AddOrUpdate(batch);

@@ -16,7 +16,7 @@ std::vector<Ethnicity> ReadEthnicities() {
     std::vector<Ethnicity> all;
     for (const QString& line : QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts)) {
         const QStringList cells = line.split('\t');
-        all.push_back({cells.value(0).toInt(), cells.value(1).toInt(), cells.value(2)});
+        all.push_back({cells.value(0).toInt(), Phrase(cells.value(1).toInt()), cells.value(2)});
     }
     return all;
 }

@@ -7,11 +7,13 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 /// One of the ethnicities that a model release can name.
 struct Ethnicity {
     /// What a release stores.
     qint32 DbsIdx = 0;
-    qint32 Phrase = 0;
+    Velmora::Phrase Phrase = {};
     /// The portal's name for it.
     QString KRTName = {};
 

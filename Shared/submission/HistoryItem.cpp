@@ -1,7 +1,8 @@
 #include "submission/HistoryItem.h"
 
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 
 namespace Velmora {
@@ -15,7 +16,7 @@ bool HistoryItem::PassesFilter(const FilterData& filter) const {
 
 QString HistoryItem::DurationStr() const {
     const int seconds = int(EndedAt.MillisecondsSince(StartedAt) / 1000);
-    return Env::rsc(164, seconds / 3600, seconds / 60 % 60, seconds % 60);
+    return Env::rsc(Phrase::HoursMinutesSeconds, seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
 QString HistoryItem::StartedAtStr() const {

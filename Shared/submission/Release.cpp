@@ -1,10 +1,11 @@
 #include "submission/Release.h"
 
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/GuidTools.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "store/GuidTools.h"
 #include "submission/Releases.h"
 
 #include <QCryptographicHash>
@@ -49,26 +50,28 @@ int Release::LiveUseCount() const {
 }
 
 QString Release::ErrorCountStr() const {
-    return Env::rsc(45) % Literals::LabelSeparator % QString::number(ErrorCount());
+    return Env::rsc(Phrase::Errors) % Literals::LabelSeparator % QString::number(ErrorCount());
 }
 
 QString Release::TypeAsStr(ReleaseType type) {
-    return Env::rsc(type == ReleaseType::Model ? 203 : 204);
+    return Env::rsc(type == ReleaseType::Model ? Phrase::ModelRelease : Phrase::PropertyRelease);
 }
 
 QString Release::GenderAsStr(ReleaseGender gender) {
-    constexpr int phrases[] = {278, 279, 342, 1262, 1263, 341, 1264, 1265};
+    constexpr Phrase phrases[] = {Phrase::Male,           Phrase::Female,           Phrase::NonBinary,
+                                  Phrase::TransgenderMan, Phrase::TransgenderWoman, Phrase::GenderFluid,
+                                  Phrase::GenderOther,    Phrase::GenderNotStated};
     return gender == ReleaseGender::NotGiven ? QString() : Env::rsc(phrases[int(gender)]);
 }
 
 QString Release::EnhancedAsStr(ReleaseEnhanced enhanced) {
     if (enhanced == ReleaseEnhanced::NotAnswered)
         return {};
-    return Env::rsc(enhanced == ReleaseEnhanced::Yes ? 1274 : 1275);
+    return Env::rsc(enhanced == ReleaseEnhanced::Yes ? Phrase::Yes : Phrase::No);
 }
 
 QString Release::SelectedAsStr(std::optional<bool> selected) {
-    return Env::rsc(!selected ? 1044 : *selected ? 1042 : 1043);
+    return Env::rsc(!selected ? Phrase::PartlySelected : *selected ? Phrase::Selected : Phrase::NotSelected);
 }
 
 bool Release::PassesFilter(const FilterData& filter) const {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "operations/Img.h"
-#include "runtime/PersistableRootCollection.h"
+#include "media/Img.h"
+#include "store/PersistableRootCollection.h"
 #include "submission/ReleaseErrors.h"
 
 namespace Velmora {

@@ -1,6 +1,7 @@
 #include "submission/ReleaseErrors.h"
 
 #include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "submission/Release.h"
 
 namespace Velmora {
@@ -16,12 +17,12 @@ ReleaseErrors::ReleaseErrors(ReleaseType type, const std::optional<DateTime>& bi
 
 QString ReleaseErrors::BirthDateErrorString() const {
     if (birthDateMissing_)
-        return Env::rsc(335);
-    return birthDateImpossible_ ? Env::rsc(686) : QString();
+        return Env::rsc(Phrase::EnterDateOfBirth);
+    return birthDateImpossible_ ? Env::rsc(Phrase::BirthDateOutOfRange) : QString();
 }
 
 QString ReleaseErrors::EnhancedErrorString() const {
-    return enhancedMissing_ ? Env::rsc(1278) : QString();
+    return enhancedMissing_ ? Env::rsc(Phrase::DigitallyEnhancedMissing) : QString();
 }
 
 QString ReleaseErrors::ErrorStringHtml() const {

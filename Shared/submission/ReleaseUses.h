@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetFields.h"
-#include "runtime/RecordTable.h"
+#include "store/RecordTable.h"
 
 #include <QHash>
 #include <QSet>

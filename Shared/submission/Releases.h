@@ -5,6 +5,8 @@
 
 namespace Velmora {
 
+class Asset;
+
 /// All releases of the account.
 class Releases final : public PersistableRootCollection<Release> {
 public:

@@ -1,11 +1,12 @@
 #include "submission/Review.h"
 
 #include "catalogue/Assets.h"
-#include "grids/FilterData.h"
-#include "operations/Img.h"
+#include "catalogue/FilterData.h"
+#include "media/Img.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "submission/Batches.h"
 #include "submission/Reasons.h"
 #include "submission/Reviews.h"
@@ -91,13 +92,13 @@ QString Review::LargeThumbFilePath() const {
 QString Review::StatusAsStr(ReviewStatus status) {
     switch (status) {
     case ReviewStatus::Accepted:
-        return Env::rsc(92);
+        return Env::rsc(Phrase::Accepted);
     case ReviewStatus::ToRevise:
-        return Env::rsc(518);
+        return Env::rsc(Phrase::ReviewToRevise);
     case ReviewStatus::InReview:
-        return Env::rsc(711);
+        return Env::rsc(Phrase::InReview);
     case ReviewStatus::Rejected:
-        return Env::rsc(93);
+        return Env::rsc(Phrase::Rejected);
     case ReviewStatus::Unknown:
         break;
     }

@@ -1,10 +1,11 @@
 #include "viewmodels/BatchFormVM.h"
 
 #include "agency/Brief.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 #include <QStringBuilder>
@@ -81,15 +82,15 @@ bool BatchFormVM::EventIDIsValid() const {
 }
 
 QString BatchFormVM::SuggestedPanelTitle() const {
-    return isNew_ ? Env::rsc(417) : Env::rsc(255) % Literals::LabelSeparator % name_;
+    return isNew_ ? Env::rsc(Phrase::CreateBatch) : Env::rsc(Phrase::Batch) % Literals::LabelSeparator % name_;
 }
 
 void BatchFormVM::Localize() {
-    const QString optional = '(' % Env::rsc(515) % ')';
-    controls_.typeLabel.SetText(Env::rsc(286) % ':');
-    controls_.nameLabel.SetText(Env::rsc(250) % ':');
-    controls_.noteLabel.SetText(Env::rsc(478) % ':');
-    controls_.eventTypeLabel.SetText(Env::rsc(1270) % ':');
+    const QString optional = '(' % Env::rsc(Phrase::Optional) % ')';
+    controls_.typeLabel.SetText(Env::rsc(Phrase::BatchTypeLabel) % ':');
+    controls_.nameLabel.SetText(Env::rsc(Phrase::Name) % ':');
+    controls_.noteLabel.SetText(Env::rsc(Phrase::NoteLabel) % ':');
+    controls_.eventTypeLabel.SetText(Env::rsc(Phrase::EventType) % ':');
     controls_.noteOptional.SetText(optional);
     controls_.briefOrEventIDOptional.SetText(optional);
     controls_.eventType.Clear();
@@ -105,8 +106,9 @@ void BatchFormVM::UpdateUI() {
     Batch unnamed;
     unnamed.Change([type](BatchFields& f) { f.Type = type; });
     controls_.name.SetPlaceholder(unnamed.DefaultName());
-    controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? 310 : 311) % ':');
-    controls_.briefOrEventIDError.SetText(isValid ? QString() : Env::rsc(isEditorial ? 464 : 909));
+    controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID) % ':');
+    controls_.briefOrEventIDError.SetText(
+        isValid ? QString() : Env::rsc(isEditorial ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid));
     controls_.briefOrEventIDError.SetVisible(!isValid);
     controls_.eventTypeLabel.SetVisible(type == BatchType::EditorialVideo);
     controls_.eventType.SetVisible(type == BatchType::EditorialVideo);

@@ -1,7 +1,7 @@
 #include "viewmodels/BatchTypeVM.h"
 
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 

@@ -1,10 +1,12 @@
 #include "viewmodels/BatchWindowVM.h"
 
-#include "backend/VL.h"
 #include "catalogue/Assets.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 namespace Velmora {
@@ -23,8 +25,8 @@ void BatchWindowVM::OnUnload() {
 
 void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
     batch_ = std::move(batch);
-    controls_.cancel.SetText(Env::rsc(145));
-    controls_.ok.SetText(Env::rsc(144));
+    controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
+    controls_.ok.SetText(Env::rsc(Phrase::OK));
     controls_.form.ModelToView(*batch_);
 }
 

@@ -1,11 +1,12 @@
 #include "viewmodels/ListFilterVM.h"
 
 #include "catalogue/Refs.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 
@@ -30,13 +31,14 @@ void ListFilterVM::Localize() {
     const auto segments = filter_.segments();
     for (int i = 0; i < int(segments.size()); ++i) {
         const Segment& segment = segments[i];
-        if (segment.label != 0)
+        if (segment.label != Phrase::Absent)
             select_.SetText(i, Env::rsc(segment.label));
         QStringList names;
-        for (const int name : segment.names)
+        for (const Phrase name : segment.names)
             names << Env::rsc(name);
-        const QString heading =
-            filter_.heading ? Env::rsc(filter_.heading) + Literals::LabelSeparator.toString() : QString();
+        const QString heading = filter_.heading != Phrase::Absent
+                                    ? Env::rsc(filter_.heading) + Literals::LabelSeparator.toString()
+                                    : QString();
         select_.SetTooltip(i, heading + names.join(QStringLiteral(", ")) + QStringLiteral(" – ") + OnOff(i));
     }
 }
@@ -60,7 +62,7 @@ void ListFilterVM::Store(bool on, qint32 flags) {
 }
 
 QString ListFilterVM::OnOff(int segment) const {
-    return Env::rsc(select_.GetState(segment) ? 892 : 893);
+    return Env::rsc(select_.GetState(segment) ? Phrase::On : Phrase::Off);
 }
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "backend/UIEvent.h"
-#include "runtime/Switches.h"
+#include "settings/Switches.h"
+#include "settings/UIEvent.h"
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
@@ -10,6 +10,8 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 /// A row of segments above a list. Each shows or hides records of some kind or state; the settings keep the choice, and
 /// the records' own PassesFilter acts on it.
 class ListFilterVM : public VM {
@@ -17,17 +19,17 @@ public:
     struct Segment {
         /// The flags of the bank that it stands for.
         qint32 flags;
-        /// Its text; 0 where the window gives it an icon.
-        int label;
+        /// Its text; absent where the window gives it an icon.
+        Phrase label;
         /// What its tooltip names.
-        std::vector<int> names;
+        std::vector<Phrase> names;
     };
 
     struct Filter {
         FlagBank bank;
         std::optional<UIEvent> counted;
-        /// What all tooltips begin with; 0 for nothing.
-        int heading;
+        /// What all tooltips begin with, if anything.
+        Phrase heading;
         /// Asked for afresh each time: some depend on the site of the open account.
         std::vector<Segment> (*segments)();
         /// Has the list filter itself again.

@@ -4,8 +4,9 @@
 #include "agency/Statements.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "viewmodels/ListFilterVM.h"
 
@@ -19,60 +20,80 @@ using Segments = std::vector<ListFilterVM::Segment>;
 /// Photos, editorial photos and videos, and the fourth kind, which differs from site to site.
 Segments MediaKinds() {
     const bool agency = Dbs::Admin().DomainIsQUARRIN();
-    return {{1, 0, {287}}, {8, 0, {306}}, {4, 0, {309}}, {agency ? 16 : 2, 0, {agency ? 908 : 308}}};
+    return {{1, Phrase::Absent, {Phrase::Photo}},
+            {8, Phrase::Absent, {Phrase::EditorialPhotoFilter}},
+            {4, Phrase::Absent, {Phrase::Video}},
+            {agency ? 16 : 2, Phrase::Absent, {agency ? Phrase::EditorialVideo : Phrase::Illustration}}};
 }
 
-const Filter assetTypes = {FlagBank::AssetListType, UIEvent::AssetTypeFilter, 0, MediaKinds,
+const Filter assetTypes = {FlagBank::AssetListType, UIEvent::AssetTypeFilter, Phrase::Absent, MediaKinds,
                            [] { Dbs::Assets().NotifyReset(false); }};
 
-const Filter assetStates = {FlagBank::AssetListStatus, UIEvent::AssetStatusFilter, 710,
+const Filter assetStates = {FlagBank::AssetListStatus, UIEvent::AssetStatusFilter, Phrase::AssetsWithStatus,
                             [] {
-                                return Segments{{1, 212, {212, 295}},
-                                                {2, 213, {213, 214, 779}},
-                                                {4, 711, {444, 553}},
-                                                {8, 120, {120}},
-                                                {16, 712, {93, 713, 552}}};
+                                return Segments{
+                                    {1, Phrase::New, {Phrase::New, Phrase::ToRevise}},
+                                    {2, Phrase::Ready, {Phrase::Ready, Phrase::Queued, Phrase::ReadyToResubmit}},
+                                    {4, Phrase::InReview, {Phrase::Submitted, Phrase::Resubmitted}},
+                                    {8, Phrase::Active, {Phrase::Active}},
+                                    {16, Phrase::Other, {Phrase::Rejected, Phrase::Deleted, Phrase::InvalidFile}}};
                             },
                             [] { Dbs::Assets().NotifyReset(false); }};
 
-const Filter batchTypes = {FlagBank::BatchListType, UIEvent::MediaTypeFilter, 0, MediaKinds,
+const Filter batchTypes = {FlagBank::BatchListType, UIEvent::MediaTypeFilter, Phrase::Absent, MediaKinds,
                            [] { Dbs::Batches().NotifyReset(false); }};
 
-const Filter batchStates = {
-    FlagBank::BatchListStatus, UIEvent::BatchStatusFilter, 709,
-    [] { return Segments{{1 | 2 | 4, 120, {212, 213, 291}}, {16, 518, {474}}, {8, 285, {285}}}; },
-    [] { Dbs::Batches().NotifyReset(true); }};
+const Filter batchStates = {FlagBank::BatchListStatus, UIEvent::BatchStatusFilter, Phrase::BatchesWithStatus,
+                            [] {
+                                return Segments{
+                                    {1 | 2 | 4, Phrase::Active, {Phrase::New, Phrase::Ready, Phrase::Pending}},
+                                    {16, Phrase::ReviewToRevise, {Phrase::BatchToRevise}},
+                                    {8, Phrase::Closed, {Phrase::Closed}}};
+                            },
+                            [] { Dbs::Batches().NotifyReset(true); }};
 
-const Filter boardTypes = {FlagBank::BoardListType, UIEvent::MediaTypeFilter, 0,
-                           [] { return Segments{{1, 933, {933}}, {2, 934, {934}}}; },
-                           [] { Dbs::Boards().NotifyReset(false); }};
+const Filter boardTypes = {
+    FlagBank::BoardListType, UIEvent::MediaTypeFilter, Phrase::Absent,
+    [] { return Segments{{1, Phrase::OwnBoard, {Phrase::OwnBoard}}, {2, Phrase::SharedBoard, {Phrase::SharedBoard}}}; },
+    [] { Dbs::Boards().NotifyReset(false); }};
 
-const Filter briefTypes = {FlagBank::BriefListType, UIEvent::BriefTypeFilter, 0,
-                           [] { return Segments{{1, 1201, {1229}}, {2, 1202, {1230}}}; },
+const Filter briefTypes = {FlagBank::BriefListType, UIEvent::BriefTypeFilter, Phrase::Absent,
+                           [] {
+                               return Segments{{1, Phrase::Creative, {Phrase::CreativeBriefs}},
+                                               {2, Phrase::Custom, {Phrase::CustomBriefs}}};
+                           },
                            [] { Dbs::Briefs().NotifyReset(false); }};
 
-const Filter briefMedia = {FlagBank::BriefListMediaType, UIEvent::MediaTypeFilter, 0,
-                           [] { return Segments{{1, 0, {209}}, {2, 0, {211}}, {4, 0, {210}}}; },
+const Filter briefMedia = {FlagBank::BriefListMediaType, UIEvent::MediaTypeFilter, Phrase::Absent,
+                           [] {
+                               return Segments{{1, Phrase::Absent, {Phrase::Photos}},
+                                               {2, Phrase::Absent, {Phrase::Videos}},
+                                               {4, Phrase::Absent, {Phrase::Illustrations}}};
+                           },
                            [] { Dbs::Briefs().NotifyReset(false); }};
 
-const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, 0,
-                          [] { return Segments{{1, 886, {888}}, {2, 887, {889}}}; },
+const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, Phrase::Absent,
+                          [] {
+                              return Segments{{1, Phrase::Vocabulary, {Phrase::KeywordsFromAgencyVocabulary}},
+                                              {2, Phrase::Own, {Phrase::YourOwnKeywords}}};
+                          },
                           [] { Dbs::Terms().NotifyReset(false); }};
 
 /// Regular sales, and those of subscriptions.
 Segments SaleKinds() {
-    return {{1, 554, {1199}}, {2, 718, {1200}}};
+    return {{1, Phrase::Regular, {Phrase::RegularSales}}, {2, Phrase::Connect, {Phrase::ConnectSales}}};
 }
 
-const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, 0, SaleKinds,
+const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, Phrase::Absent, SaleKinds,
                                [] { Dbs::Statements().NotifyReset(false); }};
 
-const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, 0, SaleKinds, [] { Dbs::Sales().NotifyReset(false); }};
+const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, Phrase::Absent, SaleKinds,
+                          [] { Dbs::Sales().NotifyReset(false); }};
 
 /// Keeps its choice itself, and the preview listens to the segments.
-const Filter statsSaleTypes = {{}, std::nullopt, 0, SaleKinds, [] {}};
+const Filter statsSaleTypes = {{}, std::nullopt, Phrase::Absent, SaleKinds, [] {}};
 
-const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, 0, MediaKinds,
+const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, Phrase::Absent, MediaKinds,
                                [] { Dbs::Sales().NotifyReset(false); }};
 
 } // namespace

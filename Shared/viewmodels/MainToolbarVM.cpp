@@ -1,9 +1,11 @@
 #include "viewmodels/MainToolbarVM.h"
 
 #include "catalogue/Assets.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 #include <QCollator>
@@ -60,8 +62,8 @@ void MainToolbarVM::RefreshBatches() {
 }
 
 void MainToolbarVM::Localize() {
-    batches_.Control().SetText(0, Env::rsc(446));
-    showAllBatches_.SetToolTip(Env::rsc(446));
+    batches_.Control().SetText(0, Env::rsc(Phrase::AllBatches));
+    showAllBatches_.SetToolTip(Env::rsc(Phrase::AllBatches));
 }
 
 void MainToolbarVM::ShowActiveBatch() {

@@ -3,6 +3,8 @@
 #include "catalogue/Refs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -19,10 +21,10 @@ void StatementsVM::OnUnload() {
 }
 
 void StatementsVM::Localize() {
-    import_.SetText(Env::rsc(1300));
+    import_.SetText(Env::rsc(Phrase::ImportStatements));
     // On the Mac a help button is round and bears a question mark.
     if (!Env::IsMacOS())
-        help_.SetText(Env::rsc(186));
+        help_.SetText(Env::rsc(Phrase::Help));
 }
 
 } // namespace Velmora

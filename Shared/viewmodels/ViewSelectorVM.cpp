@@ -3,7 +3,7 @@
 #include "catalogue/Refs.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 

@@ -1,9 +1,9 @@
 #include "vocabulary/ControlledValues.h"
 
-#include "backend/VL.h"
 #include "catalogue/Refs.h"
 #include "runtime/Literals.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <map>
 

@@ -1,5 +1,6 @@
 #include "vocabulary/KeywordSuggestions.h"
 
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 
 namespace Velmora {
@@ -21,36 +22,36 @@ std::vector<KeywordSuggestionType> KeywordSuggestions::CueCardTypes() {
     return cards;
 }
 
-int KeywordSuggestions::RscIDForType(KeywordSuggestionType type) {
+Phrase KeywordSuggestions::RscIDForType(KeywordSuggestionType type) {
     switch (type) {
     case KeywordSuggestionType::Textual:
-        return 898;
+        return Phrase::Suggestions;
     case KeywordSuggestionType::Visual:
-        return 1142;
+        return Phrase::VisualSuggestions;
     case KeywordSuggestionType::Age:
-        return 1144;
+        return Phrase::Age;
     case KeywordSuggestionType::Women:
-        return 1160;
+        return Phrase::WomenAndGirls;
     case KeywordSuggestionType::Men:
-        return 1161;
+        return Phrase::MenAndBoys;
     case KeywordSuggestionType::NumberOfPeople:
-        return 1146;
+        return Phrase::NumberOfPeople;
     case KeywordSuggestionType::Composition:
-        return 1147;
+        return Phrase::Composition;
     case KeywordSuggestionType::Viewpoint:
-        return 1148;
+        return Phrase::Viewpoint;
     case KeywordSuggestionType::Color:
-        return 1168;
+        return Phrase::ColorSuggestions;
     case KeywordSuggestionType::Pandemic:
-        return 1189;
+        return Phrase::Pandemic;
     case KeywordSuggestionType::VideoTechnique:
-        return 1150;
+        return Phrase::VideoTechnique;
     case KeywordSuggestionType::ImageTechnique:
-        return 1149;
+        return Phrase::ImageTechnique;
     case KeywordSuggestionType::PositiveEmotions:
-        return 1151;
+        return Phrase::PositiveEmotions;
     case KeywordSuggestionType::NegativeEmotions:
-        return 1159;
+        return Phrase::NegativeEmotions;
     }
     Q_UNREACHABLE();
 }

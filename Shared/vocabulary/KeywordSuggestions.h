@@ -7,6 +7,8 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 /// The kinds of keywords that the program suggests. Three are found out for the assets at hand; the others are cue
 /// cards, which always hold the same terms.
 enum class KeywordSuggestionType {
@@ -69,7 +71,7 @@ struct KeywordSuggestions {
     static std::vector<KeywordSuggestionType> CueCardTypes();
 
     /// The phrase that heads the box.
-    static int RscIDForType(KeywordSuggestionType type);
+    static Phrase RscIDForType(KeywordSuggestionType type);
 
     /// The terms of a cue card, and those that it has beyond them. Throws Exception for the types that are none.
     static const std::vector<qint32>& TermIDsForType(KeywordSuggestionType type);

@@ -1,6 +1,7 @@
 #include "appkit/NSAlert.h"
 
 #include "desktop/DesktopTest.h"
+#include "runtime/IPlatform.h"
 
 #include <QPushButton>
 #include <QTimer>

@@ -1,12 +1,12 @@
 #include "backend/RuntimeItems.h"
 
-#include "agency/AgencyServer.h"
-#include "agency/Blob.h"
+#include "StandIn/AgencyServer.h"
+#include "StandIn/Blob.h"
 #include "base/Clock.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
 #include "runtime/Singleton.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "support/TestWorld.h"
 
 #include <QDir>

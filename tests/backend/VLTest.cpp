@@ -1,12 +1,12 @@
-#include "backend/VL.h"
+#include "runtime/VL.h"
 
-#include "agency/AgencyServer.h"
-#include "agency/Backend.h"
+#include "StandIn/AgencyServer.h"
+#include "StandIn/Backend.h"
 #include "base/Clock.h"
 #include "base/HttpClient.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {

@@ -1,6 +1,6 @@
 #include "base/HttpClient.h"
 
-#include "agency/AgencyServer.h"
+#include "StandIn/AgencyServer.h"
 #include "base/Clock.h"
 #include "base/GZip.h"
 #include "support/Await.h"

@@ -1,6 +1,6 @@
 #include "base/Unzip.h"
 
-#include "agency/Blob.h"
+#include "StandIn/Blob.h"
 
 #include <QDir>
 #include <QTemporaryDir>

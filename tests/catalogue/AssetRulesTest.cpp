@@ -2,9 +2,9 @@
 #include "catalogue/AssetDigest.h"
 #include "catalogue/CatalogueTest.h"
 #include "catalogue/Dateline.h"
+#include "catalogue/FilterData.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
-#include "grids/FilterData.h"
 #include "submission/Releases.h"
 
 namespace Velmora {

@@ -1,5 +1,5 @@
 #include "catalogue/CatalogueTest.h"
-#include "runtime/RootFiles.h"
+#include "store/RootFiles.h"
 
 #include <QFile>
 #include <QRandomGenerator>

@@ -3,9 +3,9 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
 #include "support/TestWorld.h"
 

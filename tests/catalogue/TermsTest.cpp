@@ -1,11 +1,11 @@
 #include "catalogue/Terms.h"
 
-#include "catalogue/KeywordCheck.h"
 #include "catalogue/Keywords.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
+#include "portal/KeywordCheck.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "settings/Options.h"
 #include "support/TestWorld.h"
 
 #include <QFile>

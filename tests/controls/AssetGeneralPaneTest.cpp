@@ -7,9 +7,9 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
-#include "editing/UndoHandler.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
+#include "undo/UndoHandler.h"
 
 #include <QAbstractItemView>
 #include <QCheckBox>

@@ -1,8 +1,8 @@
 #include "desktop/DesktopTest.h"
 
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 
 namespace Velmora {
 

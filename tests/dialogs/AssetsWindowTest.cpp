@@ -2,11 +2,11 @@
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "dialogs/AssetsWindowController.h"
-#include "editing/UndoHandler.h"
 #include "lists/CatalogueGrids.h"
-#include "runtime/Admin.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "support/MadeVideo.h"
+#include "undo/UndoHandler.h"
 
 #include <QComboBox>
 #include <QLabel>

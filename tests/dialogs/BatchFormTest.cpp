@@ -3,8 +3,9 @@
 #include "appkit/NSSegmentedControl.h"
 #include "desktop/DesktopTest.h"
 #include "dialogs/BatchFormController.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 #include <QAbstractButton>
@@ -96,7 +97,7 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeAndSendsItsNewName) {
     Open(batch);
     EXPECT_EQ(Window().windowTitle(), "Batch: Harbour");
     ChooseType(2);
-    EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(1126));
+    EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::TypeFixedOnPortal));
     EXPECT_FALSE(OkIsEnabled());
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_EQ(batch->Type(), BatchType::Photo);

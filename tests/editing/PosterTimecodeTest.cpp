@@ -1,12 +1,12 @@
 #include "catalogue/Assets.h"
-#include "editing/UndoAssetPosterTimecode.h"
-#include "editing/UndoHandler.h"
 #include "operations/Macro_GenerateThumbs.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 #include "support/MadeVideo.h"
 #include "support/TestWorld.h"
+#include "undo/UndoAssetPosterTimecode.h"
+#include "undo/UndoHandler.h"
 
 #include <QImage>
 

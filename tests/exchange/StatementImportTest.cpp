@@ -2,11 +2,12 @@
 #include "agency/Statements.h"
 #include "base/GZip.h"
 #include "exchange/SaleTexts.h"
-#include "operations/Img.h"
+#include "media/Img.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/History.h"
 #include "support/MadeStatement.h"
 #include "support/TestWorld.h"
@@ -224,7 +225,8 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(483, 8))) << Platform().alerts[0].toStdString();
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 8)))
+        << Platform().alerts[0].toStdString();
     EXPECT_TRUE(Platform().alerts[0].contains("notes.txt: Invalid file: ContractID is required."));
     EXPECT_EQ(CountOf(AppEvent::StatementRefused), 8);
     EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);

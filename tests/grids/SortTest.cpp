@@ -1,5 +1,5 @@
+#include "catalogue/FilterData.h"
 #include "grids/FastSort.h"
-#include "grids/FilterData.h"
 
 #include <gtest/gtest.h>
 

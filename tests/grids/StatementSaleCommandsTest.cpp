@@ -3,9 +3,9 @@
 #include "catalogue/Assets.h"
 #include "grids/SaleGrid.h"
 #include "grids/StatementGrid.h"
-#include "operations/Img.h"
-#include "runtime/Admin.h"
+#include "media/Img.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "support/TestWorld.h"
 

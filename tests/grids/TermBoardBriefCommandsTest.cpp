@@ -6,9 +6,10 @@
 #include "grids/BriefGrid.h"
 #include "grids/Sorts.h"
 #include "grids/TermGrid.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "support/TestWorld.h"
 
@@ -106,7 +107,8 @@ TEST_F(TermBoardBriefCommandsTest, ABatchIsCreatedForWhatABriefAsksFor) {
 
     BriefGrid::CommandExec(CreateIllustrationBatch, {ended});
     EXPECT_EQ(Platform().briefBatches.size(), 1u);
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(1238, Util::GetSmartDateString(DateTime(2020, 3, 9)))));
+    EXPECT_EQ(Platform().alerts,
+              QStringList(Env::rsc(Phrase::ThisBriefEndedOn, Util::GetSmartDateString(DateTime(2020, 3, 9)))));
 }
 
 TEST_F(TermBoardBriefCommandsTest, InterestIsOfferedWhereAnyOfTheSelectedBriefsLacksIt) {

@@ -4,8 +4,8 @@
 #include "catalogue/Terms.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 #include <QLabel>

@@ -5,12 +5,13 @@
 #include "appkit/NSVLTableView.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
-#include "editing/UndoHandler.h"
 #include "operations/Macro_AddReleases.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
+#include "undo/UndoHandler.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -165,7 +166,7 @@ TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsAtOnce) {
     EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", "xhouse.jpg"}));
     EXPECT_EQ(assets_[1]->ReleaseRefs().Refs.size(), 1);
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
-    EXPECT_EQ(Find<NSVLImageView>(pane_, "releaseStatus").toolTip(), Env::rsc(147));
+    EXPECT_EQ(Find<NSVLImageView>(pane_, "releaseStatus").toolTip(), Env::rsc(Phrase::NoErrors));
 
     Dbs::UndoHandler().Undo();
     Show(assets_);

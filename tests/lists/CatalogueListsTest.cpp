@@ -3,7 +3,7 @@
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
-#include "runtime/Admin.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"

@@ -1,6 +1,6 @@
 #include "lists/GridVM.h"
 
-#include "runtime/Options.h"
+#include "settings/Options.h"
 #include "support/TestWorld.h"
 
 #include <QSignalSpy>

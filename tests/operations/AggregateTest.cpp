@@ -7,8 +7,9 @@
 #include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macros.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {
@@ -74,7 +75,7 @@ TEST_F(AggregateTest, BoardsFollowTheirAssets) {
 
 TEST_F(AggregateTest, NothingIsAddedUpBeforeTheCatalogueIsLoaded) {
     Await(Macros::AggregateAssetSales().AggregateAsync());
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(987)));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::CatalogStillLoading)));
 }
 
 TEST_F(AggregateTest, StatementsAreRecalculatedOnceWhenThatWasAskedFor) {

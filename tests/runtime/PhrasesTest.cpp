@@ -1,6 +1,7 @@
 #include "runtime/Phrases.h"
 
 #include "backend/RuntimeItems.h"
+#include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "support/TestWorld.h"
 
@@ -26,14 +27,14 @@ TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
     Write("de", "\xEF\xBB\xBFnull\r\n\r\n{0}\r");
     Phrases phrases;
     phrases.Load("de");
-    EXPECT_EQ(phrases[0], "null");
-    EXPECT_EQ(phrases[1], "one");
-    EXPECT_EQ(phrases[2], "{0}");
-    EXPECT_EQ(phrases[3], "three");
+    EXPECT_EQ(phrases[Phrase(0)], "null");
+    EXPECT_EQ(phrases[Phrase(1)], "one");
+    EXPECT_EQ(phrases[Phrase(2)], "{0}");
+    EXPECT_EQ(phrases[Phrase(3)], "three");
     EXPECT_TRUE(Events().empty());
 
     for (const int missing : {-1, 4, 4, 4})
-        EXPECT_EQ(phrases[missing], "?");
+        EXPECT_EQ(phrases[Phrase(missing)], "?");
     EXPECT_EQ(CountOf(AppEvent::PhraseMissing), 2);
 }
 
@@ -43,7 +44,7 @@ TEST_F(PhrasesTest, SpeaksEnglishWhenALanguageHasNoFile) {
     int raised = 0;
     const Connection onChanged = phrases.LanguageChanged.connect([&] { ++raised; });
     phrases.Reset("nl");
-    EXPECT_EQ(phrases[0], "zero");
+    EXPECT_EQ(phrases[Phrase(0)], "zero");
     EXPECT_EQ(Events(), std::vector{AppEvent::PhrasesNotLoaded});
     EXPECT_EQ(raised, 1);
 }
@@ -56,12 +57,12 @@ TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOne) {
     file.write("new\n");
     file.close();
     Singleton<RuntimeItems>::Instance().ScanFolder();
-    EXPECT_EQ(Phrases()[0], "new");
+    EXPECT_EQ(Phrases()[Phrase(0)], "new");
 }
 
 TEST_F(PhrasesTest, TheProgramsOwnTextsAreFilledIn) {
-    EXPECT_EQ(Env::rsc(8), "Privacy Policy");
-    EXPECT_EQ(Env::rsc(17, 5, "250"), "Enter a title of 5 to 250 characters.");
+    EXPECT_EQ(Env::rsc(Phrase::PrivacyPolicy), "Privacy Policy");
+    EXPECT_EQ(Env::rsc(Phrase::TitleLengthError, 5, "250"), "Enter a title of 5 to 250 characters.");
     EXPECT_TRUE(Events().empty());
 }
 

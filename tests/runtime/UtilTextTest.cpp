@@ -1,3 +1,4 @@
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "support/TestWorld.h"
 
@@ -121,7 +122,7 @@ TEST_F(UtilTextTest, NamesTheNextOfItsKind) {
 TEST_F(UtilTextTest, PutsPhrasesIntoPages) {
     EXPECT_EQ(Util::ReplaceTokens("<b>{{8}}</b> {{x}} {{{0}}} { }"), "<b>Privacy Policy</b> ? {?} { }");
     EXPECT_EQ(Util::ReplaceTokens("function f() { return {}; }"), "function f() { return {}; }");
-    EXPECT_EQ(Util::PlurifyLabel(1, 8, 7, true), "privacy policy");
+    EXPECT_EQ(Util::PlurifyLabel(1, Phrase::PrivacyPolicy, Phrase::OtherTrademarks, true), "privacy policy");
 }
 
 } // namespace

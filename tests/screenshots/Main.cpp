@@ -11,16 +11,18 @@
 #include "editing/AssetGeneralPane.h"
 #include "editing/AssetReleasePane.h"
 #include "editing/AssetThumbnails.h"
-#include "editing/UndoAssetField.h"
-#include "editing/UndoHandler.h"
 #include "lists/Thumbnails.h"
 #include "operations/Macro_AddAssets.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/MainWindowController.h"
 #include "support/MadeCatalogue.h"
 #include "support/MadeVideo.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoHandler.h"
 
 #include <QDir>
 #include <QMenu>
@@ -213,9 +215,9 @@ void ShootAll() {
     Shoot(file, "menu");
     file.close();
 
-    NSAlert alert(Env::rsc(158), Env::ErrorIncompatibleDbs(), AlertStyle::Critical, nullptr);
-    alert.AddButton(Env::rsc(144));
-    alert.AddButton(Env::rsc(145));
+    NSAlert alert(Env::rsc(Phrase::Attention), Env::ErrorIncompatibleDbs(), AlertStyle::Critical, nullptr);
+    alert.AddButton(Env::rsc(Phrase::OK));
+    alert.AddButton(Env::rsc(Phrase::Cancel));
     alert.show();
     Shoot(alert, "alert");
     alert.close();
@@ -227,7 +229,7 @@ void ShootAll() {
 
     main.Window().resize(1000, 640);
     Macros::AddAssets().SetRunning(true);
-    Macros::AddAssets().ReportAction(Env::rsc(448, "_DSC0815.JPG"));
+    Macros::AddAssets().ReportAction(Env::rsc(Phrase::ImportingFile, "_DSC0815.JPG"));
     Macros::AddAssets().SetProgress(40);
     main.GoToUISection(UISection::Batches);
     Shoot(main.Window(), "import");

@@ -13,7 +13,8 @@
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
 #include "shell/MainWindowController.h"
 #include "shell/NSVLViewController.h"
 #include "support/Await.h"
@@ -107,7 +108,8 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
             auto& window = MainWindowController::Instance()->Window();
             FileDrag first(window, {photo});
             EXPECT_TRUE(first.Enter() && first.Drop());
-            EXPECT_TRUE(RunUntil([&] { return alerts_.contains(Env::rsc(546)); })) << "it tells what to do first";
+            EXPECT_TRUE(RunUntil([&] { return alerts_.contains(Env::rsc(Phrase::NoActiveBatchForDrop)); }))
+                << "it tells what to do first";
 
             auto* createBatch = window.findChild<NSToolbarItem*>("toolCreateBatch");
             QTest::mouseClick(createBatch, Qt::LeftButton);
@@ -141,7 +143,7 @@ TEST_F(AppDelegateTest, TellsOfADamagedFileAndOpensTheCopyBeforeIt) {
     Run(Quit);
     ASSERT_TRUE(QFile::rename(DbFile("Admin.db"), DbFile("Admin.db.old")));
     Write(DbFile("Admin.db"), "cut sho");
-    EXPECT_EQ(Run(Quit), QStringList(Env::rsc(1314)));
+    EXPECT_EQ(Run(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
 }
 
 TEST_F(AppDelegateTest, NeverOpensNorTouchesACatalogThatItCannotRead) {

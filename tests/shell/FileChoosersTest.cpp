@@ -7,8 +7,9 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 #include "support/MadeStatement.h"
@@ -56,7 +57,7 @@ protected:
 
 TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
     FileChoosers::AddAssets(nullptr);
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(804)));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatch)));
 
     Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
     AnswerWith({});
@@ -78,7 +79,7 @@ TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
     FileChoosers::AddReleases(ReleaseType::Property, {});
     EXPECT_TRUE(Macros::AddReleases().Running());
     FileChoosers::AddReleases(ReleaseType::Model, {});
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(585)));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::ReleasesStillImporting)));
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     ASSERT_EQ(Dbs::Releases().Count(), 1);
     EXPECT_EQ(Dbs::Releases().AsList().front()->Data().Type, ReleaseType::Property);

@@ -5,8 +5,9 @@
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddStatements.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
 #include "support/MadeStatement.h"
@@ -79,13 +80,13 @@ TEST_F(FileDropTest, TheWindowSaysWhereFilesGoWhileTheyAreOverIt) {
     const QString before = TextShown();
     FileDrag files(window(), {Folder("a.jpg")});
     EXPECT_TRUE(files.Enter());
-    EXPECT_EQ(TextShown(), Env::rsc(192) + '\n' + Env::rsc(1118));
+    EXPECT_EQ(TextShown(), Env::rsc(Phrase::AddFiles) + '\n' + Env::rsc(Phrase::FirstStepsAdvice));
     files.Leave();
     EXPECT_EQ(TextShown(), before);
 
     MakeActiveBatch();
     EXPECT_TRUE(files.Enter({1100, 45})) << "over the search field";
-    EXPECT_EQ(TextShown(), Env::rsc(192) + "\nBatch: Harbour");
+    EXPECT_EQ(TextShown(), Env::rsc(Phrase::AddFiles) + "\nBatch: Harbour");
     files.Leave();
     EXPECT_FALSE(FileDrag(window(), {}).Enter()) << "something else";
     EXPECT_EQ(TextShown(), before);
@@ -106,17 +107,17 @@ TEST_F(FileDropTest, DroppedPhotosAreThereAgainTomorrow) {
 TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
     const QString photo = PaintPhoto(Folder("a.jpg"));
     Drop({photo});
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(546)));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatchForDrop)));
 
     const struct {
         BatchType type;
         QStringList files;
-        int refusal;
+        Phrase refusal;
     } cases[] = {
-        {BatchType::Photo, {photo, MakeText("b.eps")}, 549},
-        {BatchType::EditorialVideo, {photo}, 547},
-        {BatchType::Illustration, {photo, MakeText("b.mov")}, 548},
-        {BatchType::EditorialPhoto, {QDir::tempPath()}, 549},
+        {BatchType::Photo, {photo, MakeText("b.eps")}, Phrase::BatchTakesPhotosOnly},
+        {BatchType::EditorialVideo, {photo}, Phrase::BatchTakesVideosOnly},
+        {BatchType::Illustration, {photo, MakeText("b.mov")}, Phrase::BatchTakesIllustrationsOnly},
+        {BatchType::EditorialPhoto, {QDir::tempPath()}, Phrase::BatchTakesPhotosOnly},
     };
 
     for (const auto& [type, files, refusal] : cases) {
@@ -134,11 +135,12 @@ TEST_F(FileDropTest, StatementsComeInWhateverTheBatch) {
     const QString statement = july.WriteTo(Folder("JULY.TXT"));
     FileDrag drag(window(), {statement});
     EXPECT_TRUE(drag.Enter());
-    EXPECT_EQ(TextShown(), Env::rsc(1300));
+    EXPECT_EQ(TextShown(), Env::rsc(Phrase::ImportStatements));
     drag.Leave();
 
     Drop({PaintPhoto(Folder("a.jpg")), statement});
-    EXPECT_THAT(Platform().alerts, UnorderedElementsAre(Env::rsc(546), Env::rsc(812, 1)));
+    EXPECT_THAT(Platform().alerts, UnorderedElementsAre(Env::rsc(Phrase::NoActiveBatchForDrop),
+                                                        Env::rsc(Phrase::StatementFilesImported, 1)));
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     MakeActiveBatch();
     Drop({statement, Folder("a.jpg")});

@@ -5,8 +5,8 @@
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
 

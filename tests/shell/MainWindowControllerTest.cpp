@@ -7,14 +7,15 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
-#include "editing/UndoAssetField.h"
-#include "editing/UndoHandler.h"
 #include "editing/UndoStrip.h"
-#include "runtime/Admin.h"
 #include "runtime/Dbs.h"
-#include "runtime/Options.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoHandler.h"
 
 #include <QDir>
 
@@ -180,7 +181,7 @@ TEST_F(EarlyWindowTest, ASectionChosenTooEarlyIsShownOnceTheCatalogIsLoaded) {
     MainWindowController controller;
     controller.Window().show();
     controller.GoToUISection(UISection::Batches);
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(987)));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::CatalogStillLoading)));
     EXPECT_FALSE(controller.Pane());
 
     Await(Dbs::UnpersistFromFileAsync());
@@ -190,10 +191,10 @@ TEST_F(EarlyWindowTest, ASectionChosenTooEarlyIsShownOnceTheCatalogIsLoaded) {
 
 TEST_F(EarlyWindowTest, ASectionThatFailsIsReportedAndTheSidebarGoesOn) {
     SourceListView list;
-    auto& group = list.Data().AddGroup(420);
+    auto& group = list.Data().AddGroup(Phrase::Catalog);
     int clicks = 0;
-    group.AddItem(252, "Batches", [] { throw Exception("No pane"); });
-    group.AddItem(179, "Assets", [&] { ++clicks; });
+    group.AddItem(Phrase::Batches, "Batches", [] { throw Exception("No pane"); });
+    group.AddItem(Phrase::AssetsSection, "Assets", [&] { ++clicks; });
     list.ShowAll();
     list.SelectRow(1);
     EXPECT_EQ(Events(), std::vector{AppEvent::SectionSwitchFailed});

@@ -1,7 +1,7 @@
 #include "submission/History.h"
 
 #include "base/Clock.h"
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Dbs.h"
 #include "support/TestWorld.h"
 

@@ -1,6 +1,7 @@
 #include "base/Clock.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "submission/Ethnicity.h"
 #include "submission/Releases.h"
 #include "support/TestWorld.h"
@@ -168,8 +169,8 @@ TEST_F(ReleaseTest, TheChoiceOfEthnicitiesIsNotInTheOrderOfTheirStoredNumbers) {
     for (const auto& [stored, place] :
          {std::pair(73, 0), {0, 1}, {43, 44}, {44, -1}, {45, 45}, {74, 69}, {69, 71}, {76, 75}})
         EXPECT_EQ(Ethnicity::IndexForDbsIdx(stored), place) << stored;
-    EXPECT_EQ(all[1].Phrase, 344);
-    EXPECT_EQ(all[75].Phrase, 1309);
+    EXPECT_EQ(all[1].Phrase, Phrase::Afghan);
+    EXPECT_EQ(all[75].Phrase, Phrase::EthnicityNotStated);
 }
 
 } // namespace

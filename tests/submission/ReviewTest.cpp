@@ -1,5 +1,5 @@
 #include "catalogue/Assets.h"
-#include "grids/FilterData.h"
+#include "catalogue/FilterData.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
 #include "submission/Reasons.h"

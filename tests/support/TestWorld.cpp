@@ -1,7 +1,9 @@
 #include "support/TestWorld.h"
 
+#include "base/Contained.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Singleton.h"
 
 #include <QThreadPool>
@@ -21,7 +23,7 @@ void TestPlatform::ShowAlertDialog(const QString& message, AlertStyle style, con
     alerts << message;
 }
 
-bool TestPlatform::UserConfirmsDialog(const QString& message, int confirm, int cancel, int heading) {
+bool TestPlatform::UserConfirmsDialog(const QString& message, Phrase confirm, Phrase cancel, Phrase heading) {
     Q_UNUSED(confirm);
     Q_UNUSED(cancel);
     Q_UNUSED(heading);
@@ -35,6 +37,7 @@ bool TestPlatform::UserConfirmsDialog(const QString& message, int confirm, int c
 
 TestWorld::TestWorld()
     : onReported_(VL::Reported.connect([this](AppEvent event, auto&&...) { events_.push_back(event); })) {
+    OnContainedFailure(VL::ReportContained);
     auto& here = Env::Current();
     here = {};
     here.RootPath = folder_.path();

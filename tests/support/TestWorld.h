@@ -1,7 +1,8 @@
 #pragma once
 
-#include "backend/VL.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/VL.h"
 #include "support/Await.h"
 
 #include <QTemporaryDir>
@@ -18,7 +19,7 @@ public:
 
     void InvokeOnMainThread(std::function<void()> action) override;
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
-    bool UserConfirmsDialog(const QString& message, int confirm, int cancel, int heading) override;
+    bool UserConfirmsDialog(const QString& message, Phrase confirm, Phrase cancel, Phrase heading) override;
 
     void DoAssets(const std::vector<std::shared_ptr<Asset>>&, const std::weak_ptr<IDataGridVM<Asset>>&) override {
         dialogs << QStringLiteral("Assets");
@@ -45,7 +46,9 @@ public:
 
     void ShowInOS(const QString& path) override { opened << path; }
 
-    void InvalidateForAssetID(const QUuid& id) override { invalidated.push_back(id); }
+    void InvalidateForAssetID(const QUuid& id) override {
+        InvokeOnMainThread([this, id] { invalidated.push_back(id); });
+    }
 
     void GoToUISection(UISection section, const QUuid& item) override { shown.emplace_back(section, item); }
 

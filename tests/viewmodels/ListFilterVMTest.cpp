@@ -1,7 +1,7 @@
 #include "viewmodels/ListFilterVM.h"
 
-#include "runtime/Admin.h"
-#include "runtime/Options.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
 #include "support/TestWorld.h"
 #include "viewmodels/ViewSelectorVM.h"

@@ -1,0 +1,242 @@
+#include "runtime/Dbs.h"
+
+#include "agency/Activities.h"
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "agency/Rewards.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
+#include "operations/Macros.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "store/Backup.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "submission/Reasons.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
+#include "undo/UndoHandler.h"
+
+#include <vector>
+
+namespace Velmora {
+
+namespace {
+
+/// Where a member stands in the orders of saving, loading and deleting. 0: it takes no part.
+struct Places {
+    int saved = 0;
+    int loaded = 0;
+    int deleted = 0;
+};
+
+struct Member {
+    Places places;
+    std::shared_ptr<void> object;
+    PersistableRootObject* root = nullptr;
+    std::function<void()> empty;
+    std::function<void()> forget;
+};
+
+} // namespace
+
+struct Dbs::Members {
+    std::vector<Member> all;
+    Gate saving;
+    QString saveTrouble;
+    bool loaded = false;
+
+    /// A member's constructor may use those above its line. To add one, include its header and give it its line.
+    void Make() {
+        Add<Velmora::Refs>({});
+        Add<Velmora::Options>({.saved = 1});
+        Add<Velmora::Admin>({.saved = 2, .deleted = 1});
+        Add<Velmora::Terms>({.saved = 3, .loaded = 1, .deleted = 11});
+        Add<Velmora::Tags>({.saved = 4, .loaded = 2, .deleted = 10});
+        Add<Velmora::Batches>({.saved = 5, .loaded = 3, .deleted = 9});
+        Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
+        Add<Velmora::Assets>({.saved = 7, .loaded = 5, .deleted = 7});
+        Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});
+        Add<Velmora::Briefs>({.saved = 15, .loaded = 13, .deleted = 15});
+        Add<Velmora::Reasons>({.saved = 9, .loaded = 7, .deleted = 5});
+        Add<Velmora::Statements>({.saved = 10, .loaded = 8, .deleted = 4});
+        Add<Velmora::Sales>({.saved = 11, .loaded = 9, .deleted = 3});
+        Add<Velmora::History>({.deleted = 2});
+        Add<Velmora::Backup>({});
+        Add<Velmora::Boards>({.saved = 12, .loaded = 10, .deleted = 12});
+        Add<Velmora::Activities>({.saved = 13, .loaded = 11, .deleted = 13});
+        Add<Velmora::Rewards>({.saved = 14, .loaded = 12, .deleted = 14});
+        Add<Velmora::UndoHandler>({.deleted = 16});
+    }
+
+    template <typename T>
+    void Add(Places places) {
+        const auto object = std::make_shared<T>();
+        Member member = {places, object, nullptr, {}, [] { member_<T> = nullptr; }};
+        if constexpr (std::derived_from<T, PersistableRootObject>)
+            member.root = object.get();
+        if constexpr (requires { object->Clear(); })
+            member.empty = [object = object.get()] { object->Clear(); };
+        else if constexpr (requires { object->Reset(); })
+            member.empty = [object = object.get()] { object->Reset(); };
+        all.push_back(std::move(member));
+        member_<T> = object.get();
+    }
+
+    ~Members() {
+        while (!all.empty()) {
+            all.back().forget();
+            all.pop_back();
+        }
+    }
+
+    /// The members that have a place there, in its order.
+    std::vector<const Member*> InOrder(int Places::* place) const {
+        std::vector<const Member*> found;
+        for (const Member& member : all)
+            if (member.places.*place > 0)
+                found.push_back(&member);
+        std::ranges::sort(found, {}, [place](const Member* member) { return member->places.*place; });
+        return found;
+    }
+
+    static Members& Get() {
+        if (!Instance())
+            MakeAll();
+        return *Instance();
+    }
+
+    /// Never destroyed by the end of the process, when half of Qt is gone already.
+    static Members*& Instance() {
+        static Members* instance = nullptr;
+        return instance;
+    }
+};
+
+void Dbs::MakeAll() {
+    if (Members::Instance())
+        qFatal("A database was used before it is made; see the order in Dbs.cpp");
+    Members::Instance() = new Members;
+    Members::Instance()->Make();
+}
+
+void Dbs::Close() {
+    delete std::exchange(Members::Instance(), nullptr);
+}
+
+Event<> Dbs::LoadCompleted;
+Event<> Dbs::SaveTroubleChanged;
+
+bool Dbs::Loaded() {
+    return Members::Get().loaded;
+}
+
+bool Dbs::IsSaving() {
+    return Members::Get().saving.IsTaken();
+}
+
+const QString& Dbs::SaveTrouble() {
+    return Members::Get().saveTrouble;
+}
+
+Task<LoadResult> Dbs::UnpersistFromFileAsync() {
+    Members& members = Members::Get();
+    const auto order = members.InOrder(&Places::loaded);
+    // All are read side by side. They are taken over in their order, since later ones link to earlier ones.
+    std::vector<Task<std::shared_ptr<PersistableRootObject::Reading>>> tasks;
+    for (const Member* member : order)
+        tasks.push_back(member->root->ReadFiles());
+    std::vector<std::shared_ptr<PersistableRootObject::Reading>> readings;
+    for (auto& task : tasks)
+        readings.push_back(co_await std::move(task));
+    if (std::ranges::any_of(readings, &PersistableRootObject::IsUnreadable))
+        co_return LoadResult::Unreadable;
+    for (size_t i = 0; i < order.size(); ++i)
+        co_await order[i]->root->Accept(readings[i]);
+    members.loaded = true;
+    LoadCompleted();
+    // They are written anew in the current format.
+    for (const Member* member : members.InOrder(&Places::saved))
+        if (member->places.loaded == 0)
+            member->root->NotifyChanged();
+    co_return LoadResult::Loaded;
+}
+
+Task<bool> Dbs::PersistToFileAsync() {
+    // All are caught at the same moment, so that no file speaks of a record that another one lacks.
+    struct Save {
+        PersistableRootObject* root;
+        PersistableRootObject::Encode encode;
+    };
+
+    std::vector<Save> saves;
+    for (const Member* member : Members::Get().InOrder(&Places::saved))
+        if (auto encode = member->root->BeginSave())
+            saves.push_back({member->root, std::move(encode)});
+    bool written = false;
+    QString trouble;
+    for (Save& save : saves) {
+        written |= co_await save.root->FinishSave(std::move(save.encode));
+        if (trouble.isEmpty())
+            trouble = save.root->SaveTrouble();
+    }
+    if (std::exchange(Members::Get().saveTrouble, trouble).isEmpty() != trouble.isEmpty())
+        SaveTroubleChanged();
+    co_return written;
+}
+
+Task<> Dbs::PersistIfDirtyAsync(bool wait) {
+    Gate& saving = Members::Get().saving;
+    if (saving.IsTaken() && !wait)
+        co_return;
+    const auto pass = co_await saving.Enter();
+    const qint64 start = Clock::Current().Elapsed();
+    std::exception_ptr failure;
+    try {
+        co_await Backup().BackupIfNeeded();
+        if (co_await PersistToFileAsync())
+            Env::Platform().Log(QStringLiteral("Saved in %1 ms").arg(Clock::Current().Elapsed() - start));
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::SaveFailed, failure);
+}
+
+Task<> Dbs::DeleteAll() {
+    std::exception_ptr failure;
+    try {
+        Macros::CancelAll();
+        // Time for them to come to their end.
+        co_await Delay(2000);
+        const auto pass = co_await Members::Get().saving.Enter();
+        for (const Member* member : Members::Get().InOrder(&Places::deleted))
+            member->empty();
+        co_await Env::DeleteDataPathRecursive(false);
+        Env::CreateDataFoldersIfNotExists();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::DeleteAllFailed, failure);
+}
+
+Task<> Dbs::DeleteAllV2() {
+    std::exception_ptr failure;
+    try {
+        co_await Env::DeleteDataPathRecursive(true);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::DeleteOldLayoutFailed, failure);
+}
+
+} // namespace Velmora

@@ -1,0 +1,104 @@
+#include "backend/RuntimeItems.h"
+#include "base/Contained.h"
+#include "catalogue/Refs.h"
+#include "operations/Macro_LoadTermData.h"
+#include "operations/Macro_RecalcStatements.h"
+#include "operations/Macro_UpdateRuntime.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "store/GuidTools.h"
+
+namespace Velmora {
+
+namespace {
+
+void ThrowIfUnreadable(LoadResult result) {
+    if (result == LoadResult::Unreadable)
+        throw Exception(Env::ErrorIncompatibleDbs());
+}
+
+Task<> SaveEverything(std::stop_source saved) {
+    co_await Dbs::PersistIfDirtyAsync(true);
+    saved.request_stop();
+}
+
+/// A save that hangs must not keep the program from ending.
+Task<> SaveForAMinute() {
+    const std::stop_source saved;
+    Forget(SaveEverything(saved));
+    try {
+        co_await Delay(60'000, saved.get_token());
+    } catch (const TaskCancelled&) {
+        // Everything that can be saved is.
+    }
+}
+
+void ScheduleTick() {
+    Env::Current().Housekeeping.SetAction([] {
+        ScheduleTick();
+        Env::HandleTimerTick();
+    });
+    Env::Current().Housekeeping.Start(1000);
+}
+
+} // namespace
+
+const QString& Env::RunId() {
+    static const QString id = GuidTools::ToBase64(QUuid::createUuid());
+    return id;
+}
+
+Task<> Env::Start() {
+    OnContainedFailure(VL::ReportContained);
+    Macros::Init();
+    ThrowIfUnreadable(co_await Dbs::Options().UnpersistFromFile());
+    Singleton<RuntimeItems>::Instance().ScanFolder();
+    const QString language = Dbs::Options().Data().UILanguage;
+    Refs::Phrases().Load(language);
+    Init(Dbs::Options().SafeActiveAccountDirName());
+    ThrowIfUnreadable(co_await Dbs::Admin().UnpersistFromFile());
+    Dbs::Options().EvalSoftVersion();
+    Dbs::Options().UpdateSoftVersion();
+    // A newer version may speak the user's own language.
+    if (const QString& learned = Dbs::Options().Data().UILanguage; learned != language)
+        Refs::Phrases().Load(learned);
+}
+
+Task<> Env::LoadCatalogue() {
+    ThrowIfUnreadable(co_await Dbs::UnpersistFromFileAsync());
+    ScheduleTick();
+}
+
+void Env::HandleTimerTick() {
+    const int tick = ++Current().TickCount;
+    Forget(Dbs::PersistIfDirtyAsync(false));
+    // The start itself is to be quick, so all that can wait comes later.
+    if (tick == 5)
+        Macros::UpdateRuntime().Request();
+    if (tick == 10)
+        Macros::RecalcStatements().RequestIfNeeded();
+    if (tick == 40)
+        Macros::LoadTermData().SendMissingTermData();
+}
+
+Task<> Env::HandleApplicationClosing() {
+    if (!Current().Initialized)
+        co_return;
+    Current().Housekeeping.Stop();
+    Macros::CancelAll();
+    Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
+    do {
+        co_await SaveForAMinute();
+    } while (!Dbs::SaveTrouble().isEmpty()
+             && Platform().UserConfirmsDialog(rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble()), Phrase::Retry,
+                                              Phrase::Quit, Phrase::Quit));
+}
+
+} // namespace Velmora

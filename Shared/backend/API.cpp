@@ -1,0 +1,92 @@
+#include "backend/API.h"
+
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr int RetriedStatusCodes[] = {408, 429, 500, 502, 503, 504};
+
+HttpHeaders DefaultHeaders(const QByteArray& accept) {
+    return {{"Cache-Control", "no-cache"}, {"Accept", accept}, {"User-Agent", API::UserAgent().toLatin1()}};
+}
+
+} // namespace
+
+APITimeoutException::APITimeoutException() : Exception(Env::rsc(Phrase::ServerTimedOut)) {}
+
+APIHttpException::APIHttpException(std::optional<int> status, const QString& text)
+    : Exception(QStringLiteral("%1 %2").arg(status.value_or(0)).arg(text).trimmed()), status_(status), text_(text) {}
+
+bool APIHttpException::WorthRetrying() const {
+    return !status_ || API::WorthRetrying(*status_);
+}
+
+APIKRTAuthException::APIKRTAuthException() : Exception(Env::rsc(Phrase::NotSignedIn)) {}
+
+APIKRTEmptyAuthException::APIKRTEmptyAuthException() : Exception(Env::rsc(Phrase::UserNameOrPasswordMissing)) {}
+
+TRUAuthException::TRUAuthException() : Exception(Env::rsc(Phrase::AccountingSignInFailed)) {}
+
+APIContributionNotFoundException::APIContributionNotFoundException()
+    : Exception(QStringLiteral("404 ") + Env::rsc(Phrase::ServerError)) {}
+
+APIParseException::APIParseException(std::exception_ptr cause)
+    : Exception(Env::rsc(Phrase::AnswerUnreadable), std::move(cause)) {}
+
+QString API::UserAgent() {
+    const auto& here = Env::Current();
+    const auto orUnknown = [](const QString& text) { return text.isEmpty() ? QStringLiteral("unknown") : text; };
+    const auto system = orUnknown(here.OsVersion).remove(u'(').remove(u')');
+    return QStringLiteral("%1/%2 (%3; %4)")
+        .arg(Env::SoftName(), orUnknown(here.SoftVersion.toString()), orUnknown(here.PlatformName), system);
+}
+
+HttpHeaders API::JsonHeaders() {
+    return DefaultHeaders("application/json");
+}
+
+HttpHeaders API::MixedHeaders() {
+    return DefaultHeaders("application/json, text/html;q=0.9, */*;q=0.8");
+}
+
+bool API::WorthRetrying(int status) {
+    // After 401 the next attempt goes with a new token.
+    return status == 401 || std::ranges::count(RetriedStatusCodes, status) > 0;
+}
+
+std::optional<DateTime> API::DateAsUnspecifiedKind(const std::optional<DateTime>& value) {
+    if (!value || value->GetKind() == DateTime::Kind::Unspecified)
+        return value;
+    return value->ToUtc().WithKind(DateTime::Kind::Unspecified);
+}
+
+QString API::GetHttpErrorString(const HttpResponse* response) {
+    return response ? QStringLiteral("%1 %2").arg(response->status).arg(response->reason) : QStringLiteral("no answer");
+}
+
+void API::Rethrow(const std::exception_ptr& failure, const QString& text) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const HttpTimeout&) {
+        throw APITimeoutException();
+    } catch (const HttpException& e) {
+        throw APIHttpException(e.Status(), text);
+    }
+}
+
+void API::RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure, bool mayBeMessage) {
+    const auto body = QString::fromUtf8(text);
+    if (mayBeMessage) {
+        const auto message = Json::Read<APIMessage>(text).message;
+        VL::ReportAppEvent(AppEvent::AnswerListUnreadable, failure, QStringLiteral("%1: %2").arg(message, body));
+        throw Exception(message);
+    }
+    VL::ReportAppEvent(AppEvent::AnswerUnreadable, failure, QStringLiteral("Answer: ") + body);
+    throw Exception(QStringLiteral("The answer of the server could not be read"), failure);
+}
+
+} // namespace Velmora

@@ -1,0 +1,248 @@
+#include "exchange/V2Import.h"
+
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "media/ImageFiles.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "submission/Batch.h"
+#include "submission/History.h"
+#include "submission/Releases.h"
+
+#include <QFileInfo>
+
+namespace Velmora {
+
+namespace {
+
+std::optional<AssetStatus> StatusOf(const V2Asset& old) {
+    switch (old.Status) {
+    case 10:
+        return AssetStatus::New;
+    case 20:
+    case 40:
+        return AssetStatus::Ready;
+    case 30:
+    case 50:
+    case 70:
+    case 120:
+        return AssetStatus::Submitted;
+    case 80:
+        return AssetStatus::Active;
+    default:
+        return {};
+    }
+}
+
+AssetType TypeOf(const V2Asset& old) {
+    switch (old.FileType) {
+    case 0:
+        return old.Is(V2Asset::Editorial) ? AssetType::EditorialPhoto : AssetType::Photo;
+    case 2:
+        return AssetType::Illustration;
+    case 3:
+        return AssetType::Video;
+    default:
+        return AssetType::None;
+    }
+}
+
+void TakeStatistics(AssetFields& f, const V2Asset& old) {
+    f.V2Statistics = AssetV2Statistics{old.LastDownloadAt, old.Royalty, old.Views, old.Downloads};
+}
+
+void TakeValues(AssetFields& f, const V2Asset& old) {
+    f.Type = TypeOf(old);
+    f.Status = *StatusOf(old);
+    f.LumbreID = old.LumbreID();
+    f.RawLumbreCollection = f.LumbreID == -1 ? AssetLumbreCollection::None : AssetLumbreCollection::Brisel;
+    if (old.Is(V2Asset::BetterCollection))
+        f.RawLumbreCollection = AssetLumbreCollection::Tallisk;
+    f.FileOrigPath = old.FileOrigPath;
+    f.Title = old.Title;
+    f.Description = V2Asset::StripThumblinks(old.Description);
+    f.ShootDate = old.ShootDate;
+    f.AddedAt = old.AddedAt;
+    f.UpdatedAt = old.UpdatedAt;
+    f.RawUploadedAt = old.UploadedAt;
+    f.Set(AssetFlag::TPlusNominated, old.Is(V2Asset::Nominated));
+    f.Set(AssetFlag::HasRelease, old.Is(V2Asset::HasRelease));
+    if (old.IsAdult)
+        f.ContentWarnings = AssetContentWarning::Nudity;
+    if (old.Is(V2Asset::Editorial)) {
+        f.ShootDate = old.EditorialShootDate;
+        f.Description = old.EditorialDescription;
+        f.ShootCountry = Refs::Countries().GetForIsoCode(old.CountryCode);
+    }
+    TakeStatistics(f, old);
+}
+
+/// Gives an asset that the catalogue has already the old figures, which exist nowhere else.
+void UpdateStatistics(const std::shared_ptr<Asset>& stored, const V2Asset& old) {
+    const auto copy = std::make_shared<Asset>(*stored);
+    copy->Change([&](AssetFields& f) {
+        TakeStatistics(f, old);
+        if (old.UploadedAt && (!f.RawUploadedAt || *old.UploadedAt < *f.RawUploadedAt))
+            f.RawUploadedAt = old.UploadedAt;
+    });
+    Dbs::Assets().AddOrUpdate(copy, false);
+}
+
+struct FoundRelease {
+    V2Release old;
+    QByteArray hash;
+};
+
+} // namespace
+
+struct V2Import::Pictures {
+    qint32 Width = 0;
+    qint32 Height = 0;
+};
+
+Task<> V2Import::ImportReleases(std::stop_token stop) {
+    for (const QString& path : V2Files::Releases()) {
+        if (stop.stop_requested())
+            co_return;
+        co_await ImportRelease(path);
+    }
+}
+
+Task<> V2Import::ImportAssets(std::stop_token stop) {
+    for (const QString& path : V2Files::Assets()) {
+        if (stop.stop_requested())
+            co_return;
+        co_await ImportAsset(path);
+    }
+}
+
+Task<> V2Import::ImportRelease(QString path) {
+    std::exception_ptr failure;
+    try {
+        const auto found = co_await OnPool([path] {
+            const auto old = V2Files::Read<V2Release>(path);
+            return FoundRelease{old,
+                                QFile::exists(old.FilePath()) ? Util::CalcMD5FileHash(old.FilePath()) : QByteArray()};
+        });
+        const V2Release& old = found.old;
+        if (const auto known = Dbs::Releases().GetForHash(found.hash)) {
+            releases_.insert(old.ID, known->ID());
+            co_return;
+        }
+        HistoryItem job(HistoryItemType::ReleaseImport);
+        job.Action = Env::rsc(Phrase::ImportingFile, QFileInfo(old.FilePath()).fileName());
+        const auto release = std::make_shared<Release>();
+        release->Change([&](ReleaseFields& f) {
+            f.FilePath = old.FileOrigPath;
+            f.Name = old.Name;
+            f.Type = old.Type == 0 ? ReleaseType::Model : ReleaseType::Property;
+            f.ScaledFileHash = found.hash;
+            f.AddedAt = old.AddedAt;
+            f.UpdatedAt = old.UpdatedAt;
+        });
+        const qint64 pixels = co_await OnPool([document = old.FilePath(), id = release->ID(), type = release->Type()] {
+            return ImageFiles::CreateScaledReleaseFromOrig(document, id, false);
+        });
+        constexpr qint64 FewestPixels = 10'000;
+        if (pixels < FewestPixels)
+            co_return;
+        releases_.insert(old.ID, Dbs::Releases().AddOrUpdate(release)->ID());
+        Dbs::History().Add(std::move(job), old.Name);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
+}
+
+Task<> V2Import::ImportAsset(QString path) {
+    struct Found {
+        V2Asset old = {};
+        bool hasFiles = false;
+        QByteArray hash = {};
+    };
+
+    std::exception_ptr failure;
+    try {
+        const auto found = co_await OnPool([path] {
+            Found result = {V2Files::Read<V2Asset>(path)};
+            const V2Asset& old = result.old;
+            const bool isLocal = old.Status == 10 || old.Status == 20 || old.Status == 40;
+            const bool isIllustration = old.FileType == 2;
+            result.hasFiles =
+                isLocal && QFile::exists(old.FullResPath()) && (!isIllustration || QFile::exists(old.FullResEPSPath()));
+            if (result.hasFiles)
+                result.hash = Util::CalcMD5FileHash(isIllustration ? old.FullResEPSPath() : old.FullResPath());
+            return result;
+        });
+        const V2Asset& old = found.old;
+        if (!StatusOf(old))
+            co_return;
+        HistoryItem job(HistoryItemType::Download);
+        job.Action = Env::rsc(Phrase::ImportingFile, QStringLiteral("%1 %2").arg(old.ID).arg(old.Title));
+        if (const auto stored = Dbs::Assets().GetForLumbreID(old.ID)) {
+            UpdateStatistics(stored, old);
+            Dbs::History().Add(std::move(job),
+                               Env::rsc(Phrase::UpdatedOlderStatistics, stored->MasterID(), stored->Title()));
+        } else if (const auto same = Dbs::Assets().GetForFileHash(found.hash))
+            Dbs::History().Add(std::move(job),
+                               Env::rsc(Phrase::SkippedAlreadyInCatalog, same->MasterID(), same->Title()));
+        else if (TypeOf(old) == AssetType::None)
+            Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedFileTypeNotSupported, old.FileType));
+        else
+            co_await AddAsset(old, found.hasFiles, found.hash, std::move(job));
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
+}
+
+Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job) {
+    const auto asset = std::make_shared<Asset>();
+    const Pictures pictures =
+        co_await OnPool([old, id = asset->ID(), copyFiles] { return MakePictures(old, id, copyFiles); });
+    asset->Change([&](AssetFields& f) {
+        TakeValues(f, old);
+        f.FileHash = hash;
+        f.ImageWidth = pictures.Width;
+        f.ImageHeight = pictures.Height;
+        if (const auto batch = batchFor_(Batch::TypeForAssetType(f.Type), copyFiles))
+            f.BatchID = batch->ID();
+        for (const qint32 release : old.ReleaseIDs)
+            if (const QUuid id = releases_.value(release); !id.isNull())
+                f.ReleaseRefs.Edit().Add(id);
+    });
+    Dbs::Assets().AddOrUpdate(asset, false);
+    Dbs::History().Add(std::move(job), Env::rsc(Phrase::AddedWithKeywordCount, asset->TypeStr(), asset->TermCount()));
+}
+
+V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles) {
+    const auto copy = [&](const QString& from, ImgSize size, ImgType type) {
+        Util::CopyFileAndClearReadOnly(from, Img::GetFilePathForImage(size, assetID, type));
+    };
+    if (!copyFiles) {
+        // Only the thumbnail is left of it, if anything.
+        if (QFile::exists(old.ThumbPath())) {
+            copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
+            ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckColour = false});
+        }
+        return {};
+    }
+    constexpr qint64 FewestPixels = 3'000'000;
+    copy(old.FullResPath(), ImgSize::Full, ImgType::jpg);
+    if (TypeOf(old) == AssetType::Illustration)
+        copy(old.FullResEPSPath(), ImgSize::Full, ImgType::eps);
+    const auto made = ImageFiles::CreateAllFilesFromOrig(old.FullResPath(), assetID, {.MinPixels = FewestPixels});
+    if (!made.Error.isEmpty()) {
+        for (const auto& [type, name] : EnumMembers<ImgType>)
+            Img::DeleteAll(assetID, type);
+        throw Exception(made.Error);
+    }
+    return {made.Width, made.Height};
+}
+
+} // namespace Velmora

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "exchange/V2Records.h"
+
+#include <QHash>
+
+#include <functional>
+
+namespace Velmora {
+
+class Batch;
+class HistoryItem;
+enum class BatchType;
+
+/// Brings the assets and releases of the program's second version into the catalogue, one file after the other. What
+/// cannot be read is reported and left out. Releases come first, since the assets refer to them.
+class V2Import {
+public:
+    /// The batch for new assets of that kind, with their own files or without.
+    using BatchFor = std::function<std::shared_ptr<Batch>(BatchType type, bool withFiles)>;
+
+    explicit V2Import(BatchFor batchFor) : batchFor_(std::move(batchFor)) {}
+
+    Task<> ImportReleases(std::stop_token stop);
+    Task<> ImportAssets(std::stop_token stop);
+
+private:
+    struct Pictures;
+
+    Task<> ImportRelease(QString path);
+    Task<> ImportAsset(QString path);
+    Task<> AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job);
+    static Pictures MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles);
+
+    BatchFor batchFor_;
+    /// What became of the old releases, by their old numbers.
+    QHash<qint32, QUuid> releases_;
+};
+
+/// Tells the product's backend when the old assets came to the second brand's site, which it cannot learn elsewhere.
+/// Throws TaskCancelled.
+Task<> SendV2UploadDates(std::stop_token stop);
+
+} // namespace Velmora

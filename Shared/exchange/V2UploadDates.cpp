@@ -1,0 +1,54 @@
+#include "exchange/V2Import.h"
+#include "runtime/VL.h"
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+int DaysSince2K(const std::optional<DateTime>& date) {
+    return date ? int(std::nearbyint(date->DaysSince(DateTime(2000, 1, 1)))) : -1;
+}
+
+/// Empty for an asset that was not active there.
+QString LineOf(const V2Asset& old) {
+    constexpr qint32 Active = 80;
+    if (old.LumbreID() == -1 || old.Status != Active)
+        return {};
+    return QStringLiteral("[%1,%2,%3,%4,%5,%6,%7]")
+        .arg(old.ID)
+        .arg(old.FileType)
+        .arg(DaysSince2K(old.UploadedAt))
+        .arg(DaysSince2K(old.UpdatedAt))
+        .arg(DaysSince2K(old.LastDownloadAt))
+        .arg(old.Downloads)
+        .arg(old.Royalty.ToString(0));
+}
+
+QStringList ReadLines(const std::stop_token& stop) {
+    QStringList lines;
+    for (const QString& path : V2Files::Assets()) {
+        ThrowIfStopped(stop);
+        try {
+            if (const QString line = LineOf(V2Files::Read<V2Asset>(path)); !line.isEmpty())
+                lines << line;
+        } catch (const std::exception&) {
+            VL::ReportAppEvent(AppEvent::OldAssetUnreadable, std::current_exception(), path);
+        }
+    }
+    return lines;
+}
+
+} // namespace
+
+Task<> SendV2UploadDates(std::stop_token stop) {
+    constexpr qsizetype LinesEach = 500;
+    const QStringList lines = co_await OnPool([stop] { return ReadLines(stop); });
+    for (qsizetype first = 0; first < lines.size(); first += LinesEach) {
+        VL::ReportAppEvent(AppEvent::OldUploadDates, nullptr, '[' + lines.mid(first, LinesEach).join(',') + ']');
+        co_await Delay(500, stop);
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,156 @@
+#include "export/ExportFile.h"
+
+#include "agency/Boards.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
+#include "export/ExportText.h"
+#include "grids/Sorts.h"
+#include "runtime/IPlatform.h"
+#include "runtime/VL.h"
+#include "submission/Batches.h"
+#include "submission/Releases.h"
+
+#include <QSaveFile>
+
+namespace Velmora {
+
+namespace {
+
+using ID = ColumnID;
+
+template <typename T>
+using Records = std::vector<std::shared_ptr<T>>;
+
+/// Where all records of a kind are, and the column that a file of them is sorted by.
+template <auto Collection, ColumnID Column>
+struct From {
+    static auto List() { return Collection().AsList(); }
+
+    template <typename T>
+    static FastSort<T> Sort() {
+        return ColumnSort<T>(-1, ColumnDefs::Find(Column)->Property);
+    }
+};
+
+template <typename T>
+struct All;
+
+template <>
+struct All<Asset> : From<&Dbs::Assets, ID::AssetMasterID> {
+    static Records<Asset> List() {
+        auto assets = Dbs::Assets().AsList();
+        std::erase_if(assets, [](const auto& asset) { return asset->IsDeleted(); });
+        return assets;
+    }
+};
+
+template <>
+struct All<Release> : From<&Dbs::Releases, ID::ReleaseAddedAt> {};
+
+template <>
+struct All<Batch> : From<&Dbs::Batches, ID::BatchKRTID> {};
+
+template <>
+struct All<Term> : From<&Dbs::Terms, ID::TermUseCount> {};
+
+template <>
+struct All<Board> : From<&Dbs::Boards, ID::BoardAddedAt> {};
+
+template <>
+struct All<Statement> : From<&Dbs::Statements, ID::StatementPeriodStr> {};
+
+template <>
+struct All<Sale> : From<&Dbs::Sales, ID::SaleSalesDate> {};
+
+template <>
+struct All<Activity> {
+    static Records<Activity> List() { return Dbs::Activities().AsList(); }
+
+    template <typename T>
+    static FastSort<T> Sort() {
+        return ActivitySort(-1, u"Date");
+    }
+};
+
+template <typename T>
+Task<Records<T>> Sorted(Records<T> records) {
+    const FastSort<T> sort = All<T>::template Sort<T>();
+    SortKeys keys;
+    Turns turns;
+    for (const auto& record : records) {
+        keys.Add(sort.KeyOf(*record));
+        if (turns.IsOver())
+            co_await turns.Next();
+    }
+    const auto order = co_await OnPool([keys = std::move(keys), ascending = sort.IsAscending()]() mutable {
+        return std::move(keys).Order(ascending);
+    });
+    Records<T> sorted;
+    sorted.reserve(records.size());
+    for (const qint32 place : order)
+        sorted.push_back(std::move(records[place]));
+    co_return sorted;
+}
+
+void Require(bool succeeded, const QSaveFile& file) {
+    if (!succeeded)
+        throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
+}
+
+void Append(QSaveFile& file, const QString& text) {
+    const QByteArray bytes = text.toUtf8();
+    Require(file.write(bytes) == bytes.size() && file.flush(), file);
+}
+
+/// The old file makes way only when the new one is complete.
+template <typename T>
+Task<> Write(QString path, Records<T> records) {
+    constexpr qsizetype BlockSize = 1 << 20;
+    const ExportLines<T> lines;
+    const auto file = std::make_shared<QSaveFile>(path);
+    Require(file->open(QFile::WriteOnly), *file);
+    QString text = lines.Header() + '\n';
+    records = co_await Sorted(std::move(records));
+    Turns turns;
+    for (const auto& record : records) {
+        text += lines.Line(*record) + '\n';
+        if (text.size() >= BlockSize)
+            co_await OnPool([file, block = std::exchange(text, {})] { Append(*file, block); });
+        if (turns.IsOver())
+            co_await turns.Next();
+    }
+    co_await OnPool([file, text] {
+        Append(*file, text);
+        Require(file->commit(), *file);
+    });
+}
+
+} // namespace
+
+template <typename T>
+Task<> WriteExportFile(QString path, std::optional<Records<T>> records) {
+    std::exception_ptr failure;
+    try {
+        co_await Write(path, records ? std::move(*records) : All<T>::List());
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (!failure)
+        co_return;
+    VL::ReportAppEvent(AppEvent::ExportFailed, failure);
+    Env::Platform().ShowAlertDialog(MessageOf(failure), AlertStyle::Warning);
+}
+
+template Task<> WriteExportFile(QString path, std::optional<Records<Activity>> records);
+template Task<> WriteExportFile(QString path, std::optional<Records<Asset>> records);
+template Task<> WriteExportFile(QString path, std::optional<Records<Batch>> records);
+template Task<> WriteExportFile(QString path, std::optional<Records<Board>> records);
+template Task<> WriteExportFile(QString path, std::optional<Records<Release>> records);
+template Task<> WriteExportFile(QString path, std::optional<Records<Sale>> records);
+template Task<> WriteExportFile(QString path, std::optional<Records<Statement>> records);
+template Task<> WriteExportFile(QString path, std::optional<Records<Term>> records);
+
+} // namespace Velmora

@@ -1,0 +1,71 @@
+#include "export/ExportText.h"
+
+#include "runtime/Util.h"
+
+namespace Velmora {
+
+namespace {
+
+/// Fit for any program that reads such lines, even one that knows nothing of quotes within quotes or of line breaks.
+QString Quoted(QString text) {
+    while (text.startsWith('"'))
+        text.remove(0, 1);
+    while (text.endsWith('"'))
+        text.chop(1);
+    text.replace(QStringLiteral("\r\n"), QStringLiteral(" "));
+    for (QChar& character : text)
+        switch (character.unicode()) {
+        case '\t':
+        case '\r':
+        case '\n':
+            character = ' ';
+            break;
+        case ';':
+            character = ',';
+            break;
+        case '"':
+            character = '\'';
+            break;
+        }
+    return '"' + text + '"';
+}
+
+bool BreaksLine(const QString& text, QChar delimiter) {
+    return std::ranges::any_of(
+        text, [&](QChar c) { return c == delimiter || c == '"' || c == '\t' || c == '\r' || c == '\n'; });
+}
+
+QString TextOf(const CellValue& value) {
+    if (const auto* text = std::get_if<QString>(&value))
+        return *text;
+    if (const auto* number = std::get_if<qint32>(&value))
+        return QString::number(*number);
+    if (const auto* date = std::get_if<DateTime>(&value))
+        return Util::GetSmartDateString(*date);
+    return {};
+}
+
+} // namespace
+
+bool ExportAccess::IsAllowed() const {
+    if (lumbreOnly_)
+        return Dbs::Admin().DomainIsLUMBRE();
+    if (field_ == FieldDef::None)
+        return true;
+    const auto& rules = Dbs::Admin().Data().FieldRestrictions;
+    return std::ranges::any_of(rules.ByType, [&](const auto& entry) {
+        const FieldRestriction* rule = rules.GetForTypeAndDef(entry.first, field_);
+        return rule && !rule->Is(FieldRestriction::Hidden);
+    });
+}
+
+QChar ExportDelimiter() {
+    return Dbs::Admin().Data().Export.FileFormat == ExportFormat::Comma ? ',' : '\t';
+}
+
+QString ExportValue(const ShownValue& value, ExportForm form, QChar delimiter) {
+    const QString text = TextOf(value.Cell());
+    return form == ExportForm::Text || BreaksLine(text, delimiter) ? Quoted(text) : text;
+}
+
+} // namespace Velmora

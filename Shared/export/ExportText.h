@@ -1,0 +1,84 @@
+#pragma once
+
+#include "base/Turns.h"
+#include "export/ExportFields.h"
+#include "runtime/Dbs.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+/// What separates the values of a line in the account's format.
+QChar ExportDelimiter();
+
+/// A value as it stands in a line.
+QString ExportValue(const ShownValue& value, ExportForm form, QChar delimiter);
+
+/// Lines of text about records of one kind, each with the values of the same fields. It goes by the account's rules and
+/// choices at the time that it is made. Main thread.
+template <typename T>
+class ExportLines {
+public:
+    /// The fields that the account may see and that the user wants in files.
+    ExportLines() {
+        const qint64 wanted = Dbs::Admin().Data().Export.WantedGroups;
+        for (const auto& field : ExportFields<T>::All())
+            if (wanted >> field.Group & 1)
+                Add(field);
+    }
+
+    /// The fields of a list's columns, as far as they have one.
+    explicit ExportLines(const ViewColumns& columns) {
+        const auto& all = ExportFields<T>::All();
+        for (const ViewColumn& column : columns.Columns)
+            if (const auto field = std::ranges::find(all, column.ColumnID, &ExportField<T>::Column); field != all.end())
+                Add(*field);
+    }
+
+    QString Header() const {
+        return Join([](const ExportField<T>& field) { return field.Header; });
+    }
+
+    QString Line(const T& record) const {
+        return Join(
+            [&](const ExportField<T>& field) { return ExportValue(field.Value(record), field.Form, delimiter_); });
+    }
+
+private:
+    void Add(const ExportField<T>& field) {
+        if (field.Access.IsAllowed())
+            fields_.push_back(&field);
+    }
+
+    QString Join(auto textOf) const {
+        QString line;
+        for (const auto* field : fields_) {
+            if (field != fields_.front())
+                line += delimiter_;
+            line += textOf(*field);
+        }
+        return line;
+    }
+
+    std::vector<const ExportField<T>*> fields_;
+    QChar delimiter_ = ExportDelimiter();
+};
+
+/// What copying these records puts on the clipboard: the columns that the list shows, below their names. For a few
+/// records it is there at once.
+template <typename T>
+Task<QString> ExportColumns(ViewSectionID list, std::vector<std::shared_ptr<T>> records) {
+    const ExportLines<std::remove_const_t<T>> lines(Dbs::Options().View(list).Settings.Active().Columns);
+    const bool isShort = records.size() <= 100;
+    QStringList text{lines.Header()};
+    Turns turns;
+    for (const auto& record : records) {
+        text << lines.Line(*record);
+        if (!isShort && turns.IsOver())
+            co_await turns.Next();
+    }
+    const auto join = [text] { return text.join(QStringLiteral("\r\n")); };
+    co_return isShort ? join() : co_await OnPool(join);
+}
+
+} // namespace Velmora

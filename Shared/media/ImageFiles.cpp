@@ -1,0 +1,212 @@
+#include "media/ImageFiles.h"
+
+#include "media/Img.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+
+#include <QColorSpace>
+#include <QImageReader>
+#include <QImageWriter>
+#include <QPainter>
+#include <QSaveFile>
+#include <QtEndian>
+#include <QtPdf/QPdfDocument>
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int LargeEdge = 800;
+constexpr int SmallEdge = 300;
+constexpr int ReleaseEdge = 1600;
+constexpr qint64 MinReleasePixels = 10'000;
+
+/// What a decoder doesn't tell about a JPEG file.
+struct JpegFacts {
+    /// The colour channels, 0 for other files.
+    int Channels = 0;
+    bool IsWhole = true;
+};
+
+JpegFacts Inspect(QFile& file) {
+    JpegFacts facts;
+    if (file.read(2) == QByteArray("\xFF\xD8")) {
+        facts.IsWhole = false;
+        for (QByteArray head = file.read(4); head.size() == 4 && head[0] == '\xFF'; head = file.read(4)) {
+            const int marker = quint8(head[1]);
+            if (marker == 0xDA)
+                break;
+            const QByteArray segment = file.read(qFromBigEndian<quint16>(head.constData() + 2) - 2);
+            const bool isFrame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+            if (isFrame && segment.size() > 5)
+                facts.Channels = segment[5];
+        }
+        // A file that was cut short lacks the end of the picture.
+        for (QByteArray data = file.read(1 << 20); data.size() > 1 && !facts.IsWhole;
+             data = data.last(1) + file.read(1 << 20))
+            facts.IsWhole = data.contains("\xFF\xD9");
+    }
+    file.seek(0);
+    return facts;
+}
+
+struct Picture {
+    QImage Image;
+    /// The size of the original, as it is looked at.
+    QSize Size;
+};
+
+/// Reads a picture upright, at least as large as the box or whole. None of what is no picture, or only half of one.
+Picture Read(QFile& file, int box) {
+    static const bool limitIsSet = (QImageReader::setAllocationLimit(2048), true);
+    Q_UNUSED(limitIsSet);
+    QImageReader reader(&file);
+    reader.setAutoTransform(true);
+    const QSize stored = reader.size();
+    // The decoder is much faster when it may leave out detail.
+    if (const int longEdge = std::max(stored.width(), stored.height()); box > 0 && longEdge > box)
+        reader.setScaledSize(stored.scaled(box, box, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    const QImage image = reader.read();
+    const bool isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
+    return {image, !stored.isValid() ? image.size() : isTurned ? stored.transposed() : stored};
+}
+
+/// The first page of a document, on white paper.
+Picture ReadPdf(const QString& path) {
+    QPdfDocument document;
+    if (document.load(path) != QPdfDocument::Error::None || document.pageCount() == 0)
+        return {};
+    const QSizeF page = document.pagePointSize(0);
+    if (page.isEmpty())
+        return {};
+    const QSize size(ReleaseEdge, std::clamp(int(ReleaseEdge * page.height() / page.width()), 1, 10 * ReleaseEdge));
+    QImage paper(size, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawImage(0, 0, document.render(0, size));
+    return {paper, size};
+}
+
+void Save(QImage image, QSize size, const QString& path, int quality) {
+    if (image.size() != size)
+        image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (image.colorSpace().isValid())
+        image.convertToColorSpace(QColorSpace::SRgb);
+    QSaveFile file(path);
+    QImageWriter writer(&file, "jpeg");
+    writer.setQuality(quality);
+    if (!file.open(QFile::WriteOnly) || !writer.write(image) || !file.flush() || !file.commit())
+        throw Exception(file.error() == QFile::NoError ? writer.errorString() : file.errorString());
+}
+
+/// The size whose longer edge has this length, larger than the original if need be.
+QSize WithLongEdge(QSize size, int edge) {
+    const int width = size.width() > size.height() ? edge : size.width() * edge / size.height();
+    const int height = size.width() > size.height() ? size.height() * edge / size.width() : edge;
+    return QSize(width, height).expandedTo({1, 1});
+}
+
+/// The size that fits into a square box, never larger than the original.
+QSize FitInto(QSize size, int box) {
+    const double ratio = std::max({double(size.width()) / box, double(size.height()) / box, 1.0});
+    return QSize(int(std::nearbyint(size.width() / ratio)), int(std::nearbyint(size.height() / ratio)))
+        .expandedTo({1, 1});
+}
+
+QString NameOfBadColour(const JpegFacts& facts, const QImage& image) {
+    if (facts.Channels == 4)
+        return QStringLiteral("CMYK");
+    if (facts.Channels == 1 || image.format() == QImage::Format_Grayscale8
+        || image.format() == QImage::Format_Grayscale16)
+        return QStringLiteral("Grayscale");
+    return image.hasAlphaChannel() ? QStringLiteral("RGBA") : QString();
+}
+
+} // namespace
+
+ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const QUuid& assetID, Demands demands) {
+    Result result;
+    try {
+        QFile file(path);
+        if (!file.open(QFile::ReadOnly))
+            throw Exception(file.errorString());
+        const JpegFacts facts = Inspect(file);
+        const Picture picture = facts.IsWhole ? Read(file, demands.Large ? LargeEdge : SmallEdge) : Picture();
+        if (picture.Image.isNull())
+            throw Exception(Env::rsc(Phrase::InvalidFile));
+        if (const QString colour = NameOfBadColour(facts, picture.Image); demands.CheckColour && !colour.isEmpty())
+            throw Exception(Env::rsc(Phrase::ColorFormatNotSupported, colour));
+        result.Width = picture.Size.width();
+        result.Height = picture.Size.height();
+        if (qint64(result.Width) * result.Height < demands.MinPixels)
+            throw Exception(Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(demands.MinPixels)));
+        if (demands.Large)
+            Save(picture.Image, WithLongEdge(picture.Size, LargeEdge),
+                 Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg), 75);
+        Save(picture.Image, WithLongEdge(picture.Size, SmallEdge),
+             Img::GetFilePathForImage(ImgSize::Small, assetID, ImgType::jpg), 75);
+    } catch (const std::exception&) {
+        result.Error = MessageOf(std::current_exception());
+    }
+    return result;
+}
+
+Task<std::optional<ImageFiles::Result>> ImageFiles::ExtractVideoThumb(FFMpeg tool, QString path, QUuid assetID,
+                                                                      std::optional<qint64> at) {
+    const QString frame = Img::GetFilePathForImage(ImgSize::Full, assetID, ImgType::jpg);
+    try {
+        const auto seconds = at ? std::optional(double(*at) / 1000) : std::nullopt;
+        co_await tool.GetVideoThumbnail(path, frame, seconds);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::VideoThumbNotMade, std::current_exception(), path);
+        co_return std::nullopt;
+    }
+    co_return co_await OnPool(
+        [frame, assetID] { return CreateAllFilesFromOrig(frame, assetID, {.Large = true, .CheckColour = false}); });
+}
+
+qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, bool showPortrait) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        return 0;
+    const bool isPdf = Util::FilePathIsPDF(path);
+    const auto pathFor = [&](ImgSize size) { return Img::GetFilePathForImage(size, releaseID, ImgType::jpg); };
+    const Picture page = isPdf ? ReadPdf(path) : Inspect(file).IsWhole ? Read(file, ReleaseEdge) : Picture();
+    const qint64 pixels = page.Image.isNull() ? 0 : qint64(page.Size.width()) * page.Size.height();
+    if (pixels < MinReleasePixels)
+        return pixels;
+    try {
+        if (isPdf)
+            Util::CopyFileAndClearReadOnly(path, Img::GetFilePathForImage(ImgSize::Release, releaseID, ImgType::pdf));
+        Save(page.Image, isPdf ? page.Size : FitInto(page.Size, ReleaseEdge), pathFor(ImgSize::Release), 95);
+        Save(page.Image, FitInto(page.Size, LargeEdge), pathFor(ImgSize::Large), 95);
+        const QSize size = page.Image.size();
+        // Forms have the model's portrait at the upper right.
+        const QRect portrait(size.width() * 65 / 100, size.height() / 10, size.width() / 4, size.height() / 4);
+        Save(showPortrait ? page.Image.copy(portrait) : page.Image, FitInto(page.Size, SmallEdge),
+             pathFor(ImgSize::Small), 95);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::ReleaseImageFailed, std::current_exception());
+        throw;
+    }
+    return pixels;
+}
+
+std::vector<QRgb> ImageFiles::GetPixelsForImagePath(const QString& path) {
+    QFile file(path);
+    std::vector<QRgb> sample;
+    if (!file.open(QFile::ReadOnly))
+        return sample;
+    const QImage image = Read(file, 0).Image.convertToFormat(QImage::Format_RGB32);
+    const qsizetype pixels = qsizetype(image.width()) * image.height();
+    sample.reserve(size_t(pixels / 3 + 1));
+    for (qsizetype at = 0; at < pixels; at += 3)
+        sample.push_back(
+            reinterpret_cast<const QRgb*>(image.constScanLine(int(at / image.width())))[at % image.width()]);
+    return sample;
+}
+
+} // namespace Velmora

@@ -1,0 +1,117 @@
+#include "media/Img.h"
+
+#include "base/Exception.h"
+#include "media/FileKind.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/VL.h"
+#include "store/GuidTools.h"
+
+#include <QFile>
+#include <QLocale>
+
+namespace Velmora {
+
+namespace {
+
+/// Deletes the file if there is one, and throws what stands in the way.
+void Remove(const QString& path) {
+    QFile file(path);
+    if (file.exists() && !file.remove())
+        throw Exception(path + QStringLiteral(": ") + file.errorString());
+}
+
+} // namespace
+
+QString Img::GetFilePathForImgSize(ImgSize size) {
+    return Env::DataPathAccountAssets() + '/' + Enum<ImgSize>::NameOf(size).toString();
+}
+
+QString Img::GetFilePathForImage(ImgSize size, const QUuid& owner, ImgType type) {
+    return GetFilePathForImgSize(size) + '/' + GuidTools::ToBase64(owner) + '.'
+           + Enum<ImgType>::NameOf(type).toString();
+}
+
+bool Img::ImageExists(ImgSize size, const QUuid& owner, ImgType type) {
+    return QFile::exists(GetFilePathForImage(size, owner, type));
+}
+
+ImgType Img::ImgTypeFromPath(const QString& path) {
+    switch (FileKindOf(path)) {
+    case FileKind::Tiff:
+        return ImgType::tif;
+    case FileKind::Vector:
+        return ImgType::eps;
+    case FileKind::Video:
+        return ImgType::mov;
+    case FileKind::Pdf:
+        return ImgType::pdf;
+    default:
+        return ImgType::jpg;
+    }
+}
+
+void Img::DeleteIfExists(const QString& path) {
+    try {
+        Remove(path);
+    } catch (const Exception&) {
+        VL::ReportAppEvent(AppEvent::FileNotDeleted, std::current_exception(), path);
+    }
+}
+
+void Img::Delete(ImgSize size, const QUuid& owner, ImgType type) {
+    try {
+        Remove(GetFilePathForImage(size, owner, type));
+    } catch (const Exception&) {
+        VL::ReportAppEvent(AppEvent::ImageNotDeleted, std::current_exception(), owner.toString(QUuid::WithoutBraces));
+        return;
+    }
+    if (size == ImgSize::Small)
+        Env::Platform().InvalidateForAssetID(owner);
+}
+
+void Img::DeleteAll(const QUuid& owner, ImgType type) {
+    for (const auto& [size, name] : EnumMembers<ImgSize>)
+        Delete(size, owner, type);
+}
+
+void Img::CopyAll(const QUuid& from, const QUuid& to, ImgType type) {
+    for (const auto& [size, name] : EnumMembers<ImgSize>) {
+        const QString source = GetFilePathForImage(size, from, type);
+        const QString target = GetFilePathForImage(size, to, type);
+        if (!QFile::exists(source))
+            continue;
+        DeleteIfExists(target);
+        if (QFile file(source); !file.copy(target)) {
+            VL::ReportAppEvent(AppEvent::ImagesNotCopied, std::make_exception_ptr(Exception(file.errorString())),
+                               source + QStringLiteral(" to ") + target);
+            return;
+        }
+    }
+}
+
+void Img::MoveAll(const QUuid& from, const QUuid& to) {
+    for (const auto& [type, typeName] : EnumMembers<ImgType>)
+        for (const auto& [size, sizeName] : EnumMembers<ImgSize>) {
+            const QString source = GetFilePathForImage(size, from, type);
+            if (!QFile::exists(source))
+                continue;
+            const QString target = GetFilePathForImage(size, to, type);
+            DeleteIfExists(target);
+            if (QFile file(source); !file.rename(target))
+                VL::ReportAppEvent(AppEvent::ImagesNotCopied, std::make_exception_ptr(Exception(file.errorString())),
+                                   source + QStringLiteral(" to ") + target);
+        }
+    Env::Platform().InvalidateForAssetID(to);
+}
+
+Decimal Img::GetMP(qint64 pixels) {
+    return (Decimal(pixels) / Decimal(1'000'000)).Round(2);
+}
+
+QString Img::GetMPAsString(qint64 pixels) {
+    const Decimal megapixels = GetMP(pixels);
+    return QLocale().toString(megapixels.ToDouble(), 'f', megapixels.Scale()) + QStringLiteral(" MP");
+}
+
+} // namespace Velmora

@@ -1,0 +1,127 @@
+#include "media/QuickTimeTags.h"
+
+#include "base/Exception.h"
+
+#include <QFile>
+#include <QtEndian>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 MaxHeadSize = 64 << 20;
+
+template <typename T>
+T Number(QByteArrayView bytes, qsizetype at) {
+    return bytes.size() < at + qsizetype(sizeof(T)) ? T() : qFromBigEndian<T>(bytes.data() + at);
+}
+
+/// Calls `action` with the name and the body of each atom.
+template <typename Action>
+void ForEachAtom(QByteArrayView bytes, Action action) {
+    while (bytes.size() >= 8) {
+        const qint64 size = Number<quint32>(bytes, 0);
+        if (size < 8 || size > bytes.size())
+            return;
+        action(bytes.sliced(4, 4), bytes.sliced(8, size - 8));
+        bytes = bytes.sliced(size);
+    }
+}
+
+class Reader {
+public:
+    QuickTimeTags tags;
+
+    void ReadMovie(QByteArrayView movie) {
+        ForEachAtom(movie, [&](QByteArrayView name, QByteArrayView body) {
+            if (name == "mvhd")
+                ReadHeader(body);
+            else if (name == "udta")
+                ReadUserData(body);
+            else if (name == "meta")
+                ReadMeta(body);
+        });
+    }
+
+private:
+    void ReadHeader(QByteArrayView header) {
+        // The second version has longer times.
+        const bool isLong = !header.isEmpty() && header[0] == 1;
+        const qint64 scale = Number<quint32>(header, isLong ? 20 : 12);
+        const qint64 poster = Number<qint32>(header, isLong ? 92 : 80);
+        if (scale > 0 && poster > 0)
+            tags.PosterTime = poster * 1000 / scale;
+    }
+
+    void ReadUserData(QByteArrayView data) {
+        ForEachAtom(data, [&](QByteArrayView name, QByteArrayView body) {
+            if (name == "meta")
+                ReadMeta(body);
+            else if (name == "XMP_")
+                tags.Xmp = body.toByteArray();
+            else if (name[0] == '\xA9' && body.size() >= 4)
+                Take(QString::fromLatin1(name),
+                     body.sliced(4).first(std::min<qsizetype>(Number<quint16>(body, 0), body.size() - 4)));
+        });
+    }
+
+    void ReadMeta(QByteArrayView meta) {
+        // MP4 files have a version in front.
+        if (meta.size() >= 8 && meta.sliced(4, 4) != "hdlr")
+            meta = meta.sliced(4);
+        QStringList keys;
+        ForEachAtom(meta, [&](QByteArrayView name, QByteArrayView body) {
+            if (name == "keys" && body.size() > 8)
+                ForEachAtom(body.sliced(8),
+                            [&](QByteArrayView, QByteArrayView key) { keys << QString::fromUtf8(key); });
+            if (name == "ilst")
+                ForEachAtom(body, [&](QByteArrayView item, QByteArrayView value) {
+                    const QString key =
+                        keys.isEmpty() ? QString::fromLatin1(item) : keys.value(Number<qint32>(item, 0) - 1);
+                    ForEachAtom(value, [&](QByteArrayView kind, QByteArrayView text) {
+                        constexpr quint32 Utf8 = 1;
+                        if (kind == "data" && text.size() > 8 && Number<quint32>(text, 0) == Utf8)
+                            Take(key, text.sliced(8));
+                    });
+                });
+        });
+    }
+
+    void Take(const QString& name, QByteArrayView utf8) {
+        const QString text = QString::fromUtf8(utf8).trimmed();
+        if (text.isEmpty())
+            return;
+        tags.Texts[name] = text;
+        const QString key = name.mid(name.lastIndexOf('.') + 1);
+        if (key == QStringLiteral("©nam") || key == "title" || key == "displayname")
+            tags.Title = text;
+        else if (key == QStringLiteral("©des") || key == "desc" || key == "description")
+            tags.Description = text;
+        else if (key == QStringLiteral("©key") || key == "keyw" || key == "keywords")
+            tags.Keywords = text;
+    }
+};
+
+} // namespace
+
+QuickTimeTags QuickTimeTags::Read(const QString& path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        throw Exception(file.errorString());
+    Reader reader;
+    for (QByteArray head = file.read(16); head.size() >= 8; head = file.read(16)) {
+        const qint64 start = file.pos() - head.size();
+        const bool isLarge = Number<quint32>(head, 0) == 1;
+        const qint64 headSize = isLarge ? 16 : 8;
+        const qint64 size = isLarge ? Number<qint64>(head, 8) : Number<quint32>(head, 0);
+        if (size < headSize)
+            break;
+        if (head.sliced(4, 4) == "moov" && size < MaxHeadSize && file.seek(start + headSize))
+            reader.ReadMovie(file.read(size - headSize));
+        if (size > file.size() - start || !file.seek(start + size))
+            break;
+    }
+    return reader.tags;
+}
+
+} // namespace Velmora

@@ -1,0 +1,123 @@
+#include "media/VideoTools.h"
+
+#include "base/Json.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QProcess>
+#include <QTimer>
+
+#include <chrono>
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// Resumes when a process has ended or could not start.
+struct End {
+    QProcess& process;
+
+    bool await_ready() const { return process.state() == QProcess::NotRunning; }
+
+    void await_suspend(std::coroutine_handle<> waiting) {
+        // By way of the event loop: the process must not be destroyed while it signals.
+        QObject::connect(&process, &QProcess::stateChanged, [waiting](QProcess::ProcessState state) {
+            if (state == QProcess::NotRunning)
+                PostToMainThread([waiting] { waiting.resume(); });
+        });
+    }
+
+    void await_resume() const {}
+};
+
+/// Returns what the program writes. Throws Exception unless it ends well and in time.
+Task<QByteArray> Run(QString program, QStringList arguments, std::optional<std::chrono::milliseconds> limit) {
+    QProcess process;
+    if (limit)
+        QTimer::singleShot(*limit, &process, &QProcess::kill);
+    process.start(program, arguments, QProcess::ReadOnly);
+    co_await End{process};
+    if (process.error() == QProcess::FailedToStart || process.exitStatus() != QProcess::NormalExit
+        || process.exitCode() != 0)
+        throw Exception(
+            QStringLiteral("%1: %2 %3")
+                .arg(program, process.errorString(), QString::fromUtf8(process.readAllStandardError()).trimmed()));
+    co_return process.readAllStandardOutput();
+}
+
+/// So that no file name reads as an option or an address.
+QString MediaFile(const QString& path) {
+    return "file:" + QFileInfo(path).absoluteFilePath();
+}
+
+struct ProbedStream {
+    QString codec_type, codec_long_name, pix_fmt, r_frame_rate;
+    int width = 0;
+    int height = 0;
+
+    template <class V>
+    void Fields(V& v) {
+        v("codec_type", codec_type)("codec_long_name", codec_long_name)("pix_fmt", pix_fmt);
+        v("r_frame_rate", r_frame_rate)("width", width)("height", height);
+    }
+};
+
+struct ProbedFormat {
+    QString format_long_name, duration;
+
+    template <class V>
+    void Fields(V& v) {
+        v("format_long_name", format_long_name)("duration", duration);
+    }
+};
+
+struct Probed {
+    ProbedFormat format;
+    std::vector<ProbedStream> streams;
+
+    template <class V>
+    void Fields(V& v) {
+        v("format", format)("streams", streams);
+    }
+};
+
+/// "30000/1001"
+float Ratio(const QString& text) {
+    const float divisor = text.section(u'/', 1).toFloat();
+    return divisor > 0 ? text.section(u'/', 0, 0).toFloat() / divisor : 0;
+}
+
+} // namespace
+
+Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
+    const QStringList arguments = {"-v", "error",        "-print_format", "json", "-show_format", "-show_streams",
+                                   "-i", MediaFile(path)};
+    const QByteArray report = co_await Run(program_, arguments, 10s);
+    const auto probed = Json::Read<Probed>(report);
+    MediaInfo info;
+    info.Duration = std::llround(probed.format.duration.toDouble() * DateTime::TicksPerSecond);
+    info.FormatLongName = probed.format.format_long_name;
+    for (const ProbedStream& stream : probed.streams)
+        info.Streams.push_back({stream.codec_type, stream.codec_long_name, stream.pix_fmt, stream.width, stream.height,
+                                Ratio(stream.r_frame_rate)});
+    info.Report = QString::fromUtf8(report);
+    co_return info;
+}
+
+Task<> FFMpeg::GetVideoThumbnail(QString video, QString picture, std::optional<double> position) const {
+    QFile::remove(picture);
+    QStringList arguments = {"-v", "error", "-y", "-nostdin"};
+    if (position)
+        arguments << "-ss" << QString::number(*position, 'f', 3);
+    arguments << "-i" << MediaFile(video) << "-frames:v" << "1" << "-q:v" << "2" << "-f" << "image2" << "-update" << "1"
+              << MediaFile(picture);
+    co_await Run(program_, arguments, std::nullopt);
+    // Beyond the end of the video the tool finds nothing, and calls that a success.
+    if (!QFile::exists(picture))
+        throw Exception(QStringLiteral("%1 has no frame at that position.").arg(video));
+}
+
+} // namespace Velmora

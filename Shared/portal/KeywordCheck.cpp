@@ -1,0 +1,88 @@
+#include "portal/KeywordCheck.h"
+
+#include "base/Json.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Terms.h"
+#include "runtime/Dbs.h"
+#include "runtime/Literals.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+/// Empty for a term that nothing is known of.
+QString TextOf(qint32 id) {
+    const QString text = Dbs::Terms()[id]->Text();
+    return text == Literals::UnknownCode ? QString() : text;
+}
+
+void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
+    VL::ReportAppEvent(AppEvent::KeywordDiffersOnPortal, nullptr,
+                       QStringLiteral("%1: %2 \"%3\" %4").arg(what, QString::number(id), text, QString(answer)));
+}
+
+} // namespace
+
+QStringList KeywordCheck::TextsToLookUp(const TermRefs& terms) {
+    QStringList texts;
+    for (const qint32 id : terms.IDs) {
+        const QString text = TextOf(id);
+        if (text.isEmpty())
+            continue;
+        texts << text;
+        if (const auto hyphen = text.indexOf('-'); hyphen >= 0)
+            texts << text.left(hyphen).trimmed();
+    }
+    return texts;
+}
+
+KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount) {
+    QHash<qint32, QString> textsByID;
+    QHash<QString, qint32> idsByText;
+    for (const auto& found : answer)
+        for (const KRT_SubmissionTerm& term : found)
+            if (const auto id = Term::IDFromString(term.term_id)) {
+                if (!textsByID.contains(*id))
+                    textsByID.insert(*id, term.term);
+                if (const QString text = KeywordText::Fold(term.term); !idsByText.contains(text))
+                    idsByText.insert(text, *id);
+            }
+
+    const bool onlyVocabulary = Dbs::Options().Is(Switch::OnlySendCVTerms);
+    const auto add = [&](const QString& text, std::optional<qint32> id) {
+        if (qsizetype(Keywords.size()) < maxCount)
+            Keywords.push_back({id ? std::optional(QString::number(*id)) : std::nullopt, text, id.has_value()});
+    };
+    QByteArray log;
+    const auto report = [&](const char* what, qint32 id, const QString& text) {
+        if (log.isEmpty())
+            log = Json::Write(answer);
+        ReportDifference(what, id, text, log);
+    };
+
+    for (const qint32 id : terms.IDs) {
+        const QString text = TextOf(id);
+        const QString folded = KeywordText::Fold(text);
+        if (id < 0 && onlyVocabulary)
+            continue;
+        if (const auto known = textsByID.constFind(id); id >= 0 && known != textsByID.cend()) {
+            add(*known, id);
+            if (!text.isEmpty() && KeywordText::Fold(*known) != folded)
+                report("The portal has another text for", id, text);
+        } else if (text.isEmpty()) {
+            IsComplete = false;
+        } else if (id < 0) {
+            add(text, {});
+        } else if (const auto other = idsByText.constFind(folded); other != idsByText.cend()) {
+            add(text, *other);
+            report("The portal has another ID for", id, text);
+        } else {
+            add(text, {});
+            report("The portal doesn't know", id, text);
+        }
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,215 @@
+#include "settings/Admin.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+void Admin::Reset() {
+    Change([](AdminFields& f) { f = {}; });
+    AnnounceActiveBatch();
+}
+
+Task<> Admin::Loaded() {
+    AnnounceActiveBatch();
+    // The account chooser reads other accounts; the views are those of the open one.
+    if (this == &Dbs::Admin() && DomainIsQUARRIN())
+        Dbs::Options().Change([](OptionsFields& f) { f.ViewSections.AdaptToQRN(); });
+    co_return;
+}
+
+// The sites
+
+bool Admin::DomainIsQUARRIN() const {
+    return Data().Domain == Literals::QuarrinDomain;
+}
+
+bool Admin::DomainIsLUMBRE() const {
+    return Data().Domain == Literals::LumbreDomain;
+}
+
+QString Admin::DomainUrl() const {
+    const auto& pages = Deployment::Current().pages;
+    return DomainIsLUMBRE() ? pages.Lumbre : pages.Quarrin;
+}
+
+const Credentials& Admin::DomainCredentials() const {
+    return DomainIsQUARRIN() ? Data().QUARRIN : Data().LUMBRE;
+}
+
+bool Admin::UserHasQuarrinPortfolio() const {
+    return DomainIsQUARRIN() || Data().Roles.UserIsExclusiveToLumbre();
+}
+
+// Sign-ins
+
+void Admin::SetCredentials(Credentials AdminFields::* which, const QString& userName, const QString& password) {
+    const Credentials& now = Data().*which;
+    if (now.UserName == userName && now.Password == password)
+        return;
+    Change([&](AdminFields& f) {
+        (f.*which).UserName = userName;
+        (f.*which).Password = password;
+    });
+    CredentialsChanged();
+}
+
+void Admin::SetLogin(const QString& handle, const QString& refreshToken) {
+    const LoginData& now = Data().LoginData;
+    if (now.Handle == handle && now.RefreshToken == refreshToken)
+        return;
+    Change([&](AdminFields& f) {
+        f.LoginData.Handle = handle;
+        f.LoginData.RefreshToken = refreshToken;
+        f.LoginData.ChangedOn = DateTime::UtcNow();
+    });
+    CredentialsChanged();
+}
+
+void Admin::InvalidateLogin() {
+    Change([](AdminFields& f) {
+        f.LoginData.Handle.clear();
+        f.LoginData.RefreshToken.clear();
+        f.LoginData.ChangedOn = DateTime::UtcNow();
+    });
+    CredentialsChanged();
+}
+
+// Working choices
+
+void Admin::SetActiveBatchID(const QUuid& id) {
+    if (id == ActiveBatchID())
+        return;
+    Change([&](AdminFields& f) { f.ActiveBatchID = id; });
+    AnnounceActiveBatch();
+}
+
+void Admin::AnnounceActiveBatch() {
+    if (std::exchange(announcedBatchID_, ActiveBatchID()) != ActiveBatchID())
+        ActiveBatchChanged();
+}
+
+std::shared_ptr<Batch> Admin::ActiveBatch() const {
+    return Dbs::Batches()[ActiveBatchID()];
+}
+
+void Admin::SetActiveBatch(const std::shared_ptr<Batch>& batch) {
+    SetActiveBatchID(batch ? batch->Data().ID : QUuid());
+}
+
+/// The place of a kind of asset or batch in a PerAssetType. Both kinds run from 10 to 50.
+static std::optional<size_t> PlaceOf(int type) {
+    return type >= 10 && type <= 50 && type % 10 == 0 ? std::optional<size_t>(type / 10 - 1) : std::nullopt;
+}
+
+QString Admin::GetLastPathAsset(AssetType type) const {
+    return Data().LastPathAssets[PlaceOf(int(type)).value_or(0)];
+}
+
+void Admin::SetLastPathAsset(AssetType type, const QString& folder) {
+    Change([&](AdminFields& f) { f.LastPathAssets[PlaceOf(int(type)).value_or(0)] = folder; });
+}
+
+bool Admin::CopyFileOnImport(BatchType type) const {
+    const auto place = PlaceOf(int(type));
+    return place && Data().ImportFlags[*place] & 1;
+}
+
+void Admin::SetCopyFileOnImport(BatchType type, bool copy) {
+    if (const auto place = PlaceOf(int(type)))
+        Change([&](AdminFields& f) { f.ImportFlags[*place] = copy ? 1 : 0; });
+}
+
+const Country* Admin::ShootCountry() const {
+    return Data().ShootCountryMode == ShootCountryMode::None ? nullptr : Data().ShootCountry;
+}
+
+void Admin::SetShootCountry(const Country* country) {
+    if (Data().ShootCountryMode == ShootCountryMode::LastUsed)
+        Change([&](AdminFields& f) { f.ShootCountry = country; });
+}
+
+void Admin::SetFixedShootCountry(const Country* country) {
+    Change([&](AdminFields& f) {
+        f.ShootCountryMode = ShootCountryMode::Fixed;
+        f.ShootCountry = country;
+    });
+}
+
+// The portfolio
+
+bool Admin::IsKnownQuarrinArtistName(const QString& name) const {
+    return std::ranges::count(Data().QuarrinArtistNames, name, &std::pair<QString, qint32>::first) > 0;
+}
+
+QString Admin::QuarrinArtistNamesAsString() const {
+    QStringList names;
+    for (const auto& [name, count] : Data().QuarrinArtistNames)
+        names << name;
+    return names.join(Literals::ListSeparator);
+}
+
+void Admin::ResetQuarrinArtistNames() {
+    Change([](AdminFields& f) { f.QuarrinArtistNames.clear(); });
+}
+
+void Admin::AddQuarrinArtistName(const QString& name) {
+    if (Data().QuarrinArtistNames.size() > 100) {
+        VL::ReportAppEvent(AppEvent::TooManyArtistNames, nullptr, "Names: " + QuarrinArtistNamesAsString());
+        return;
+    }
+    Change([&](AdminFields& f) {
+        const auto known = std::ranges::find(f.QuarrinArtistNames, name, &std::pair<QString, qint32>::first);
+        if (known == f.QuarrinArtistNames.end())
+            f.QuarrinArtistNames.emplace_back(name, 1);
+        else
+            ++known->second;
+    });
+}
+
+QString Admin::GetMainQuarrinArtistName() const {
+    std::pair<QString, qint32> best;
+    for (const auto& entry : Data().QuarrinArtistNames)
+        if (entry.second > best.second)
+            best = entry;
+    return best.first.isEmpty() ? Data().LumbreUserName : best.first;
+}
+
+int Admin::GetRoyaltyRate(MediaType type) const {
+    switch (type) {
+    case MediaType::Photo:
+        return Data().RoyaltyRate1;
+    case MediaType::Illustration:
+        return Data().RoyaltyRate2;
+    case MediaType::Video:
+        return Data().RoyaltyRate3;
+    case MediaType::None:
+        break;
+    }
+    return 0;
+}
+
+QString Admin::GetLumbreUploadStatus(MediaType type) const {
+    const Roles& roles = Data().Roles;
+    if (!roles.UserIsExclusiveToLumbre(type) && !roles.UserIsNonExclusiveToLumbre(type))
+        return Env::rsc(Phrase::NoUploadRights);
+    const QString kind = Env::rsc(roles.UserIsExclusiveToLumbre(type) ? Phrase::Exclusive : Phrase::NonExclusive);
+    return QStringLiteral("%1 (%2%)").arg(kind).arg(GetRoyaltyRate(type));
+}
+
+void Admin::SetOfficialPortfolioCount(int count, bool second) {
+    Change([&](AdminFields& f) {
+        if (DomainIsLUMBRE())
+            (second ? f.PortfolioCountLumbre1 : f.PortfolioCountLumbre0) = count;
+        else
+            (second ? f.PortfolioCountQuarrin1 : f.PortfolioCountQuarrin0) = count;
+    });
+}
+
+} // namespace Velmora

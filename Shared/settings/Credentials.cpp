@@ -1,0 +1,60 @@
+#include "settings/Credentials.h"
+
+#include "runtime/Crypto.h"
+#include "runtime/Deployment.h"
+#include "runtime/VL.h"
+
+namespace Velmora {
+
+/// A text that cannot be encrypted is left out of the file, never written in the clear.
+static QString Encr(QString Deployment::Passphrases::* passphrase, const QString& text) {
+    try {
+        return Crypto::EncryptAesToString(Deployment::Current().passphrases.*passphrase, text);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::EncryptionFailed, std::current_exception());
+        return {};
+    }
+}
+
+/// One that cannot be decrypted is as good as none: the user signs in again.
+static QString Decr(QString Deployment::Passphrases::* passphrase, const QString& cipher) {
+    try {
+        return Crypto::DecryptAesString(Deployment::Current().passphrases.*passphrase, cipher);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::DecryptionFailed, std::current_exception());
+        return {};
+    }
+}
+
+void Credentials::PersistData(BinaryWriter& to) const {
+    to.WriteString(Encr(&Deployment::Passphrases::UserName, UserName));
+    to.WriteString(Encr(&Deployment::Passphrases::Password, ForgetPassword() ? QString() : Password));
+    to.WriteInt32(Flags);
+}
+
+void Credentials::UnpersistData(BinaryReader& from) {
+    UserName = Decr(&Deployment::Passphrases::UserName, from.ReadString());
+    Password = Decr(&Deployment::Passphrases::Password, from.ReadString());
+    if (from.MinorVersion() >= 5)
+        Flags = from.ReadInt32();
+}
+
+void LoginData::PersistData(BinaryWriter& to) const {
+    to.WriteString(ForgetHandle() ? QString() : RefreshToken);
+    to.WriteString(ForgetHandle() || Handle.isEmpty() ? QString() : Encr(&Deployment::Passphrases::Handle, Handle));
+    to.WriteNullableDateTime(ChangedOn);
+    to.WriteNullableDateTime(ReservedDate);
+    to.WriteString(UserName);
+    to.WriteInt32(Flags);
+}
+
+void LoginData::UnpersistData(BinaryReader& from) {
+    RefreshToken = from.ReadString();
+    Handle = Decr(&Deployment::Passphrases::Handle, from.ReadString());
+    ChangedOn = from.ReadNullableDateTime();
+    ReservedDate = from.ReadNullableDateTime();
+    UserName = from.ReadString();
+    Flags = from.ReadInt32();
+}
+
+} // namespace Velmora

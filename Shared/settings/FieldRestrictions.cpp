@@ -1,0 +1,171 @@
+#include "settings/FieldRestrictions.h"
+
+#include "catalogue/Asset.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr std::pair<FieldDef, Phrase> LabelPhrases[] = {
+    {FieldDef::AlternateId, Phrase::AlternateID},
+    {FieldDef::Audio, Phrase::Audio},
+    {FieldDef::CameraShotDate, Phrase::DateCreated},
+    {FieldDef::Description, Phrase::Description},
+    {FieldDef::City, Phrase::City},
+    {FieldDef::ClipType, Phrase::ClipType},
+    {FieldDef::Collection, Phrase::Collection},
+    {FieldDef::ContentProviderName, Phrase::ContentProviderName},
+    {FieldDef::ContentProviderTitle, Phrase::ContentProviderTitle},
+    {FieldDef::Copyright, Phrase::CopyrightField},
+    {FieldDef::ShootCountry, Phrase::Country},
+    {FieldDef::CreatedDate, Phrase::DateCreated},
+    {FieldDef::CreditLine, Phrase::CreditLine},
+    {FieldDef::EditorialUseOnly, Phrase::EditorialUseOnly},
+    {FieldDef::EventID, Phrase::BriefID},
+    {FieldDef::Exclusions, Phrase::Exclusions},
+    {FieldDef::ExclusiveCoverage, Phrase::ExclusiveCoverage},
+    {FieldDef::ExclusiveToQuarrin, Phrase::ExclusiveToQuarrin},
+    {FieldDef::FrameComposition, Phrase::FrameComposition},
+    {FieldDef::FrameRate, Phrase::FrameRate},
+    {FieldDef::FrameSize, Phrase::FrameSize},
+    {FieldDef::Title, Phrase::Title},
+    {FieldDef::InactiveDate, Phrase::InactiveDate},
+    {FieldDef::IptcCaptionWriter, Phrase::IPTCCaptionWriter},
+    {FieldDef::IptcCategory, Phrase::IPTCCategory},
+    {FieldDef::IptcSubjects, Phrase::IPTCSubjects},
+    {FieldDef::MasteredToCompression, Phrase::MasteredToCompression},
+    {FieldDef::MediaFormat, Phrase::MediaFormat},
+    {FieldDef::RawMediaType, Phrase::MediaType},
+    {FieldDef::TPlusNominated, Phrase::TalliskPlusNomination},
+    {FieldDef::OriginalFrameComposition, Phrase::OriginalFrameComposition},
+    {FieldDef::OriginalFrameRate, Phrase::OriginalFrameRate},
+    {FieldDef::OriginalFrameSize, Phrase::OriginalFrameSize},
+    {FieldDef::OriginalMediaFormat, Phrase::OriginalMediaFormat},
+    {FieldDef::ParentSource, Phrase::ParentSource},
+    {FieldDef::PreferredLicenseModel, Phrase::PreferredLicenseModel},
+    {FieldDef::ProvinceState, Phrase::StateOrProvince},
+    {FieldDef::PulledReason, Phrase::ReasonForWithdrawal},
+    {FieldDef::Rank, Phrase::Rank},
+    {FieldDef::ReadyForSale, Phrase::ReadyForSale},
+    {FieldDef::RecordedDate, Phrase::DateCreated},
+    {FieldDef::ReleaseInformation, Phrase::ReleaseInformation},
+    {FieldDef::RiskCategory, Phrase::RiskCategory},
+    {FieldDef::ShotSpeed, Phrase::ShotSpeed},
+    {FieldDef::SiteDestination, Phrase::SiteDestination},
+    {FieldDef::Source, Phrase::Source},
+    {FieldDef::SourceCode, Phrase::SourceCode},
+    {FieldDef::SpecialInstructions, Phrase::SpecialInstructions},
+    {FieldDef::VisualColor, Phrase::Color},
+};
+
+constexpr FieldDef FieldsOfEveryAsset[] = {
+    FieldDef::Title,        FieldDef::Description,  FieldDef::CameraShotDate, FieldDef::CreatedDate,
+    FieldDef::RecordedDate, FieldDef::ShootCountry, FieldDef::EventID,
+};
+
+constexpr FieldDef FieldsToReveal[] = {
+    FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
+    FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
+};
+
+constexpr FieldDef Dates[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
+
+/// Whether the rule for a field of the asset is like that. The three dates are one field to the user.
+bool AnyRule(const FieldRestrictions& all, const Asset& asset, FieldDef field,
+             bool (FieldRestriction::*isLikeThat)() const) {
+    const auto holds = [&, type = asset.APIType()](FieldDef def) {
+        const FieldRestriction* rule = all.GetForTypeAndDef(type, def);
+        return rule && (rule->*isLikeThat)();
+    };
+    return std::ranges::find(Dates, field) == std::end(Dates) ? holds(field) : std::ranges::any_of(Dates, holds);
+}
+
+/// The premium collection takes photos, and illustrations with a vector file, of those who sell nowhere else.
+bool MayNominate(const Asset& asset) {
+    constexpr qint64 ExclusivePhotos = 0x20;
+    constexpr qint64 ExclusiveIllustrations = 0x40;
+    const Roles& roles = Dbs::Admin().Data().Roles;
+    switch (asset.APIType()) {
+    case AssetAPIType::LumbrePhoto:
+        return roles.IsRoleFlagSet(ExclusivePhotos);
+    case AssetAPIType::LumbreIllustration:
+        return roles.IsRoleFlagSet(ExclusiveIllustrations) && !asset.FileOrigPath().isEmpty();
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+QString FieldRestriction::FieldLabel(FieldDef field) {
+    const auto label = std::ranges::find(LabelPhrases, field, &std::pair<FieldDef, Phrase>::first);
+    return label == std::end(LabelPhrases) ? QString() : Env::rsc(label->second);
+}
+
+const FieldRestriction* FieldRestrictions::GetForTypeAndDef(AssetAPIType type, FieldDef field) const {
+    const auto rules = ByType.find(type);
+    if (rules == ByType.end())
+        return nullptr;
+    const auto rule = rules->second.Fields.find(field);
+    return rule == rules->second.Fields.end() ? nullptr : &rule->second;
+}
+
+bool FieldRestrictions::FieldExists(FieldDef field) const {
+    return std::ranges::any_of(ByType, [&](const auto& entry) { return entry.second.Fields.contains(field); });
+}
+
+bool FieldRestrictions::FieldNeedsRevealErrors(FieldDef field) const {
+    return std::ranges::find(FieldsToReveal, field) != std::end(FieldsToReveal) || FieldIsRequired(field);
+}
+
+bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
+    return std::ranges::any_of(ByType, [&](const auto& entry) {
+        const FieldRestriction* rule = GetForTypeAndDef(entry.first, field);
+        return rule && rule->Is(FieldRestriction::Required);
+    });
+}
+
+bool FieldRestrictions::FieldIsUIAllowed(const Asset& asset, FieldDef field) const {
+    if (field == FieldDef::TPlusNominated)
+        return MayNominate(asset);
+    if (ByType.empty())
+        return std::ranges::find(FieldsOfEveryAsset, field) != std::end(FieldsOfEveryAsset);
+    return AnyRule(*this, asset, field, &FieldRestriction::IsUIAllowed);
+}
+
+bool FieldRestrictions::FieldIsUIRequired(const Asset& asset, FieldDef field) const {
+    return AnyRule(*this, asset, field, &FieldRestriction::IsUIRequired);
+}
+
+void FieldRestrictions::PersistData(BinaryWriter& to) const {
+    to.WriteInt32(qint32(ByType.size()));
+    for (const auto& [type, rules] : ByType) {
+        to.WriteEnum(type);
+        to.WriteInt32(rules.MaxBatchSize);
+        to.WriteInt32(qint32(rules.Fields.size()));
+        for (const auto& [field, rule] : rules.Fields) {
+            to.WriteEnum(field);
+            to.WriteInt32(rule.Flags);
+            to.WriteString(rule.DefaultText);
+        }
+    }
+}
+
+void FieldRestrictions::UnpersistData(BinaryReader& from) {
+    ByType.clear();
+    for (qint32 types = from.ReadCount(12); types > 0; --types) {
+        auto& rules = ByType[AssetAPIType(from.ReadInt32())];
+        rules.MaxBatchSize = from.ReadInt32();
+        for (qint32 fields = from.ReadCount(9); fields > 0; --fields) {
+            auto& rule = rules.Fields[FieldDef(from.ReadInt32())];
+            rule.Flags = from.ReadInt32();
+            rule.DefaultText = from.ReadString();
+        }
+    }
+}
+
+} // namespace Velmora

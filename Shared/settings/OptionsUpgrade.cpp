@@ -1,0 +1,58 @@
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+/// What an account needs when a version from `first` to `last` ran with it before.
+struct AccountStep {
+    QVersionNumber first;
+    QVersionNumber last;
+    std::initializer_list<AdminFlag> flags;
+};
+
+// A new installation has version 0.0.0.0.
+const AccountStep AccountSteps[] = {
+    {{0, 0, 0, 1}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
+    {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},
+};
+
+const QVersionNumber LastWithoutNewLanguages = {0, 0, 0, 0};
+const QVersionNumber LastWithOldRelay = {0, 0, 0, 0};
+
+/// Languages that the program learned later: whoever uses the machine in one of them gets it now.
+constexpr QStringView NewLanguages[] = {u"nl", u"ru"};
+
+} // namespace
+
+void Options::EvalSoftVersion() {
+    const QVersionNumber before = Data().SoftVersion;
+    const bool isDefaultLanguage = Data().UILanguage == "en";
+    showLicenseOnStart_ = isDefaultLanguage && before.normalized() != Env::Current().SoftVersion.normalized();
+
+    Dbs::Admin().Change([&](AdminFields& admin) {
+        for (const auto& [first, last, flags] : AccountSteps)
+            if (before >= first && before <= last)
+                for (const AdminFlag flag : flags)
+                    admin.Flags.Set(flag, true);
+        if (before <= LastWithOldRelay)
+            admin.RelayCount2 = 0;
+    });
+    if (before <= LastWithoutNewLanguages && isDefaultLanguage) {
+        const QString culture = QLocale::system().uiLanguages().value(0);
+        const auto learned = std::ranges::find_if(NewLanguages, [&](auto code) { return culture.startsWith(code); });
+        if (learned != std::end(NewLanguages)) {
+            Change([&](OptionsFields& f) { f.UILanguage = learned->toString(); });
+            Dbs::Refs().Phrases().Reset(Data().UILanguage);
+        }
+    }
+}
+
+void Options::UpdateSoftVersion() {
+    Change([](OptionsFields& f) { f.SoftVersion = Env::Current().SoftVersion; });
+}
+
+} // namespace Velmora

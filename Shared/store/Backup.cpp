@@ -1,0 +1,118 @@
+#include "store/Backup.h"
+
+#include "runtime/Env.h"
+#include "runtime/VL.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int Kept = 7;
+const QString NamePattern = QStringLiteral("yyyy-MM-dd HH.mm.ss");
+const QString Unfinished = QStringLiteral(".unfinished");
+
+QString NameOf(const DateTime& date) {
+    return QLocale::c().toString(date.ToQDateTime(), NamePattern);
+}
+
+/// Changes with every write, new file and removed file.
+quint64 HashOf(const QDir& dbs) {
+    quint64 hash = 0;
+    for (const QFileInfo& file : dbs.entryInfoList(QDir::Files))
+        hash += quint64(file.lastModified().toMSecsSinceEpoch());
+    return hash;
+}
+
+void Copy(const QDir& dbs, QDir backups, const QString& name) {
+    if (backups.exists(name))
+        return;
+    const QString folder = name + Unfinished;
+    if (!backups.mkpath(folder))
+        throw Exception("Cannot create " + backups.filePath(folder));
+    for (const QFileInfo& file : dbs.entryInfoList({"*.db"}, QDir::Files)) {
+        QFile source(file.filePath());
+        if (!source.copy(backups.filePath(folder + '/' + file.fileName())))
+            throw Exception(file.fileName() + ": " + source.errorString());
+    }
+    if (!backups.rename(folder, name))
+        throw Exception("Cannot rename " + backups.filePath(folder));
+}
+
+std::vector<DateTime> FindBackups(const QDir& backups) {
+    std::vector<DateTime> dates;
+    for (const QString& name : backups.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const QDateTime date = QLocale::c().toDateTime(name, NamePattern);
+        if (date.isValid())
+            dates.push_back(DateTime::FromQDateTime(date));
+        else
+            VL::ReportAppEvent(AppEvent::StrangeBackupFolder, nullptr, "Not a backup: " + name);
+    }
+    std::ranges::sort(dates);
+    return dates;
+}
+
+void Remove(const QDir& backups, const QString& name) {
+    if (!QDir(backups.filePath(name)).removeRecursively())
+        throw Exception("Cannot delete " + backups.filePath(name));
+}
+
+void MakeBackup(const QDir& dbs, const QDir& backups, const DateTime& now) {
+    // What a full disk or the program's sudden end left behind.
+    for (const QString& name : backups.entryList({'*' + Unfinished}, QDir::Dirs))
+        Remove(backups, name);
+    std::vector<DateTime> earlier = FindBackups(backups);
+    Copy(dbs, backups, NameOf(now));
+    while (earlier.size() > Kept) {
+        const auto next = earlier.begin() + Backup::FindPruneCandidate(earlier);
+        Remove(backups, NameOf(*next));
+        earlier.erase(next);
+    }
+}
+
+} // namespace
+
+Backup::Backup() : nextCheckAt_(DateTime::Now().AddMinutes(1)) {}
+
+Task<> Backup::BackupIfNeeded() {
+    const DateTime now = DateTime::Now();
+    if (now < nextCheckAt_)
+        co_return;
+    std::exception_ptr failure;
+    try {
+        const QDir dbs(Env::DataPathAccountDbs());
+        const QDir backups(Env::DataPathAccountBackups());
+        const quint64 hash = co_await OnPool([=, last = lastFilesHash_] {
+            const quint64 current = HashOf(dbs);
+            if (current != last)
+                MakeBackup(dbs, backups, now);
+            return current;
+        });
+        if (hash == lastFilesHash_)
+            co_return;
+        lastFilesHash_ = hash;
+        // Hours that passed without a change are not made up for.
+        while (nextCheckAt_ <= now)
+            nextCheckAt_ = nextCheckAt_.AddHours(1);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure)
+        VL::ReportAppEvent(AppEvent::BackupFailed, failure);
+}
+
+int Backup::FindPruneCandidate(const std::vector<DateTime>& dates) {
+    int found = 0;
+    qint64 shortest = std::numeric_limits<qint64>::max();
+    for (int i = 1; i + 1 < int(dates.size()); ++i) {
+        const qint64 gap = dates[i].Ticks() - dates[i - 1].Ticks();
+        if (gap < shortest) {
+            shortest = gap;
+            found = i;
+        }
+    }
+    return found;
+}
+
+} // namespace Velmora

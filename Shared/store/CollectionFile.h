@@ -1,0 +1,129 @@
+#pragma once
+
+#include "store/PersistableRootObject.h"
+#include "store/RecordTable.h"
+
+#include <QThread>
+#include <QThreadPool>
+#include <QtConcurrent>
+
+namespace Velmora {
+
+namespace Detail {
+
+/// Where a file's parts are worked on. Whoever waits for them holds a thread of the common pool; if they needed one as
+/// well, reading more files at once than there are processors would never end.
+inline QThreadPool* PoolForParts() {
+    static QThreadPool pool;
+    return &pool;
+}
+
+} // namespace Detail
+
+/// Writes a collection's file in pieces, on all processors, and keeps them: the next save compresses only the pieces in
+/// which a record has changed. It belongs to the pool, one save at a time.
+template <Persistable F>
+class CollectionWriter {
+public:
+    QByteArray Write(PersistID id, const RecordTable<F>& table) {
+        const auto& chunks = table.Chunks();
+        pieces_.resize(chunks.size());
+        std::vector<size_t> changed;
+        for (size_t i = 0; i < chunks.size(); ++i)
+            if (pieces_[i].chunk != chunks[i])
+                changed.push_back(i);
+        QtConcurrent::blockingMap(Detail::PoolForParts(), changed,
+                                  [&](size_t i) { pieces_[i] = {chunks[i], Compress(*chunks[i])}; });
+
+        BinaryWriter head;
+        head.WriteInt32(id.value);
+        head.WriteInt32(-1);
+        head.WriteInt32(qint32(table.Count()));
+        QByteArray file = DeflatePiece(head.Bytes());
+        qsizetype size = file.size() + DeflateEnd.size();
+        for (const Piece& piece : pieces_)
+            size += piece.bytes.size();
+        file.reserve(size);
+        for (const Piece& piece : pieces_)
+            file += piece.bytes;
+        return file.append(DeflateEnd);
+    }
+
+private:
+    using Chunk = typename RecordTable<F>::Chunk;
+
+    struct Piece {
+        std::shared_ptr<Chunk> chunk;
+        QByteArray bytes;
+    };
+
+    static QByteArray Compress(const Chunk& chunk) {
+        BinaryWriter to;
+        for (const auto& value : chunk)
+            if (value)
+                Persist(to, *value);
+        QByteArray piece = DeflatePiece(to.Bytes());
+        piece.squeeze();
+        return piece;
+    }
+
+    std::vector<Piece> pieces_;
+};
+
+/// Reads a long list on all processors, and returns its usable records in parts, in their order.
+template <Persistable R>
+auto UnpersistSideBySide(BinaryReader& from) {
+    using Values = std::vector<std::shared_ptr<const R>>;
+    // Neighbours share their memory: with a million records that counts.
+    constexpr qint32 RecordsInBlock = 64;
+
+    struct Part {
+        BinaryReader from;
+        qint32 first;
+        qint32 count = 0;
+        Values values = {};
+        qint32 refused = 0;
+        bool damaged = false;
+    };
+
+    const qint32 all = from.ReadCount(4);
+    // Few and large parts, since only within a part equal texts are kept once.
+    const qint32 each = std::max(4096, all / (2 * QThread::idealThreadCount()) + 1);
+    std::vector<Part> parts;
+    for (qint32 first = 0; first < all; first += each) {
+        Part part = {from, first, std::min(each, all - first)};
+        for (qint32 i = 0; i < part.count; ++i)
+            from.Take(from.ReadCount(1));
+        parts.push_back(std::move(part));
+    }
+    QtConcurrent::blockingMap(Detail::PoolForParts(), parts, [&](Part& part) {
+        ReadContext context;
+        part.from.SetContext(&context);
+        part.values.reserve(part.count);
+        std::shared_ptr<std::vector<R>> block;
+        const auto add = [&](R&& record) {
+            if (!block || block->size() == RecordsInBlock) {
+                block = std::make_shared<std::vector<R>>();
+                block->reserve(std::min<size_t>(RecordsInBlock, part.count - part.values.size()));
+            }
+            block->push_back(std::move(record));
+            part.values.emplace_back(block, &block->back());
+        };
+        part.refused = UnpersistRecords<R>(part.from, part.count, part.first, all, add);
+        part.damaged = context.damaged;
+    });
+
+    qint32 refused = 0;
+    std::vector<Values> values;
+    for (Part& part : parts) {
+        refused += part.refused;
+        if (part.damaged)
+            from.NoteDamage();
+        values.push_back(std::move(part.values));
+    }
+    if (refused > 0)
+        Detail::ReportRefusedRecords(typeid(R).name(), refused);
+    return values;
+}
+
+} // namespace Velmora

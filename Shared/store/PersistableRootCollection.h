@@ -1,0 +1,392 @@
+#pragma once
+
+#include "base/Clock.h"
+#include "store/CollectionFile.h"
+
+#include <QHash>
+#include <QUuid>
+
+#include <atomic>
+
+namespace Velmora {
+
+/// A record as the program works with it: one object for as long as the record lives, around an immutable value that
+/// each change replaces. Derive the record's class from it: `class Asset : public Record<AssetFields>`.
+///
+/// The collection keeps it by its `ID`, or by what a `Key()` of its fields returns. It must never change.
+template <Persistable F>
+class Record {
+public:
+    using Fields = F;
+
+    Record() : Record(std::make_shared<F>()) {}
+
+    explicit Record(std::shared_ptr<const F> fields) : fields_(std::move(fields)) {}
+
+    /// A copy belongs to no collection: change it as you like, then store it.
+    Record(const Record& other) : fields_(other.fields_) {}
+
+    Record& operator=(const Record&) = delete;
+
+    static const auto& KeyOf(const F& fields) {
+        if constexpr (requires { fields.Key(); })
+            return fields.Key();
+        else
+            return fields.ID;
+    }
+
+    const F& Data() const { return *fields_; }
+
+    /// The value itself, to hand to the pool or to compare with later.
+    const std::shared_ptr<const F>& Shared() const { return fields_; }
+
+    /// Whether a collection holds this very object.
+    bool IsStored() const { return table_ != nullptr; }
+
+    /// Changes a few fields: `asset.Change([&](AssetFields& f) { f.Title = title; });`
+    template <typename Edit>
+    void Change(Edit edit) {
+        // A value that nobody else holds is changed in place, so that a copy can be edited field by field at no cost.
+        if (fields_.use_count() == 1) {
+            // The one who just let go of it may have been a pool thread.
+            std::atomic_thread_fence(std::memory_order_acquire);
+            edit(const_cast<F&>(*fields_));
+            return;
+        }
+        auto next = std::make_shared<F>(*fields_);
+        edit(*next);
+        Replace(std::move(next));
+    }
+
+    /// Takes over another value. What newer versions of the program stored with this one is kept.
+    void Replace(std::shared_ptr<const F> next) {
+        if (!fields_->UnreadTail->isEmpty() && next->UnreadTail->isEmpty()) {
+            auto whole = std::make_shared<F>(*next);
+            whole->UnreadTail = fields_->UnreadTail;
+            next = std::move(whole);
+        }
+        fields_ = std::move(next);
+        if (table_)
+            table_->Set(slot_, fields_);
+    }
+
+    /// Takes over the values of an edited copy, and tells whether they differ.
+    bool SwapIfDifferent(const Record& other) {
+        if (fields_ == other.fields_ || *fields_ == *other.fields_)
+            return false;
+        Replace(other.fields_);
+        return true;
+    }
+
+private:
+    template <typename T>
+    friend class PersistableRootCollection;
+
+    std::shared_ptr<const F> fields_;
+    RecordTable<F>* table_ = nullptr;
+    qint32 slot_ = -1;
+};
+
+/// What happened to a collection.
+template <typename T>
+struct CollectionChange {
+    enum Action { Added, Changed, Removed, Reset };
+
+    Action action = Reset;
+    /// The record that it happened to. None for a reset.
+    std::shared_ptr<T> item = {};
+    /// Passed through from whoever announced the change, for listeners that know it.
+    std::optional<QUuid> guid = {};
+};
+
+/// All records of one kind, by their key (mostly a Guid), in a file of their own.
+///
+/// A concrete collection adds its own lookups and its AddOrUpdate and Remove, which store records with Put and Take
+/// and then announce the change. Walking it (`for (const auto& asset : assets)`) goes over the records in the order of
+/// their coming; don't add or remove while walking: take AsList() for that.
+template <typename T>
+class PersistableRootCollection : public PersistableRootObject {
+public:
+    using Item = std::shared_ptr<T>;
+    using Fields = typename T::Fields;
+    using Key = std::remove_cvref_t<decltype(T::KeyOf(std::declval<const Fields&>()))>;
+    using Change = CollectionChange<T>;
+
+    /// Raised for each change as it happens.
+    Event<const Change&> CollectionChangedUnthrottled;
+
+    /// Raised once for each change too, but only when none has come for 100 ms. Windows listen to this one.
+    Event<const Change&> CollectionChanged;
+
+    PersistableRootCollection() : contents_(std::make_unique<Contents>()), throttle_([this] { RaiseWaiting(); }) {}
+
+    qsizetype Count() const { return contents_->index.size(); }
+
+    std::vector<Item> AsList() const {
+        std::vector<Item> items;
+        items.reserve(Count());
+        for (const Item& item : *this)
+            items.push_back(item);
+        return items;
+    }
+
+    /// The record with this key, or none.
+    Item operator[](const Key& key) const {
+        const auto slot = contents_->index.constFind(key);
+        return slot == contents_->index.cend() ? Item() : contents_->At(*slot);
+    }
+
+    bool ContainsKey(const Key& key) const { return contents_->index.contains(key); }
+
+    /// The values of all records as they are now, for work on the pool.
+    const RecordTable<Fields>& Values() const { return contents_->table; }
+
+    class Iterator;
+
+    Iterator begin() const { return {contents_.get(), 0}; }
+
+    Iterator end() const { return {contents_.get(), contents_->table.Slots()}; }
+
+    /// Gives the records one by one, and nothing at the end. Unlike an iterator it may be kept while records come and
+    /// go: work that is done in turns gets all those that stay.
+    std::function<Item()> Walk() const {
+        return [this, slot = qsizetype(0)]() mutable -> Item {
+            const auto& table = contents_->table;
+            while (slot < table.Slots() && !table[slot])
+                ++slot;
+            return slot < table.Slots() ? contents_->At(qint32(slot++)) : Item();
+        };
+    }
+
+    void NotifyReset(bool dirty) { Notify({}, dirty); }
+
+    void NotifyItemAdded(const Item& item, bool dirty, std::optional<QUuid> guid = {}) {
+        Notify({Change::Added, item, guid}, dirty);
+    }
+
+    void NotifyItemChanged(const Item& item, bool dirty, std::optional<QUuid> guid = {}) {
+        Notify({Change::Changed, item, guid}, dirty);
+    }
+
+    void NotifyItemRemoved(const Item& item, bool dirty) { Notify({Change::Removed, item, {}}, dirty); }
+
+    virtual void Clear() {
+        contents_ = std::make_unique<Contents>();
+        NotifyReset(true);
+    }
+
+protected:
+    /// Stores a record under its key, in place of one that has it already. Announces nothing.
+    void Put(const Item& item) { contents_->Put(item); }
+
+    /// The same for a new record of which there is only its value yet.
+    void Put(std::shared_ptr<const Fields> value) { contents_->Put(std::move(value)); }
+
+    /// Call it before a great many records come: else the main thread is held when the index outgrows its room.
+    Task<> MakeRoom(qsizetype more) {
+        auto index = contents_->index;
+        const qsizetype needed = index.size() + more;
+        if (index.capacity() >= needed)
+            co_return;
+        auto larger = co_await OnPool([index, needed] {
+            auto copy = index;
+            copy.reserve(needed);
+            return copy;
+        });
+        if (contents_->index.isSharedWith(index))
+            contents_->index.swap(larger);
+        larger.clear();
+        // To let go of a million entries takes its time too.
+        co_await OnPool([old = std::move(index)]() mutable { old.clear(); });
+    }
+
+    enum class Merged { Added, Changed, Same };
+
+    /// Stores a new record, or gives the stored one the values of this edited copy. `item` becomes the stored record.
+    /// Announces nothing.
+    Merged Merge(Item& item) {
+        const Item stored = (*this)[T::KeyOf(item->Data())];
+        if (!stored) {
+            Put(item);
+            return Merged::Added;
+        }
+        const bool changed = stored->SwapIfDifferent(*item);
+        item = stored;
+        return changed ? Merged::Changed : Merged::Same;
+    }
+
+    /// Takes a record out and returns it. Announces nothing.
+    Item Take(const Key& key) { return contents_->Take(key); }
+
+    std::function<QByteArray()> Snapshot() const override {
+        return [id = FileFormat(), table = contents_->table, writer = writer_] { return writer->Write(id, table); };
+    }
+
+    std::function<TakeOver(BinaryReader&)> Parser() override;
+
+private:
+    /// The records' values and where to find them. The pool makes it while loading; the main thread takes it over.
+    struct Contents {
+        RecordTable<Fields> table;
+        QHash<Key, qint32> index;
+        std::vector<qint32> free;
+        /// By slot, made when they are first asked for: most of a million records never are. Neighbours are made
+        /// together, which takes a fraction of the time, should the whole list be asked for.
+        static constexpr qint32 Together = 64;
+        std::vector<std::unique_ptr<std::array<Item, Together>>> items;
+
+        Contents() = default;
+        Q_DISABLE_COPY_MOVE(Contents)
+
+        ~Contents() {
+            for (const auto& neighbours : items)
+                if (neighbours)
+                    for (const Item& item : *neighbours)
+                        if (item)
+                            item->table_ = nullptr;
+        }
+
+        /// The record in a slot that isn't free.
+        const Item& At(qint32 slot) {
+            const Item& item = Place(slot);
+            if (!item)
+                MakeNeighbours(slot);
+            return item;
+        }
+
+        void Put(const Item& item) {
+            const qint32 slot = Put(item->fields_);
+            Item& place = Place(slot);
+            if (place)
+                place->table_ = nullptr;
+            place = item;
+            Bind(item, slot);
+        }
+
+        qint32 Put(std::shared_ptr<const Fields> value) {
+            const Key& key = T::KeyOf(*value);
+            qint32 slot = index.value(key, -1);
+            if (slot < 0 && !free.empty()) {
+                slot = free.back();
+                free.pop_back();
+            } else if (slot < 0) {
+                slot = qint32(table.Append(nullptr));
+            }
+            index.insert(key, slot);
+            table.Set(slot, std::move(value));
+            return slot;
+        }
+
+        Item Take(const Key& key) {
+            const qint32 slot = index.value(key, -1);
+            if (slot < 0)
+                return {};
+            const Item item = At(slot);
+            Place(slot) = nullptr;
+            item->table_ = nullptr;
+            index.remove(key);
+            free.push_back(slot);
+            table.Set(slot, nullptr);
+            return item;
+        }
+
+    private:
+        Item& Place(qint32 slot) {
+            if (qint32(items.size()) <= slot / Together)
+                items.resize(size_t(table.Slots() / Together + 1));
+            auto& neighbours = items[slot / Together];
+            if (!neighbours)
+                neighbours = std::make_unique<std::array<Item, Together>>();
+            return (*neighbours)[slot % Together];
+        }
+
+        void MakeNeighbours(qint32 slot) {
+            const qint32 first = slot / Together * Together;
+            const qint32 last = std::min(first + Together, qint32(table.Slots()));
+            const auto made = std::make_shared<std::vector<T>>();
+            made->reserve(Together);
+            for (qint32 i = first; i < last; ++i)
+                if (Item& item = Place(i); table[i] && !item)
+                    Bind(item = Item(made, &made->emplace_back(table[i])), i);
+        }
+
+        void Bind(const Item& item, qint32 slot) {
+            item->table_ = &table;
+            item->slot_ = slot;
+        }
+    };
+
+    void Notify(Change change, bool dirty) {
+        if (dirty)
+            NotifyChanged();
+        CollectionChangedUnthrottled(change);
+        waiting_.push_back(std::move(change));
+        throttle_.Start(100);
+    }
+
+    void RaiseWaiting() {
+        const auto changes = std::exchange(waiting_, {});
+        for (const Change& change : changes)
+            CollectionChanged(change);
+    }
+
+    std::unique_ptr<Contents> contents_;
+    std::shared_ptr<CollectionWriter<Fields>> writer_ = std::make_shared<CollectionWriter<Fields>>();
+    std::vector<Change> waiting_;
+    Timer throttle_;
+};
+
+template <typename T>
+class PersistableRootCollection<T>::Iterator {
+public:
+    using value_type = Item;
+    using difference_type = std::ptrdiff_t;
+
+    Iterator() = default;
+
+    Iterator(Contents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFree(); }
+
+    const Item& operator*() const { return contents_->At(qint32(slot_)); }
+
+    Iterator& operator++() {
+        ++slot_;
+        SkipFree();
+        return *this;
+    }
+
+    Iterator operator++(int) {
+        const auto before = *this;
+        ++*this;
+        return before;
+    }
+
+    bool operator==(const Iterator& other) const { return slot_ == other.slot_; }
+
+private:
+    void SkipFree() {
+        while (slot_ < contents_->table.Slots() && !contents_->table[slot_])
+            ++slot_;
+    }
+
+    Contents* contents_ = nullptr;
+    qsizetype slot_ = 0;
+};
+
+template <typename T>
+auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryReader&)> {
+    return [this](BinaryReader& from) -> TakeOver {
+        if (from.ReadInt32() != -1)
+            throw RecordException(QStringLiteral("Not a list of records"));
+        auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
+        Contents& contents = **read;
+        for (const auto& values : UnpersistSideBySide<Fields>(from))
+            for (const auto& value : values)
+                contents.Put(value);
+        // Records were passed over because their number or a length is wrong.
+        if (from.Left() > 0)
+            throw RecordException(QStringLiteral("%1 bytes too many").arg(from.Left()));
+        return [this, read] { contents_ = std::move(*read); };
+    };
+}
+
+} // namespace Velmora

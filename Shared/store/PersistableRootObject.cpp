@@ -1,0 +1,222 @@
+#include "store/PersistableRootObject.h"
+
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/VL.h"
+#include "store/DbsFolderReport.h"
+#include "store/RootFiles.h"
+
+#include <QFile>
+#include <libdeflate.h>
+
+#include <zlib.h>
+
+namespace Velmora {
+
+struct PersistableRootObject::Reading {
+    LoadResult result = LoadResult::Missing;
+    TakeOver takeOver;
+    /// Written by an older major version: write it anew in the current format.
+    bool outdated = false;
+    /// The current file exists and could not be read whole.
+    bool currentDamaged = false;
+};
+
+namespace {
+
+using TakeOver = std::function<void()>;
+using Parse = std::function<TakeOver(BinaryReader&)>;
+
+void CheckFormat(PersistID stored, PersistID expected) {
+    if (!stored.IsReadableBy(expected))
+        throw PersistIdException(stored, expected);
+}
+
+void ReportUnreadable(const QString& path, const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const PersistIdException& e) {
+        VL::ReportAppEvent(AppEvent::FileOfOtherFormat, failure,
+                           QStringLiteral("%1 holds %2 instead of %3")
+                               .arg(path)
+                               .arg(e.StoredID.value, 0, 16)
+                               .arg(e.ExpectedID.value, 0, 16));
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::FileUnreadable, failure, path);
+    }
+}
+
+bool IsFromNewerVersion(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const PersistIdException& e) {
+        return e.StoredID.FileID() == e.ExpectedID.FileID();
+    } catch (...) {
+        return false;
+    }
+}
+
+} // namespace
+
+PersistIdException::PersistIdException(PersistID stored, PersistID expected)
+    : RecordException(QStringLiteral("The file is of another kind or comes from a newer version")),
+      StoredID(stored),
+      ExpectedID(expected) {}
+
+QString PersistableRootObject::PathForFile() const {
+    return Env::DataPathAccountDbs();
+}
+
+QString PersistableRootObject::PathWith(const char* suffix) const {
+    return PathForFile() + '/' + NameForFile() + suffix;
+}
+
+Task<> PersistableRootObject::Loaded() {
+    co_return;
+}
+
+auto PersistableRootObject::BeginSave() -> Encode {
+    if (!loaded_ || !dirty_)
+        return {};
+    dirty_ = false;
+    return Snapshot();
+}
+
+Task<bool> PersistableRootObject::FinishSave(Encode encode) {
+    if (!encode)
+        co_return false;
+    Env::Platform().Log("Saving " + NameForFile());
+    const FileReplacement place = {NewPath(), CurPath(), OldPath()};
+    std::exception_ptr failure;
+    try {
+        co_await OnPool([place, keepCurrent = keepCurrent_, encode = std::move(encode)]() mutable {
+            // What only the snapshot still holds is freed here too, not on the main thread.
+            const QByteArray file = std::exchange(encode, {})();
+            place.Write(file, keepCurrent);
+        });
+        keepCurrent_ = false;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    const bool failedBefore = !saveTrouble_.isEmpty();
+    saveTrouble_ = MessageOf(failure);
+    if (!failure)
+        co_return true;
+    dirty_ = true;
+    // Each second tries again; a full disk is told once.
+    if (!failedBefore)
+        VL::ReportAppEvent(AppEvent::FileNotWritten, failure, place.curPath);
+    co_return false;
+}
+
+Task<bool> PersistableRootObject::PersistToFile() {
+    co_return co_await FinishSave(BeginSave());
+}
+
+auto PersistableRootObject::ReadFiles() -> Task<std::shared_ptr<Reading>> {
+    return ReadPaths({CurPath(), OldPath(), LegacyCurPath(), LegacyOldPath()});
+}
+
+auto PersistableRootObject::ReadPaths(QStringList paths) -> Task<std::shared_ptr<Reading>> {
+    const auto reading = co_await OnPool([paths, expected = FileFormat(), parse = Parser()] {
+        auto found = std::make_shared<Reading>();
+        for (const QString& path : paths) {
+            if (!QFile::exists(path))
+                continue;
+            try {
+                const QByteArray bytes = InflateFile(ReadFileWhole(path));
+                BinaryReader head(bytes, {});
+                const PersistID stored = {head.ReadInt32()};
+                CheckFormat(stored, expected);
+                ReadContext context;
+                BinaryReader from(QByteArrayView(bytes).sliced(head.Position()), stored, &context);
+                found->takeOver = parse(from);
+                found->currentDamaged |= context.damaged && path == paths.first();
+                found->outdated = stored.MajorVersion() < expected.MajorVersion();
+                found->result = LoadResult::Loaded;
+                return found;
+            } catch (...) {
+                ReportUnreadable(path, std::current_exception());
+                found->result = LoadResult::Unreadable;
+                found->currentDamaged |= path == paths.first();
+                // An older copy would hide all that the newer version has stored since.
+                if (IsFromNewerVersion(std::current_exception()))
+                    return found;
+            }
+        }
+        return found;
+    });
+    if (reading->result == LoadResult::Unreadable || reading->currentDamaged)
+        ReportDbsFolderContents();
+    co_return reading;
+}
+
+bool PersistableRootObject::IsUnreadable(const std::shared_ptr<Reading>& reading) {
+    return reading->result == LoadResult::Unreadable;
+}
+
+Task<LoadResult> PersistableRootObject::Accept(std::shared_ptr<Reading> reading) {
+    if (reading->result == LoadResult::Unreadable)
+        co_return LoadResult::Unreadable;
+    loaded_ = true;
+    if (reading->result == LoadResult::Missing)
+        co_return LoadResult::Missing;
+    reading->takeOver();
+    keepCurrent_ = reading->currentDamaged;
+    dirty_ |= reading->outdated || keepCurrent_;
+    co_await Loaded();
+    co_return LoadResult::Loaded;
+}
+
+Task<LoadResult> PersistableRootObject::UnpersistFromFile() {
+    co_return co_await Accept(co_await ReadFiles());
+}
+
+Task<bool> PersistableRootObject::ReadFromFile(QString path) {
+    const auto reading = co_await ReadPaths({path});
+    if (reading->result != LoadResult::Loaded)
+        co_return false;
+    reading->takeOver();
+    co_return true;
+}
+
+QByteArray DeflatePiece(QByteArrayView bytes) {
+    z_stream stream = {};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
+        throw std::bad_alloc();
+    constexpr qsizetype FlushMarks = 16;
+    QByteArray piece(qsizetype(deflateBound(&stream, bytes.size())) + FlushMarks, Qt::Uninitialized);
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
+    stream.avail_in = uInt(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef*>(piece.data());
+    stream.avail_out = uInt(piece.size());
+    deflate(&stream, Z_FULL_FLUSH);
+    piece.resize(qsizetype(stream.total_out));
+    deflateEnd(&stream);
+    return piece;
+}
+
+QByteArray DeflateFile(QByteArrayView bytes) {
+    return DeflatePiece(bytes).append(DeflateEnd);
+}
+
+QByteArray InflateFile(QByteArrayView file) {
+    // No Deflate stream grows by more than this.
+    constexpr qsizetype MostGrowth = 1032;
+    const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
+        libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+    for (qsizetype room = file.size() * 5 + 1024;; room *= 4) {
+        QByteArray bytes(room, Qt::Uninitialized);
+        size_t written = 0;
+        const auto result = libdeflate_deflate_decompress(decompressor.get(), file.data(), file.size(), bytes.data(),
+                                                          bytes.size(), &written);
+        if (result == LIBDEFLATE_SUCCESS) {
+            bytes.resize(qsizetype(written));
+            return bytes;
+        }
+        if (result != LIBDEFLATE_INSUFFICIENT_SPACE || room > file.size() * MostGrowth)
+            throw RecordException(QStringLiteral("The file is damaged: it does not decompress"));
+    }
+}
+
+} // namespace Velmora

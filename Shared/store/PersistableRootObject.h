@@ -1,0 +1,156 @@
+#pragma once
+
+#include "base/Event.h"
+#include "base/Task.h"
+#include "store/Records.h"
+
+#include <QString>
+
+namespace Velmora {
+
+/// What a file's reading came to.
+enum class LoadResult {
+    Loaded,
+    /// There was no file: the object keeps the defaults it was made with.
+    Missing,
+    /// There are files, and none could be read. The object stays unloaded, so that nothing is written over them.
+    Unreadable,
+};
+
+/// An object that lives in a file of its own: a current one, the one before it, and a new one while it is written.
+///
+/// Main thread only. Saving takes a snapshot there, in no time worth naming, and does the rest on the pool.
+class PersistableRootObject {
+public:
+    PersistableRootObject() = default;
+    virtual ~PersistableRootObject() = default;
+    Q_DISABLE_COPY_MOVE(PersistableRootObject)
+
+    /// The folder and the base name of its files.
+    virtual QString PathForFile() const;
+    virtual QString NameForFile() const = 0;
+    virtual PersistID FileFormat() const = 0;
+
+    QString NewPath() const { return PathWith(".db.new"); }
+
+    QString CurPath() const { return PathWith(".db"); }
+
+    QString OldPath() const { return PathWith(".db.old"); }
+
+    /// Names that older versions gave. They are read, never written.
+    QString LegacyCurPath() const { return PathWith(".dat"); }
+
+    QString LegacyOldPath() const { return PathWith(".dat.old"); }
+
+    /// Whether it holds changes that its file lacks.
+    bool DiskDirty() const { return dirty_; }
+
+    void SetDiskDirty(bool dirty) { dirty_ = dirty; }
+
+    void NotifyChanged() { dirty_ = true; }
+
+    bool FileLoaded() const { return loaded_; }
+
+    /// Writes it if it is loaded and dirty. True when a file was written. A failure is reported, and the object stays
+    /// dirty.
+    Task<bool> PersistToFile();
+
+    /// Reads the newest of its files that is whole.
+    Task<LoadResult> UnpersistFromFile();
+
+    /// Reads this one file into the object, which counts as neither loaded nor dirty through it.
+    Task<bool> ReadFromFile(QString path);
+
+    /// The two halves of a save. The first takes the snapshot, so that several objects can be caught at the same moment
+    /// and written one by one. It is empty when there is nothing to write.
+    using Encode = std::function<QByteArray()>;
+    Encode BeginSave();
+    Task<bool> FinishSave(Encode encode);
+
+    /// The two halves of a load. The first reads on the pool, any number of objects side by side; the second puts what
+    /// it found in force.
+    struct Reading;
+    Task<std::shared_ptr<Reading>> ReadFiles();
+    Task<LoadResult> Accept(std::shared_ptr<Reading> reading);
+    static bool IsUnreadable(const std::shared_ptr<Reading>& reading);
+
+    /// Why the latest save failed. Empty when it did not.
+    const QString& SaveTrouble() const { return saveTrouble_; }
+
+protected:
+    /// What a save writes, taken in one go on the main thread. The function runs on the pool and returns the whole file
+    /// as it stands on the disk.
+    virtual Encode Snapshot() const = 0;
+
+    /// Runs on the pool and reads the decompressed bytes behind the file's head. It returns what takes the result over
+    /// on the main thread. Whatever it throws means that this copy cannot be used.
+    using TakeOver = std::function<void()>;
+    virtual std::function<TakeOver(BinaryReader&)> Parser() = 0;
+
+    /// Called on the main thread once a file was taken over: the place to link records to those of other collections.
+    virtual Task<> Loaded();
+
+private:
+    QString PathWith(const char* suffix) const;
+    Task<std::shared_ptr<Reading>> ReadPaths(QStringList paths);
+
+    bool dirty_ = false;
+    bool loaded_ = false;
+    /// The current file is damaged: the next save keeps it under another name.
+    bool keepCurrent_ = false;
+    QString saveTrouble_;
+};
+
+/// A file of another kind, or of a newer major version.
+class PersistIdException : public RecordException {
+public:
+    PersistIdException(PersistID stored, PersistID expected);
+
+    const PersistID StoredID;
+    const PersistID ExpectedID;
+};
+
+/// Compresses a record file's bytes as it stands on the disk, and back. Throws RecordException for what is no such
+/// file.
+QByteArray DeflateFile(QByteArrayView bytes);
+QByteArray InflateFile(QByteArrayView file);
+
+/// A part of such a file, and what ends the file behind its last one. Parts can be made side by side and used again.
+QByteArray DeflatePiece(QByteArrayView bytes);
+inline constexpr QByteArrayView DeflateEnd("\x03\x00", 2);
+
+/// A root object that is a single record, such as the settings.
+template <Persistable F>
+class PersistableRootRecord : public PersistableRootObject {
+public:
+    const F& Data() const { return data_; }
+
+    /// Changes a few fields and has them saved: `options.Change([&](OptionsFields& f) { f.UILanguage = code; });`
+    template <typename Edit>
+    void Change(Edit edit) {
+        edit(data_);
+        NotifyChanged();
+    }
+
+protected:
+    Encode Snapshot() const override {
+        return [id = FileFormat(), data = data_] {
+            BinaryWriter to;
+            to.WriteInt32(id.value);
+            Persist(to, data);
+            return DeflateFile(to.Bytes());
+        };
+    }
+
+    std::function<TakeOver(BinaryReader&)> Parser() override {
+        return [this](BinaryReader& from) -> TakeOver {
+            auto read = std::make_shared<F>();
+            Unpersist(from, *read);
+            return [this, read] { data_ = std::move(*read); };
+        };
+    }
+
+    F data_;
+};
+
+} // namespace Velmora

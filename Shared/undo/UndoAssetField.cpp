@@ -1,0 +1,53 @@
+#include "undo/UndoAssetField.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/FieldRestrictions.h"
+
+namespace Velmora {
+
+bool UndoAssetField::IsEqual(const UndoEntry& next) const {
+    const auto* other = dynamic_cast<const UndoAssetField*>(&next);
+    return other && typeid(*other) == typeid(*this) && other->field_ == field_ && HasSameAssets(*other);
+}
+
+QString UndoAssetField::UpdateAndDo(const UndoEntry& next) {
+    value_ = dynamic_cast<const UndoAssetField&>(next).value_;
+    return Do({});
+}
+
+bool UndoAssetField::Apply(Asset& copy) {
+    return Set(copy, value_);
+}
+
+bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
+    return Set(copy, before.GetField(field_));
+}
+
+bool UndoAssetField::Set(Asset& copy, const FieldValue& value) const {
+    if (copy.GetField(field_) == value || !Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(copy, field_))
+        return false;
+    copy.SetField(field_, value);
+    return true;
+}
+
+QString UndoAssetField::TextOf(bool undone) const {
+    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, FieldRestriction::FieldLabel(field_),
+                    ChangedIDs().size());
+}
+
+UndoAssetShootCountry::UndoAssetShootCountry(const AssetList& assets, const Country* country)
+    : UndoAssetField(assets, FieldDef::ShootCountry, country), defaultBefore_(Dbs::Admin().ShootCountry()) {}
+
+void UndoAssetShootCountry::PostDo(const Asset&) {
+    if (const auto* country = std::get<const Country*>(Value()))
+        Dbs::Admin().SetShootCountry(country);
+}
+
+void UndoAssetShootCountry::PostUndo(const Asset&) {
+    Dbs::Admin().SetShootCountry(defaultBefore_);
+}
+
+} // namespace Velmora

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "undo/UndoEntry.h"
+
+namespace Velmora {
+
+/// Gives one metadata field of some assets the same value. Assets whose kind doesn't have the field keep theirs.
+class UndoAssetField : public UndoAssetsEntry {
+public:
+    UndoAssetField(const AssetList& assets, FieldDef field, FieldValue value)
+        : UndoAssetsEntry(assets), field_(field), value_(std::move(value)) {}
+
+    /// The next edit of the same field of the same assets.
+    bool IsEqual(const UndoEntry& next) const override;
+    QString UpdateAndDo(const UndoEntry& next) override;
+
+protected:
+    bool Apply(Asset& copy) override;
+    bool Restore(Asset& copy, const Asset& before) override;
+    QString TextOf(bool undone) const override;
+
+    const FieldValue& Value() const { return value_; }
+
+private:
+    bool Set(Asset& copy, const FieldValue& value) const;
+
+    const FieldDef field_;
+    FieldValue value_;
+};
+
+/// The country that assets were made in. New assets get the one that was chosen last, if the account wants that.
+class UndoAssetShootCountry final : public UndoAssetField {
+public:
+    UndoAssetShootCountry(const AssetList& assets, const Country* country);
+
+protected:
+    void PostDo(const Asset& asset) override;
+    void PostUndo(const Asset& asset) override;
+
+private:
+    const Country* const defaultBefore_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "base/Event.h"
+#include "undo/UndoEntry.h"
+
+namespace Velmora {
+
+/// Chooses the frame that stands for some videos, by its place in milliseconds.
+class UndoAssetPosterTimecode final : public UndoAssetsEntry {
+public:
+    UndoAssetPosterTimecode(const AssetList& assets, std::optional<qint64> timecode)
+        : UndoAssetsEntry(assets), timecode_(timecode) {}
+
+    /// Raised for each video whose pictures no longer show its poster frame.
+    static inline Event<const Asset&> FrameChosen;
+
+    bool IsEqual(const UndoEntry& next) const override;
+    QString UpdateAndDo(const UndoEntry& next) override;
+
+protected:
+    bool Apply(Asset& copy) override;
+    bool Restore(Asset& copy, const Asset& before) override;
+    void PostDo(const Asset& asset) override;
+    void PostUndo(const Asset& asset) override;
+    QString TextOf(bool undone) const override;
+
+private:
+    static bool Set(Asset& copy, std::optional<qint64> timecode);
+
+    std::optional<qint64> timecode_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,52 @@
+#include "undo/UndoAssetReleases.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "submission/Releases.h"
+
+namespace Velmora {
+
+namespace {
+
+/// False when the asset has just these already.
+bool Set(Asset& copy, const ReleaseRefs& refs) {
+    const auto now = copy.ReleaseRefs().IDs();
+    const auto next = refs.IDs();
+    if (QSet<QUuid>(now.begin(), now.end()) == QSet<QUuid>(next.begin(), next.end()))
+        return false;
+    copy.SetReleaseRefs(refs);
+    return true;
+}
+
+/// Without those that the catalogue no longer has.
+void AddAll(ReleaseRefs& refs, const std::vector<QUuid>& releases) {
+    for (const QUuid& id : releases)
+        if (Dbs::Releases().ContainsKey(id))
+            refs.Add(id);
+}
+
+} // namespace
+
+bool UndoAssetReleases::Apply(Asset& copy) {
+    ReleaseRefs refs = edit_.replaceAll ? ReleaseRefs() : copy.ReleaseRefs();
+    if (edit_.add)
+        AddAll(refs, edit_.releases);
+    else
+        for (const QUuid& id : edit_.releases)
+            refs.Remove(id);
+    return Set(copy, refs);
+}
+
+bool UndoAssetReleases::Restore(Asset& copy, const Asset& before) {
+    ReleaseRefs refs;
+    AddAll(refs, before.ReleaseRefs().IDs());
+    return Set(copy, refs);
+}
+
+QString UndoAssetReleases::TextOf(bool undone) const {
+    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, Env::rsc(Phrase::Releases),
+                    ChangedIDs().size());
+}
+
+} // namespace Velmora

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "undo/UndoEntry.h"
+
+namespace Velmora {
+
+/// Puts releases on some assets, or takes them off.
+class UndoAssetReleases final : public UndoAssetsEntry {
+public:
+    struct Edit {
+        std::vector<QUuid> releases = {};
+        bool add = true;
+        /// Takes all others off first.
+        bool replaceAll = false;
+    };
+
+    UndoAssetReleases(const AssetList& assets, Edit edit) : UndoAssetsEntry(assets), edit_(std::move(edit)) {}
+
+protected:
+    bool Apply(Asset& copy) override;
+    bool Restore(Asset& copy, const Asset& before) override;
+    QString TextOf(bool undone) const override;
+
+    bool EditsReleases() const override { return true; }
+
+private:
+    const Edit edit_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "undo/UndoEntry.h"
+
+namespace Velmora {
+
+/// Takes tags and terms off some assets and puts others on them. Tags are free keywords, which no term of the
+/// vocabulary stands for yet.
+class UndoAssetTagTerms final : public UndoAssetsEntry {
+public:
+    struct Edit {
+        QStringList tagsToRemove = {};
+        QStringList tagsToAdd = {};
+        std::vector<qint32> termsToRemove = {};
+        std::vector<qint32> termsToAdd = {};
+        /// Starts with an empty list.
+        bool replaceAll = false;
+    };
+
+    UndoAssetTagTerms(const AssetList& assets, Edit edit) : UndoAssetsEntry(assets), edit_(std::move(edit)) {}
+
+protected:
+    bool Apply(Asset& copy) override;
+    bool Restore(Asset& copy, const Asset& before) override;
+    QString TextOf(bool undone) const override;
+
+private:
+    const Edit edit_;
+};
+
+/// Takes all tags off some assets.
+class UndoAssetTagDeleteAll final : public UndoAssetsEntry {
+public:
+    using UndoAssetsEntry::UndoAssetsEntry;
+
+protected:
+    bool Apply(Asset& copy) override;
+    bool Restore(Asset& copy, const Asset& before) override;
+    QString TextOf(bool undone) const override;
+};
+
+/// Takes all terms off some assets.
+class UndoAssetTermDeleteAll final : public UndoAssetsEntry {
+public:
+    using UndoAssetsEntry::UndoAssetsEntry;
+
+protected:
+    bool Apply(Asset& copy) override;
+    bool Restore(Asset& copy, const Asset& before) override;
+    QString TextOf(bool undone) const override;
+};
+
+} // namespace Velmora

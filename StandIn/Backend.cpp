@@ -1,0 +1,22 @@
+#include "StandIn/Backend.h"
+
+#include "base/Json.h"
+#include "runtime/Crypto.h"
+#include "runtime/Deployment.h"
+
+namespace Velmora {
+
+AgencyAnswer Backend::Answer(const AgencyRequest& request) {
+    if (request.method != "POST" || !request.path.endsWith("/events"))
+        return AgencyAnswer::Json("{}", 404);
+    try {
+        auto data = Json::Read<UiData>(request.body);
+        auto content = Crypto::DecryptAesString(Deployment::Current().passphrases.Event, data.e240054);
+        events_.push_back({std::move(data), std::move(content)});
+    } catch (const Exception& e) {
+        return {400, e.Message().toUtf8()};
+    }
+    return AgencyAnswer::Json("{}");
+}
+
+} // namespace Velmora

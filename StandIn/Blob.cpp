@@ -1,0 +1,78 @@
+#include "StandIn/Blob.h"
+
+#include "StandIn/MadeVocabulary.h"
+#include "base/Json.h"
+#include "catalogue/Refs.h"
+
+#include <QCryptographicHash>
+#include <QFile>
+#include <QStandardPaths>
+
+#include <memory>
+#include <zip.h>
+
+namespace Velmora {
+
+Blob::Blob() {
+    for (const auto& [key, tool] : {std::pair{"ffml", "ffmpeg"}, {"ffpl", "ffprobe"}}) {
+        QFile file(QStandardPaths::findExecutable(tool));
+        if (file.open(QIODevice::ReadOnly))
+            Put(key, 1, file.readAll());
+    }
+}
+
+AgencyAnswer Blob::Answer(const AgencyRequest& request) {
+    const auto name = request.path.section('/', 1);
+    if (name == "runtime.json")
+        return AgencyAnswer::Json(Json::Write(index_));
+    const auto archive = archives_.constFind(name.section('/', 1));
+    if (!name.startsWith("runtime/") || archive == archives_.constEnd())
+        return {404, "There is no such blob"};
+    return {.body = *archive, .headers = {{"Content-Type", "application/zip"}}};
+}
+
+void Blob::Put(const QString& key, int version, const QByteArray& file) {
+    const auto name = QStringLiteral("%1-%2").arg(key).arg(version);
+    archives_[name] = MakeZip({{name.toUtf8(), file}});
+    const auto digest = QCryptographicHash::hash(file, QCryptographicHash::Md5).toHex();
+    index_.items[key] = {version, QString::fromLatin1(digest)};
+}
+
+void Blob::PutVocabulary(const Terms::Vocabulary& vocabulary, const Language& language) {
+    // The first numbers belong to other things.
+    Put(QStringLiteral("td%1").arg(language.Index + 3), 1, MadeVocabulary::File(vocabulary, language));
+}
+
+void Blob::PutMadeVocabulary() {
+    for (const auto* locale : {"en", "de"}) {
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        PutVocabulary(MadeVocabulary::In(language), language);
+    }
+}
+
+QByteArray MakeZip(const std::vector<ZipEntry>& entries) {
+    zip_source_t* target = zip_source_buffer_create(nullptr, 0, 0, nullptr);
+    // Closing the archive would free it.
+    zip_source_keep(target);
+    zip_t* archive = zip_open_from_source(target, ZIP_TRUNCATE, nullptr);
+    for (const auto& [name, contents, mode] : entries) {
+        const auto index =
+            name.endsWith('/')
+                ? zip_dir_add(archive, name.constData(), 0)
+                : zip_file_add(archive, name.constData(),
+                               zip_source_buffer(archive, contents.constData(), contents.size(), 0), ZIP_FL_OVERWRITE);
+        zip_file_set_external_attributes(archive, index, 0, ZIP_OPSYS_UNIX, mode << 16);
+    }
+    if (zip_close(archive) != 0)
+        throw Exception(QString::fromUtf8(zip_strerror(archive)));
+    zip_source_open(target);
+    zip_source_seek(target, 0, SEEK_END);
+    QByteArray bytes(zip_source_tell(target), Qt::Uninitialized);
+    zip_source_seek(target, 0, SEEK_SET);
+    zip_source_read(target, bytes.data(), bytes.size());
+    zip_source_close(target);
+    zip_source_free(target);
+    return bytes;
+}
+
+} // namespace Velmora

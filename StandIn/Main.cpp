@@ -1,0 +1,31 @@
+#include "StandIn/AgencyServer.h"
+#include "StandIn/Blob.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include <iostream>
+
+/// The stand-in for all outside services, at the address where the program looks for them: `agency FOLDER`.
+int main(int argc, char** argv) {
+    using namespace Velmora;
+    const QCoreApplication application(argc, argv);
+    if (argc != 2) {
+        std::cerr << "Usage: agency FOLDER (where it keeps what it knows)\n";
+        return 2;
+    }
+    try {
+        const QString folder = QDir(QFile::decodeName(argv[1])).absolutePath();
+        QDir().mkpath(folder);
+        Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
+        AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
+        agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
+        std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
+        return QCoreApplication::exec();
+    } catch (const std::exception& e) {
+        std::cerr << qPrintable(MessageOf(std::current_exception())) << '\n';
+        return 1;
+    }
+}

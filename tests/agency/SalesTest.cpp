@@ -1,0 +1,283 @@
+#include "agency/Sales.h"
+
+#include "agency/Statements.h"
+#include "catalogue/Assets.h"
+#include "catalogue/FilterData.h"
+#include "catalogue/Refs.h"
+#include "runtime/Dbs.h"
+#include "settings/Options.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class SalesTest : public TestWorld {
+protected:
+    static std::shared_ptr<Statement> AddStatement(StatementType type = StatementType::Regular) {
+        const auto statement = std::make_shared<Statement>();
+        statement->Change([&](StatementFields& f) {
+            f.Type = type;
+            f.Status = StatementStatus::Imported;
+            f.ContractID = "C1";
+            f.Period = DateTime(2021, 7, 1);
+        });
+        return Dbs::Statements().AddOrUpdate(statement);
+    }
+
+    template <typename Edit>
+    static std::shared_ptr<Sale> AddSale(const std::shared_ptr<Statement>& statement, const QString& masterID,
+                                         const char* royalty, Edit edit) {
+        const auto sale = std::make_shared<Sale>();
+        sale->Change([&](SaleFields& f) {
+            if (statement)
+                f.StatementID = statement->ID();
+            f.AssetMasterID = masterID;
+            f.GrossRoyalty = Money(Decimal::Of(royalty));
+            f.InvoiceNumber = "I" + QString::number(Dbs::Sales().Count());
+            f.SalesDate = DateTime(2021, 7, 2);
+            edit(f);
+        });
+        return Dbs::Sales().AddOrUpdate(sale);
+    }
+
+    static std::shared_ptr<Sale> AddSale(const std::shared_ptr<Statement>& statement, const QString& masterID,
+                                         const char* royalty) {
+        return AddSale(statement, masterID, royalty, [](SaleFields&) {});
+    }
+
+    static const AssetSaleAggregate& Sold(const QString& masterID) { return Dbs::Sales().AssetSaleAggregate(masterID); }
+
+    template <typename Edit>
+    static std::shared_ptr<Asset> AddAsset(const QString& masterID, Edit edit) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.MasterID = masterID;
+            edit(f);
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+};
+
+SaleFields ReadBack(const SaleFields& sale, int minor = PersistID::CurrentMinor) {
+    BinaryWriter to;
+    sale.PersistData(to);
+    BinaryReader from(to.Bytes(), PersistID::Of(12, 1, minor));
+    SaleFields read;
+    EXPECT_TRUE(read.UnpersistData(from));
+    read.ID = sale.ID;
+    return read;
+}
+
+TEST_F(SalesTest, ASaleIsStoredWhole) {
+    const auto sale = std::make_shared<Sale>();
+    sale->SetRoyaltyRate(Decimal::Of("0.123456"));
+    sale->SetPlace(Refs::UnitedStates(), Refs::USStates()[1]);
+    sale->Change([](SaleFields& f) {
+        f.StatementID = QUuid::createUuid();
+        f.SalesDate = DateTime(2022, 2, 28);
+        f.GrossRoyalty = Money(Decimal::Of("30000.5"));
+        f.LicenseFee = Money(Decimal::Of("-0.000019"));
+        f.InvoiceNumber = "INV-1";
+        f.AssetMasterID = "ABC";
+        f.Agent = "agent";
+        f.RightsUsage = "usage";
+        f.RightsTerritoryDuration = "world, a year";
+        f.Collection = SaleCollection::Kestrel;
+        f.Region = SaleRegion::US;
+        f.ProductType = SaleProductType::Bonus;
+        f.Site = SaleSite::Other;
+        f.Exclusive = true;
+        f.AssetType = AssetType::EditorialVideo;
+    });
+    EXPECT_EQ(ReadBack(sale->Data()), sale->Data());
+    EXPECT_EQ(sale->GrossRoyaltyStr(), "30000.50000");
+    EXPECT_EQ(sale->LicenseFeeStr(), "-0.00001") << "cut, not rounded";
+    EXPECT_EQ(sale->RoyaltyRate(), Decimal::Of("0.1234"));
+    EXPECT_EQ(sale->Territory(), Refs::USStates()[1]->Name);
+    EXPECT_EQ(sale->Place().country, Refs::UnitedStates());
+}
+
+TEST_F(SalesTest, OlderFilesHaveSmallAmountsAndNumbersForIDs) {
+    SaleFields sale;
+    sale.GrossRoyalty = Money::FromUnits(250);
+    sale.AssetMasterID = "987";
+    for (const int minor : {16, 22, 38}) {
+        const SaleFields read = ReadBack(sale, minor);
+        EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::Of("0.0025")) << minor;
+        EXPECT_EQ(read.AssetMasterID, "987") << minor;
+    }
+    sale.AssetMasterID = "ABC";
+    sale.GrossRoyalty = Money(Decimal(30000));
+    EXPECT_EQ(ReadBack(sale, 22).AssetMasterID, "");
+    EXPECT_EQ(ReadBack(sale, 17).GrossRoyalty, sale.GrossRoyalty);
+}
+
+TEST_F(SalesTest, AValueTooLargeIsCutToTheLargestAndReported) {
+    Sale sale;
+    sale.SetRoyaltyRate(Decimal(7));
+    EXPECT_EQ(sale.RoyaltyRate(), Decimal::Of("6.5535"));
+    Money most(Decimal::Of("100000000000000000"));
+    EXPECT_EQ(most.Units(), std::numeric_limits<qint64>::max());
+    most += most;
+    EXPECT_EQ(most.Units(), std::numeric_limits<qint64>::max());
+    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 2);
+}
+
+TEST_F(SalesTest, SalesWithoutTheirStatementAreDropped) {
+    Await(Dbs::Statements().UnpersistFromFile());
+    Await(Dbs::Sales().UnpersistFromFile());
+    const auto kept = AddStatement();
+    const auto lost = AddStatement();
+    AddSale(kept, "1", "1");
+    AddSale(lost, "2", "1");
+    AddSale(nullptr, "3", "1");
+    lost->Change([](StatementFields& f) { f.Status = StatementStatus::New; });
+    ASSERT_TRUE(Await(Dbs::Statements().PersistToFile()));
+    ASSERT_TRUE(Await(Dbs::Sales().PersistToFile()));
+
+    Dbs::Close();
+    Await(Dbs::Statements().UnpersistFromFile());
+    Await(Dbs::Sales().UnpersistFromFile());
+    EXPECT_EQ(Dbs::Statements().Count(), 1) << "the other was never wholly imported";
+    ASSERT_EQ(Dbs::Sales().Count(), 1);
+    const auto sale = *Dbs::Sales().begin();
+    EXPECT_EQ(sale->Data().AssetMasterID, "1");
+    EXPECT_EQ(sale->RoyaltyMonthStr(), "2021-07");
+    EXPECT_EQ(sale->ContractID(), "C1");
+}
+
+TEST_F(SalesTest, DeletingAStatementTakesItsSalesAlong) {
+    const auto one = AddStatement();
+    const auto other = AddStatement();
+    AddSale(one, "1", "1");
+    AddSale(other, "2", "1");
+    AddSale(one, "3", "1");
+    Await(one->Delete());
+    EXPECT_EQ(Dbs::Statements().AsList(), (std::vector{other}));
+    ASSERT_EQ(Dbs::Sales().Count(), 1);
+    EXPECT_EQ((*Dbs::Sales().begin())->Statement(), other);
+}
+
+TEST_F(SalesTest, SalesAddUpByRegionLicenceAndSite) {
+    const auto statement = AddStatement();
+    const auto connect = AddStatement(StatementType::Connect);
+    AddSale(statement, "1", "0.10001", [](SaleFields& f) {
+        f.Region = SaleRegion::US;
+        f.ProductType = SaleProductType::Premium;
+        f.Site = SaleSite::Quarrin;
+        f.SalesDate = DateTime(2021, 8, 1);
+    });
+    AddSale(statement, "1", "0.2", [](SaleFields& f) {
+        f.ProductType = SaleProductType::SubscriptionTeam;
+        f.Site = SaleSite::Other;
+    });
+    AddSale(connect, "1", "0.3");
+    AddSale(connect, "1", "0.4");
+    AddSale(statement, "any", "5", [](SaleFields& f) {
+        f.ProductType = SaleProductType::DACSPayment;
+        f.Site = SaleSite::PartnerPortal;
+    });
+    EXPECT_EQ(Sold("1").Downloads, 0) << "nothing was added up yet";
+    Await(Dbs::Sales().AggregateAssetSales());
+
+    const AssetSaleAggregate& total = Sold("1");
+    EXPECT_EQ(total.LastDownloadedAt, DateTime(2021, 8, 1));
+    EXPECT_EQ(total.Downloads, 2);
+    EXPECT_EQ(total.ConnectTransactions, 2);
+    EXPECT_EQ(total.Royalty.ToDecimal(), Decimal::Of("1.00001"));
+    EXPECT_EQ(total.RoyaltyConnect.ToDecimal(), Decimal::Of("0.7"));
+    EXPECT_EQ(total.RPD(), Decimal::Of("0.500005"));
+    EXPECT_EQ(total.DownloadsUS, 1);
+    EXPECT_EQ(total.RoyaltyPremium.ToDecimal(), Decimal::Of("0.10001"));
+    EXPECT_EQ(total.DownloadsSubscription, 1);
+    EXPECT_EQ(total.DownloadsQuarrin, 1);
+    EXPECT_EQ(total.DownloadsNonUS + total.DownloadsCredits + total.DownloadsLumbre, 0);
+    EXPECT_EQ(Sold("DACS").DownloadsPartnerPortal, 1);
+    EXPECT_EQ(Sold("DACS").RoyaltyCredits.ToDecimal(), Decimal(5));
+    EXPECT_EQ(Sold("any").Downloads, 0);
+}
+
+TEST_F(SalesTest, TheFirstLineOfAnInvoiceIsTheDownload) {
+    const auto statement = AddStatement();
+    const auto connect = AddStatement(StatementType::Connect);
+    const auto of = [](int day, const char* invoice = "same") {
+        return [=](SaleFields& f) {
+            f.InvoiceNumber = invoice;
+            f.SalesDate = DateTime(2021, 7, day);
+        };
+    };
+    AddSale(statement, "C", "1", of(5));
+    AddSale(statement, "B", "1", of(4));
+    AddSale(statement, "A", "1", of(4));
+    AddSale(connect, "D", "1", of(1));
+    AddSale(statement, "E", "1", of(9, "other"));
+    Await(Dbs::Sales().AggregateAssetSales());
+    EXPECT_EQ(Sold("A").Downloads, 1);
+    EXPECT_EQ(Sold("B").Downloads + Sold("C").Downloads + Sold("D").Downloads, 0);
+    EXPECT_EQ(Sold("C").Royalty.ToDecimal(), Decimal(1));
+    EXPECT_EQ(Sold("E").Downloads, 1);
+}
+
+TEST_F(SalesTest, TermsAddUpTheirAssets) {
+    const QUuid batch = QUuid::createUuid();
+    const auto best = AddAsset("1", [&](AssetFields& f) {
+        f.BatchID = batch;
+        f.KRTID = "k";
+        f.RawUploadedAt = DateTime::Now().AddDays(-30.4375 * 10);
+        f.TermRefs.IDs = {7, -8};
+        f.Statistics.Edit().RecentViews = 3;
+    });
+    const auto unsold = AddAsset("2", [](AssetFields& f) { f.TermRefs.IDs = {7}; });
+    const auto statement = AddStatement();
+    AddSale(statement, "1", "10");
+    AddSale(statement, "1", "20");
+    Await(Dbs::Sales().AggregateAssetSales());
+    Await(Dbs::Sales().AggregateTermSales());
+
+    const AssetsSaleAggregate& term = Dbs::Sales().TermSaleAggregate(7);
+    EXPECT_EQ(term.UseCount(), 2);
+    EXPECT_EQ(term.SellingAssets, 1);
+    EXPECT_EQ(term.RecentViews, 3);
+    EXPECT_EQ(term.RPI(), Decimal(15));
+    EXPECT_EQ(term.STR(), Decimal::Of("0.5"));
+    EXPECT_EQ(term.RoyaltyPerMonth.ToDecimal().ToString(2), "3.00");
+    EXPECT_EQ(term.DownloadsPerMonth.ToDecimal().ToString(2), "0.20");
+    EXPECT_EQ(Dbs::Sales().SortedAssetsOfTerm(7), (std::vector{best, unsold}));
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(-8).Downloads, 2);
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(9).UseCount(), 0);
+}
+
+TEST_F(SalesTest, StatementsAreBroughtInLineWithTheirSales) {
+    const auto statement = AddStatement();
+    const auto empty = AddStatement();
+    AddSale(statement, "1", "1.5", [](SaleFields& f) { f.LicenseFee = Money(Decimal(4)); });
+    AddSale(statement, "2", "2.25");
+    Await(Dbs::Sales().RecalcStatements());
+    EXPECT_EQ(statement->AmountStr(&StatementFields::Actual_GrossRoyalty), "3.75000");
+    EXPECT_EQ(statement->Data().Actual_LicenseFee, Decimal(4));
+    EXPECT_TRUE(empty->Data().Actual_GrossRoyalty.IsZero());
+}
+
+TEST_F(SalesTest, TheListFiltersByKindAndWords) {
+    const auto connect = AddStatement(StatementType::Connect);
+    const auto sale = AddSale(connect, "4711", "0", [](SaleFields& f) {
+        f.ProductType = SaleProductType::VideoHD;
+        f.AssetType = AssetType::EditorialPhoto;
+    });
+    const std::pair<const char*, bool> Cases[] = {
+        {"", true},        {"471", true},    {"video 2021-07", true}, {"video nowhere", false},
+        {"income", false}, {"connect", true}};
+    for (const auto& [text, passes] : Cases)
+        EXPECT_EQ(sale->PassesFilter(FilterData(text)), passes) << text;
+    Dbs::Options().SetFlag(FlagBank::SaleListAssetType, false, 0x8);
+    EXPECT_FALSE(sale->PassesFilter({}));
+    AddAsset("4711", [](AssetFields& f) { f.Type = AssetType::Photo; });
+    EXPECT_TRUE(sale->PassesFilter({})) << "the catalogue knows the asset's type better";
+    Dbs::Options().SetFlag(FlagBank::SaleListType, false, 0x2);
+    EXPECT_FALSE(sale->PassesFilter({}));
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,84 @@
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "settings/Options.h"
+#include "support/TestWorld.h"
+
+#include <QDir>
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+class SoftUpdate : public TestWorld {
+protected:
+    static void Publish(const QVersionNumber& release, const QVersionNumber& beta) {
+        Env::Current().LatestVersions = {release, {}, beta, {}};
+    }
+
+    static void WantBeta(bool want) {
+        Dbs::Options().Change([=](OptionsFields& f) { f.UpdateCheckBeta = want; });
+    }
+
+    static void FinishDownload() {
+        QDir().mkpath(Env::SoftUpdateExePath());
+        QFile program(Env::SoftUpdateExeLaunchPath());
+        EXPECT_TRUE(program.open(QIODevice::WriteOnly));
+    }
+};
+
+TEST_F(SoftUpdate, KnowsTheNewestVersionThatTheUserWants) {
+    const QVersionNumber None, Older(2, 9, 0), Running(3, 2, 1), Beta(3, 3, 0);
+
+    const struct {
+        QVersionNumber release, beta;
+        bool wantBeta;
+        QVersionNumber latest;
+        bool isLatest;
+    } Cases[] = {
+        {None, None, true, None, true},
+        {Running, Beta, false, Running, true},
+        {Running, Beta, true, Beta, false},
+        {Beta, Running, true, Beta, false},
+        {Older, None, true, Older, true},
+        {None, Beta, true, Beta, true},
+        {{3, 2, 1, 0}, None, true, {3, 2, 1, 0}, true},
+    };
+
+    Env::Current().SoftVersion = Running;
+    for (const auto& [release, beta, wantBeta, latest, isLatest] : Cases) {
+        Publish(release, beta);
+        WantBeta(wantBeta);
+        EXPECT_EQ(Env::LatestReleaseOrBetaVersion(), latest);
+        EXPECT_EQ(Env::SoftIsLatestVersion(), isLatest) << qPrintable(release.toString() + '/' + beta.toString());
+    }
+}
+
+TEST_F(SoftUpdate, StartsWhatWasDownloadedIfTheUserAgrees) {
+    Publish({9, 8, 7}, {});
+    FinishDownload();
+    Env::LaunchSoftUpdateAndExit(true);
+    EXPECT_EQ(Platform().exits, 0) << "the user said no";
+    ASSERT_EQ(Platform().questions.size(), 1);
+    EXPECT_TRUE(Platform().questions[0].contains("9.8.7"));
+    Platform().answers = {true};
+    Env::LaunchSoftUpdateAndExit(true);
+    EXPECT_EQ(Platform().opened, QStringList{Env::SoftUpdateExeLaunchPath()});
+    EXPECT_EQ(Platform().exits, 1);
+}
+
+TEST_F(SoftUpdate, ShowsTheDownloadPageWhenThereIsNothingToStart) {
+    Publish({9, 8, 7}, {});
+    Env::LaunchSoftUpdateAndExit(true);
+    FinishDownload();
+    Dbs::Options().Set(Switch::SkipManageSoftUpdates, true);
+    Env::LaunchSoftUpdateAndExit(true);
+    const QString page = Deployment::Current().pages.Download;
+    EXPECT_EQ(Platform().browsed, (QStringList{page, page}));
+    EXPECT_EQ(Platform().exits, 2);
+    EXPECT_TRUE(Platform().opened.isEmpty());
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,218 @@
+#include "runtime/Dbs.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "store/RootFiles.h"
+#include "submission/Batches.h"
+#include "support/TestWorld.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QProcess>
+
+#include <random>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace Velmora {
+
+namespace {
+
+class Storing : public TestWorld {
+protected:
+    void Start() {
+        Await(Env::Start());
+        Await(Env::LoadCatalogue());
+    }
+
+    /// As if the program ended and began anew.
+    void StartAgain() {
+        RunDue();
+        Dbs::Close();
+        auto& here = Env::Current();
+        here.Housekeeping.Stop();
+        here.Initialized = false;
+        Start();
+    }
+
+    static void AddBatch(const QString& name) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.ID = QUuid::createUuid();
+            f.Name = name;
+        });
+        Dbs::Batches().AddOrUpdate(batch);
+    }
+};
+
+TEST_F(Storing, ANewAccountHasItsFoldersAndItsFiles) {
+    Start();
+    Await(Dbs::PersistIfDirtyAsync(false));
+    EXPECT_EQ(QDir(Env::DataPath()).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
+              (QStringList{"Account3", "runtime", "updates"}));
+    EXPECT_EQ(QDir(Env::DataPathAccountAssets()).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
+              (QStringList{"Full", "Large", "Release", "Small", "Statement"}));
+    EXPECT_TRUE(QFile::exists(Dbs::Options().CurPath()));
+    EXPECT_TRUE(QFile::exists(Dbs::Admin().CurPath()));
+}
+
+TEST_F(Storing, WhatChangesIsOnTheDiskASecondLater) {
+    ManualClock clock;
+    Start();
+    AddBatch("first");
+    clock.Advance(1000);
+    EXPECT_TRUE(RunUntil([] { return !Dbs::Batches().DiskDirty() && !Dbs::IsSaving(); }));
+    AddBatch("second");
+    clock.Advance(1000);
+    EXPECT_TRUE(RunUntil([] { return !Dbs::Batches().DiskDirty() && !Dbs::IsSaving(); }));
+    StartAgain();
+    EXPECT_EQ(Dbs::Batches().Count(), 2);
+}
+
+TEST_F(Storing, ClosingSavesWhatChangedWhileASaveWasRunning) {
+    Start();
+    AddBatch("first");
+    auto running = Dbs::PersistIfDirtyAsync(false);
+    AddBatch("second");
+    Await(Env::HandleApplicationClosing());
+    EXPECT_TRUE(running.isReady());
+    StartAgain();
+    EXPECT_EQ(Dbs::Batches().Count(), 2);
+    EXPECT_TRUE(Dbs::Admin().Data().Session.StoppedOn);
+}
+
+TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
+    Start();
+    Await(Dbs::PersistIfDirtyAsync(false));
+    AddBatch("first");
+    const QString folder = Env::DataPathAccountDbs();
+    ASSERT_TRUE(QDir().rename(folder, folder + ".away"));
+    ASSERT_TRUE(QFile::copy(Env::Resource("texten.txt"), folder));
+    int changes = 0;
+    const Connection onChanged = Dbs::SaveTroubleChanged.connect([&] { ++changes; });
+    Await(Dbs::PersistIfDirtyAsync(false));
+    Await(Dbs::PersistIfDirtyAsync(false));
+    EXPECT_NE(Dbs::SaveTrouble(), "");
+    EXPECT_EQ(changes, 1);
+
+    // The user may still free some room before leaving.
+    Platform().answers = {true, false};
+    Await(Env::HandleApplicationClosing());
+    EXPECT_EQ(Platform().questions.size(), 2);
+
+    QFile::remove(folder);
+    ASSERT_TRUE(QDir().rename(folder + ".away", folder));
+    Await(Dbs::PersistIfDirtyAsync(false));
+    EXPECT_EQ(Dbs::SaveTrouble(), "");
+    EXPECT_EQ(changes, 2);
+    StartAgain();
+    EXPECT_EQ(Dbs::Batches().Count(), 1);
+}
+
+TEST_F(Storing, WhatCannotBeReadEndsTheStartAndStaysAsItIs) {
+    Start();
+    AddBatch("first");
+    Await(Dbs::PersistIfDirtyAsync(false));
+    const QString path = Dbs::Batches().CurPath();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("damaged");
+    file.close();
+
+    try {
+        StartAgain();
+        ADD_FAILURE() << "The start must end here";
+    } catch (const Exception& e) {
+        EXPECT_EQ(e.Message(), Env::ErrorIncompatibleDbs());
+    }
+    Await(Env::HandleApplicationClosing());
+    EXPECT_EQ(ReadFileWhole(path), "damaged");
+}
+
+TEST_F(Storing, DeletingAllLeavesANewAccount) {
+    ManualClock clock;
+    Start();
+    AddBatch("first");
+    Await(Dbs::PersistIfDirtyAsync(false));
+    auto deleting = Dbs::DeleteAll();
+    clock.Advance(2000);
+    Await(std::move(deleting));
+    EXPECT_EQ(Dbs::Batches().Count(), 0);
+    EXPECT_TRUE(QDir(Env::DataPathAccountDbs()).isEmpty());
+    Await(Dbs::PersistIfDirtyAsync(false));
+    StartAgain();
+    EXPECT_EQ(Dbs::Batches().Count(), 0);
+}
+
+TEST_F(Storing, NewAccountsTakeTheNextFreeNumber) {
+    EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account4");
+    for (const char* name : {"Account", "Account3", "Account4", "Account6", "Other"})
+        Env::CreateAccountDir(name);
+    EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account5");
+    auto names = Env::ListAccountDirNames();
+    names.sort();
+    EXPECT_EQ(names, (QStringList{"Account3", "Account4", "Account6"}));
+}
+
+// A program that is killed. Each one starts with what those before it left, and tells through a pipe how many batches
+// it has found or made safe. The killing runs in a process of its own, since only one without threads can be copied.
+
+class Killing : public Storing {
+protected:
+    [[noreturn]] void AddAndSaveUntilKilled(int pipe) {
+        Start();
+        for (;;) {
+            const auto safe = qint32(Dbs::Batches().Count());
+            if (!Events().empty() || ::write(pipe, &safe, sizeof safe) != sizeof safe)
+                ::_exit(1);
+            AddBatch("another");
+            Dbs::Options().NotifyChanged();
+            Await(Dbs::PersistIfDirtyAsync(true));
+        }
+    }
+
+    /// Lets the program save that often and kills it some time into the next save. Returns the last number that it
+    /// told, or -1.
+    int StartAndKill(int saves, int microseconds) {
+        int ends[2];
+        if (::pipe(ends) != 0)
+            return -1;
+        const pid_t program = ::fork();
+        if (program == 0)
+            AddAndSaveUntilKilled(ends[1]);
+        ::close(ends[1]);
+        qint32 safe = -1;
+        for (int i = 0; i <= saves && ::read(ends[0], &safe, sizeof safe) == sizeof safe; ++i) {
+        }
+        ::usleep(microseconds);
+        ::kill(program, SIGKILL);
+        while (::read(ends[0], &safe, sizeof safe) == sizeof safe) {
+        }
+        ::close(ends[0]);
+        ::waitpid(program, nullptr, 0);
+        return safe;
+    }
+};
+
+TEST_F(Killing, DISABLED_Run) {
+    std::mt19937 random(1);
+    int safe = 0;
+    for (int i = 0; i < 100; ++i) {
+        const int now = StartAndKill(int(random() % 4), int(random() % 20'000));
+        ASSERT_GE(now, safe) << "start " << i;
+        safe = now;
+    }
+    EXPECT_GT(safe, 100);
+}
+
+TEST_F(Killing, AProgramKilledWhileItSavesLosesNothingThatWasSaved) {
+    QProcess killing;
+    killing.setProcessChannelMode(QProcess::ForwardedChannels);
+    killing.start(QCoreApplication::applicationFilePath(),
+                  {"--gtest_also_run_disabled_tests", "--gtest_filter=Killing.DISABLED_Run"});
+    ASSERT_TRUE(killing.waitForFinished(280'000));
+    EXPECT_EQ(killing.exitCode(), 0);
+}
+
+} // namespace
+
+} // namespace Velmora

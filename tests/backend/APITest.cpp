@@ -1,0 +1,66 @@
+#include "backend/API.h"
+
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+struct Names {
+    QStringList names;
+
+    template <class V>
+    void Fields(V& v) {
+        v("names", names);
+    }
+};
+
+class APITest : public TestWorld {};
+
+} // namespace
+
+template <>
+constexpr bool MayBeMessage<std::vector<Names>> = true;
+
+TEST_F(APITest, TellsWhoAsks) {
+    Env::Current().OsVersion = "Debian (12)";
+    EXPECT_EQ(API::UserAgent(), "Velmora/1.0.0 (Linux; Debian 12)");
+    Env::Current() = {};
+    EXPECT_EQ(API::UserAgent(), "Velmora/unknown (unknown; unknown)");
+}
+
+TEST_F(APITest, ReportsAnswersThatItCannotRead) {
+    EXPECT_EQ(API::Deserialize<Names>(R"({"names":["a"],"more":1})").names, QStringList("a"));
+    EXPECT_THROW(API::Deserialize<Names>("<html>"), Exception);
+    EXPECT_EQ(Events(), std::vector{AppEvent::AnswerUnreadable});
+    try {
+        API::Deserialize<std::vector<Names>>(R"({"message":"Not now"})");
+        ADD_FAILURE();
+    } catch (const Exception& e) {
+        EXPECT_EQ(e.Message(), "Not now");
+    }
+    EXPECT_EQ(CountOf(AppEvent::AnswerListUnreadable), 1);
+    EXPECT_NO_THROW(API::Deserialize<APIVoid>("<html>"));
+}
+
+TEST_F(APITest, KnowsWhichFailuresPass) {
+    for (const auto& [failure, worth] : {std::pair{APIHttpException({}, ""), true},
+                                         {APIHttpException(401, ""), true},
+                                         {APIHttpException(503, ""), true},
+                                         {APIHttpException(404, ""), false},
+                                         {APIHttpException(200, ""), false}})
+        EXPECT_EQ(failure.WorthRetrying(), worth) << failure.what();
+    EXPECT_THROW(API::Rethrow(std::make_exception_ptr(HttpTimeout())), APITimeoutException);
+    EXPECT_THROW(API::Rethrow(std::make_exception_ptr(HttpException("refused", 404)), "gone"), APIHttpException);
+    EXPECT_THROW(API::Rethrow(std::make_exception_ptr(TaskCancelled())), TaskCancelled);
+}
+
+TEST_F(APITest, KeepsTheUtcTimeWithoutAZone) {
+    const auto read = [](const char* text) { return API::DateAsUnspecifiedKind(Json::Read<DateTime>(text)); };
+    EXPECT_EQ(read("\"2021-03-14T13:00:00+02:00\""), DateTime(2021, 3, 14, 11));
+    EXPECT_EQ(read("\"2021-03-14T13:00:00Z\"")->GetKind(), DateTime::Kind::Unspecified);
+    EXPECT_EQ(read("\"2021-03-14T13:00:00\""), DateTime(2021, 3, 14, 13));
+    EXPECT_EQ(API::DateAsUnspecifiedKind({}), std::nullopt);
+}
+
+} // namespace Velmora

@@ -1,0 +1,144 @@
+#include "catalogue/CatalogueTest.h"
+#include "exchange/CSV_Metadata.h"
+#include "media/VideoTools.h"
+#include "vocabulary/ControlledValues.h"
+
+namespace Velmora {
+
+namespace {
+
+class AssetMetadataTest : public CatalogueTest {
+protected:
+    AssetMetadataTest() {
+        SetDomain("quarrin.example");
+        asset.SetType(AssetType::Photo);
+    }
+
+    static void SetRule(FieldDef field, const QString& defaultText, qint32 flags = 0) {
+        Dbs::Admin().Change([&](AdminFields& f) {
+            if (!defaultText.isEmpty())
+                flags |= FieldRestriction::HasDefault;
+            f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field] = {flags, defaultText};
+        });
+    }
+
+    static CSV_Metadata Row(const QString& columns, const QString& cells) {
+        return {std::make_shared<CSV_MetadataHeader>(columns), cells};
+    }
+
+    Asset asset;
+};
+
+TEST_F(AssetMetadataTest, NewAssetsTakeThePortalsDefaults) {
+    using enum FieldDef;
+    asset.SetCity("Oslo");
+    asset.SetExclusiveToQuarrin(true);
+    SetRule(VisualColor, "Color");
+    SetRule(City, "Bergen");
+    SetRule(Copyright, "nobody", FieldRestriction::ReadOnly);
+    SetRule(Rank, "3");
+    SetRule(ReadyForSale, "TRUE");
+    SetRule(ExclusiveToQuarrin, "");
+    const QString site = ControlledValues::GetValue(SiteDestination, 4);
+    SetRule(SiteDestination, QStringLiteral(R"(["%1", "nowhere"])").arg(site));
+    asset.SetFieldDefaults();
+    EXPECT_EQ(asset.VisualColor(), 2);
+    EXPECT_EQ(asset.City(), "Bergen");
+    EXPECT_EQ(asset.Copyright(), "");
+    EXPECT_EQ(asset.Rank(), 3);
+    EXPECT_EQ(asset.SiteDestination(), std::vector{4});
+    EXPECT_TRUE(asset.ReadyForSale());
+    // A rule without a default changes nothing.
+    EXPECT_TRUE(asset.ExclusiveToQuarrin());
+    EXPECT_EQ(CountOf(AppEvent::FieldDefaultsNotSet), 0);
+}
+
+TEST_F(AssetMetadataTest, ThePortalGetsWhatItAsksFor) {
+    using enum FieldDef;
+    SetRule(City, "Bergen");
+    SetRule(Rank, "7");
+    SetRule(VisualColor, "Color");
+    SetRule(Audio, "");
+    SetRule(Copyright, "nobody", FieldRestriction::ReadOnly);
+    EXPECT_EQ(asset.StringFieldValueOrDefault(City), "Bergen");
+    EXPECT_EQ(asset.IntFieldValueOrDefault(Rank), 7);
+    EXPECT_EQ(asset.IntFieldControlledValueOrDefault(VisualColor, false), "Color");
+    EXPECT_EQ(asset.BoolFieldValue(Audio), false);
+    asset.SetCity("Oslo");
+    asset.SetVisualColor(1);
+    EXPECT_EQ(asset.StringFieldValueOrDefault(City), "Oslo");
+    EXPECT_EQ(asset.IntFieldControlledValueOrDefault(VisualColor, false), ControlledValues::GetValue(VisualColor, 1));
+    EXPECT_EQ(asset.StringFieldValueOrDefault(Copyright), std::nullopt);
+    EXPECT_EQ(asset.StringFieldValueOrDefault(CreditLine), std::nullopt);
+}
+
+TEST_F(AssetMetadataTest, ALineOfAMetadataFileFillsWhatTheEditorOffers) {
+    SetRule(FieldDef::City, "");
+    SetRule(FieldDef::ReadyForSale, "");
+    asset.SetDescription("from the file");
+    asset.SetReadyForSale(true);
+    const auto row =
+        Row("FileName,Title,Description,Country,City,Copyright,ReadyForSale", "a.jpg,Harbour,,Norway,Oslo,Ada,no");
+    EXPECT_EQ(asset.UpdateFromCSVMetadata(row), "");
+    EXPECT_EQ(asset.Title(), "Harbour");
+    EXPECT_EQ(asset.Description(), "from the file");
+    EXPECT_EQ(asset.ShootCountryName(), "Norway");
+    EXPECT_EQ(asset.City(), "Oslo");
+    EXPECT_EQ(asset.Copyright(), "");
+    EXPECT_FALSE(asset.ReadyForSale());
+}
+
+TEST_F(AssetMetadataTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
+    MediaInfo info;
+    info.Duration = 12 * DateTime::TicksPerSecond;
+    info.Streams = {{"video", "H.264", "yuv420p", 1920, 1080, 50},
+                    {"data", "", "", 0, 0, 0},
+                    {"video", "ProRes", "yuv422p", 3840, 2160, 25},
+                    {"video", "Cover", "rgb", 100, 100, 0},
+                    {"audio", "AAC", "", 0, 0, 0}};
+    asset.SetVideoInfo(info, "a.mov");
+    EXPECT_EQ(asset.ClipLength(), info.Duration);
+    EXPECT_EQ(asset.VideoCodec(), "ProRes");
+    EXPECT_EQ(asset.ImageWidth(), 3840);
+    EXPECT_EQ(asset.VideoFramerate(), 25);
+    EXPECT_EQ(asset.AudioCodec(), "AAC");
+    EXPECT_TRUE(asset.Audio());
+    EXPECT_EQ(CountOf(AppEvent::SecondVideoStream), 2);
+}
+
+TEST_F(AssetMetadataTest, KeywordsBecomeTermsOnceTheyAreKnown) {
+    const auto term = [](qint32 id, const QString& text) {
+        return Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
+    };
+    TermRefs harbour, both;
+    harbour.Add(term(1, "Harbour")->ID());
+    both.Add(term(2, "Dawn")->ID());
+    both.Add(term(3, "Sunrise")->ID());
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("harbour", harbour));
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("dawn", both));
+    asset.Change([](AssetFields& f) {
+        for (const char* text : {"Harbour", "Dawn", "Unknown"})
+            f.Keywords.Edit().Add(text, true);
+    });
+
+    QSet<QString> covered;
+    QSet<qint32> matched;
+    EXPECT_FALSE(asset.ProcessKeywords(covered, matched));
+    EXPECT_EQ(covered, QSet<QString>{"harbour"});
+    EXPECT_EQ(matched, (QSet<qint32>{1, 2}));
+    EXPECT_TRUE(asset.Keywords().NeedsAutoMatch("unknown"));
+
+    covered.clear();
+    matched.clear();
+    EXPECT_TRUE(asset.ProcessKeywords(covered, matched, QStringList{"harbour", "dawn"}));
+    EXPECT_TRUE(covered.isEmpty() && matched.isEmpty());
+
+    asset.AddTagAndTerms("Quay", {term(4, "Quay"), term(5, "Pier")});
+    EXPECT_TRUE(asset.TermRefs().Exists(4));
+    EXPECT_TRUE(asset.Keywords().Exists("quay"));
+    EXPECT_TRUE(Dbs::Tags()["quay"]);
+}
+
+} // namespace
+
+} // namespace Velmora

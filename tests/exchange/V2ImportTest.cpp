@@ -1,0 +1,187 @@
+#include "exchange/V2Import.h"
+
+#include "catalogue/CatalogueTest.h"
+#include "catalogue/Refs.h"
+#include "submission/History.h"
+#include "submission/Releases.h"
+
+#include <QDir>
+#include <QFile>
+#include <QImage>
+
+namespace Velmora {
+
+namespace {
+
+class V2ImportTest : public CatalogueTest {
+protected:
+    static void Write(const QString& path, const QByteArray& bytes) {
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size()) << path.toStdString();
+    }
+
+    static void WriteRecord(const QString& folder, qint32 id, qint32 fileID, const QByteArray& record) {
+        BinaryWriter to;
+        to.WriteInt32(PersistID::Of(fileID, 1, 0).value);
+        to.WriteBytes(record);
+        Write(QStringLiteral("%1/%2/%3.dat").arg(V2Files::DataPathAccountDbs(), folder).arg(id), to.Bytes());
+    }
+
+    static void WritePicture(const QString& path, QSize size, Qt::GlobalColor colour) {
+        QDir().mkpath(QFileInfo(path).path());
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(colour);
+        EXPECT_TRUE(picture.save(path));
+    }
+
+    static void WriteAsset(const V2Asset& old) {
+        const QByteArray none(4, 0);
+        BinaryWriter to;
+        to.WriteInt32(old.ID);
+        to.WriteInt32(old.Status);
+        to.WriteInt32(old.Flags);
+        to.WriteString(old.Title);
+        to.WriteString(old.Description);
+        to.WriteInt32(0);
+        to.WriteDateTime(DateTime(2010, 1, 1));
+        to.WriteNullableDateTime({});
+        to.WriteString(u"/old/picture.jpg");
+        to.WriteInt32(0);
+        to.WriteBytes(none);
+        to.WriteBytes(none);
+        to.WriteInt32(old.FileType);
+        to.WriteInt32(0);
+        to.WriteNullableDateTime(old.ShootDate);
+        to.WriteInt32(0);
+        to.WriteBool(true);
+        to.WriteNullableDateTime(old.UploadedAt);
+        to.WriteDecimal(old.Royalty);
+        to.WriteInt32(old.Views);
+        to.WriteInt32(old.Downloads);
+        to.WriteNullableDateTime({});
+        to.WriteInt32(0);
+        to.WriteDecimal({});
+        to.WriteInt32(0);
+        to.WriteInt32(0);
+        to.WriteString(old.EditorialDescription);
+        to.WriteNullableDateTime({});
+        to.WriteString(old.CountryCode);
+        to.WriteBytes(none);
+        BinaryWriter releases;
+        releases.WriteInt32(qint32(old.ReleaseIDs.size()));
+        for (const qint32 id : old.ReleaseIDs) {
+            releases.WriteInt32(4);
+            releases.WriteInt32(id);
+        }
+        to.WriteBytes(releases.Bytes());
+        WriteRecord("Assets", old.ID, V2Asset::FileID, to.Bytes());
+    }
+
+    static void WriteRelease(qint32 id) {
+        BinaryWriter to;
+        for (const qint32 number : {id, 0, 0})
+            to.WriteInt32(number);
+        to.WriteString(u"Ada");
+        to.WriteString(u"");
+        to.WriteInt32(0);
+        to.WriteDateTime(DateTime(2010, 1, 1));
+        to.WriteNullableDateTime({});
+        to.WriteString(u"/old/release.jpg");
+        to.WriteInt32(0);
+        to.WriteBytes(QByteArray(4, 0));
+        to.WriteBytes(QByteArray(4, 0));
+        to.WriteInt32(0);
+        to.WriteNullableDateTime({});
+        WriteRecord("Releases", id, V2Release::FileID, to.Bytes());
+    }
+
+    void Import() {
+        Await(import_.ImportReleases({}));
+        Await(import_.ImportAssets({}));
+    }
+
+    std::shared_ptr<Batch> local_ = AddBatch(BatchType::Photo);
+    std::shared_ptr<Batch> portfolio_ = AddBatch(BatchType::Photo, BatchStatus::Closed);
+    V2Import import_{[this](BatchType, bool withFiles) { return withFiles ? local_ : portfolio_; }};
+};
+
+TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
+    WriteRelease(3);
+    V2Release release;
+    release.ID = 3;
+    WritePicture(release.FilePath(), {200, 300}, Qt::white);
+    V2Asset old;
+    old.ID = 7;
+    old.Status = 20;
+    old.Title = "Harbour";
+    old.Description = "<a href=x><img src=y></a>Boats<br/>at dawn";
+    old.ReleaseIDs = {3, 4};
+    WriteAsset(old);
+    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
+    // The same picture once more, a state and a kind that nobody knows, and a file of another kind.
+    old.ID = 8;
+    WriteAsset(old);
+    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
+    old.ID = 9;
+    old.Status = 90;
+    WriteAsset(old);
+    WriteRecord("Assets", 10, V2Release::FileID, "");
+    Write(V2Files::DataPathAccountDbs() + "/Assets/index.dat", "");
+
+    Import();
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto asset = *Dbs::Assets().begin();
+    EXPECT_EQ(asset->Title(), "Harbour");
+    EXPECT_EQ(asset->Description(), "Boats at dawn");
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready);
+    EXPECT_EQ(asset->BatchID(), local_->ID());
+    EXPECT_EQ(asset->ReleaseCount(), 1);
+    EXPECT_EQ(asset->ImageWidth(), 2400);
+    EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath()) && asset->ThumbsExist());
+    EXPECT_EQ(Dbs::History().AsList().size(), 3);
+    EXPECT_EQ(CountOf(AppEvent::OldAssetUnreadable), 1);
+}
+
+TEST_F(V2ImportTest, GivesKnownAssetsTheirOldFiguresAndNothingElse) {
+    const DateTime shot(2012, 2, 2);
+    const auto stored = AddAsset(portfolio_, [&](AssetFields& f) {
+        f.LumbreID = 7;
+        f.ShootDate = shot;
+        f.RawUploadedAt = DateTime(2015, 1, 1);
+    });
+    V2Asset old;
+    old.ID = 7;
+    old.Status = 80;
+    old.Downloads = 12;
+    old.Royalty = Decimal(34);
+    old.UploadedAt = DateTime(2011, 1, 1);
+    WriteAsset(old);
+    Import();
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(stored->V2Downloads(), 12);
+    EXPECT_EQ(stored->RawUploadedAt(), old.UploadedAt);
+    EXPECT_EQ(stored->ShootDate(), shot);
+}
+
+TEST_F(V2ImportTest, UploadDatesAreSentInPortions) {
+    V2Asset old;
+    old.Status = 80;
+    for (old.ID = 1; old.ID <= 501; ++old.ID)
+        WriteAsset(old);
+    old.ID = 0x8000001;
+    WriteAsset(old);
+    QStringList sent;
+    const Connection on = VL::Reported.connect([&](AppEvent event, auto&&, const QString& content) {
+        if (event == AppEvent::OldUploadDates)
+            sent << content;
+    });
+    Await(SendV2UploadDates({}));
+    ASSERT_EQ(sent.size(), 2);
+    EXPECT_EQ(sent[0].count("],["), 499);
+    EXPECT_EQ(sent[1].count(","), 6);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,300 @@
+#include "agency/Activities.h"
+#include "agency/Boards.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
+#include "export/ExportFile.h"
+#include "export/ExportText.h"
+#include "submission/Batches.h"
+#include "submission/HistoryItem.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
+#include "support/FullDisk.h"
+#include "support/TestWorld.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+class ExportTest : public TestWorld {
+protected:
+    ExportTest() {
+        QLocale::setDefault(QLocale("en_US"));
+        SetDomain("lumbre.example");
+    }
+
+    ~ExportTest() override { QLocale::setDefault(QLocale::c()); }
+
+    static void SetDomain(const QString& domain) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.Domain = domain; });
+    }
+
+    static void SetExport(ExportFormat format, qint64 groups = ~0LL) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.Export = {format, groups}; });
+    }
+
+    /// Has the portal show all fields, or hide them for one kind of asset.
+    static void ShowFields(AssetAPIType type, bool hidden = false) {
+        Dbs::Admin().Change([&](AdminFields& f) {
+            for (const auto& [field, name] : EnumMembers<FieldDef>)
+                f.FieldRestrictions.ByType[type].Fields[field].Flags = hidden ? FieldRestriction::Hidden : 0;
+        });
+    }
+
+    static void ShowColumns(ViewSectionID list, std::initializer_list<ColumnID> columns) {
+        Dbs::Options().ChangeView(list, [&](ViewSection& section) {
+            auto& shown = section.Settings.Active().Columns.Columns;
+            shown.clear();
+            for (const ColumnID column : columns)
+                shown.emplace_back(column);
+        });
+    }
+
+    template <typename Collection, typename Edit>
+    static auto Add(Collection& collection, Edit edit) {
+        auto record = std::make_shared<std::remove_cvref_t<decltype(*collection.AsList().front())>>();
+        record->Change(edit);
+        return collection.AddOrUpdate(record);
+    }
+
+    QString Written(const QString& name = "export.csv") const {
+        QFile file(Folder(name));
+        return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QStringLiteral("no file");
+    }
+};
+
+/// Reads a line as spreadsheets do.
+QStringList Cells(const QString& line, QChar delimiter) {
+    QStringList cells{QString()};
+    bool isQuoted = false;
+    for (const QChar character : line)
+        if (character == '"')
+            isQuoted = !isQuoted;
+        else if (character == delimiter && !isQuoted)
+            cells << QString();
+        else
+            cells.back() += character;
+    return cells;
+}
+
+TEST_F(ExportTest, NoValueBreaksItsLine) {
+    using enum ExportForm;
+
+    struct Case {
+        ShownValue value;
+        ExportForm form;
+        const char* withComma;
+        const char* withTab;
+    };
+
+    const Case cases[] = {
+        {QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""), Text, "\"a,b c d e f 'g' h\"", "\"a,b c d e f 'g' h\""},
+        {QString(), Text, "\"\"", "\"\""},
+        {QString("\"\""), Text, "\"\"", "\"\""},
+        {QString("Oslo; Bergen"), Plain, "Oslo; Bergen", "Oslo; Bergen"},
+        {QString("Ann, Bo"), Plain, "\"Ann, Bo\"", "Ann, Bo"},
+        {QString("Ann\tBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
+        {QString("Ann\rBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
+        {QString(), Plain, "", ""},
+        {-12'000, Plain, "-12000", "-12000"},
+        {Decimal::Of("1234.5"), Plain, "1234.50", "1234.50"},
+        {DateTime(2021, 7, 3, 23, 59), Plain, "7/3/2021", "7/3/2021"},
+        {std::optional<DateTime>(), Plain, "", ""},
+    };
+    for (const auto& [value, form, withComma, withTab] : cases) {
+        EXPECT_EQ(ExportValue(value, form, ',').toStdString(), withComma);
+        EXPECT_EQ(ExportValue(value, form, '\t').toStdString(), withTab);
+    }
+}
+
+/// Every field of a record comes back from its line as the value that the record has.
+template <typename T>
+void CheckReadsBack(const T& record, size_t count) {
+    const auto& fields = ExportFields<T>::All();
+    EXPECT_EQ(fields.size(), count);
+    const QChar delimiter = ExportDelimiter();
+    const ExportLines<T> lines;
+    const QStringList headers = Cells(lines.Header(), delimiter);
+    const QStringList cells = Cells(lines.Line(record), delimiter);
+    ASSERT_EQ(headers.size(), qsizetype(count));
+    ASSERT_EQ(cells.size(), headers.size());
+    EXPECT_EQ(QSet<QString>(headers.begin(), headers.end()).size(), headers.size()) << "Two fields of one name";
+    for (size_t i = 0; i < count; ++i) {
+        SCOPED_TRACE(headers[int(i)].toStdString());
+        EXPECT_EQ(headers[int(i)], fields[i].Header);
+        const QString& cell = cells[int(i)];
+        const CellValue value = fields[i].Value(record).Cell();
+        if (const auto* text = std::get_if<QString>(&value))
+            EXPECT_EQ(cell, *text);
+        else if (const auto* number = std::get_if<qint32>(&value))
+            EXPECT_EQ(cell.toInt(), *number);
+        else if (const auto* date = std::get_if<DateTime>(&value))
+            EXPECT_EQ(QDate::fromString(cell, "M/d/yyyy"), date->Date());
+        else
+            EXPECT_TRUE(std::holds_alternative<std::monostate>(value) && cell.isEmpty());
+    }
+}
+
+TEST_F(ExportTest, EveryFieldCanBeReadBack) {
+    ShowFields(AssetAPIType::LumbrePhoto);
+    const QString text = "Sea, sand";
+    const DateTime day(2021, 7, 3);
+    const auto batch = Add(Dbs::Batches(), [&](BatchFields& f) {
+        f.KRTID = "77";
+        f.Name = f.Note = text;
+    });
+    const auto release = Add(Dbs::Releases(), [&](ReleaseFields& f) {
+        f.Name = text;
+        f.BirthDate = day;
+    });
+    const auto asset = std::make_shared<Asset>();
+    asset->Change([&](AssetFields& f) {
+        f.BatchID = batch->ID();
+        f.MasterID = "12";
+        f.Title = f.Description = f.FileOrigPath = text;
+        f.FileSize = 5'000'000'000;
+        f.ShootDate = day;
+        f.Flags = ~0U & ~quint32(AssetFlag::IsDeleted);
+        auto& details = f.Details.Edit();
+        details.City = details.ArtistName = details.SpecialInstructions = text;
+        details.Source = details.VisualColor = details.Rank = 1;
+        details.SiteDestination = {2, 1};
+        f.Video.Edit().VideoFramerate = 29.97003;
+        f.Video.Edit().FrameRate = 1;
+        f.ReleaseRefs.Edit().Add(release->ID());
+        f.Statistics.Edit().ViewChanges = -3;
+    });
+    Dbs::Assets().AddOrUpdate(asset, true);
+    const auto statement = Add(Dbs::Statements(), [&](StatementFields& f) {
+        f.ContractName = text;
+        f.US_Gross = Decimal::Of("-1234.56789");
+        f.FileOrigPath = "/home/ann/" + text + ".txt";
+    });
+    const auto sale = Add(Dbs::Sales(), [&](SaleFields& f) {
+        f.StatementID = statement->ID();
+        f.AssetMasterID = "12";
+        f.InvoiceNumber = text;
+        f.RoyaltyRate = 1'500;
+        f.SalesDate = day;
+    });
+    const auto review = Add(Dbs::Reviews(), [&](ReviewFields& f) {
+        f.BatchID = batch->ID();
+        f.AssetIDs = {asset->ID()};
+        f.Note = text;
+    });
+    const auto board = Add(Dbs::Boards(), [&](BoardFields& f) {
+        f.Name = f.Description = text;
+        f.AssetMasterIDs = QStringList{"12", "13"};
+    });
+    Activity activity;
+    activity.Change([&](ActivityFields& f) { f.Date = day; });
+    HistoryItem job(HistoryItemType::Upload);
+    job.Action = text;
+    job.EndedAt = job.StartedAt;
+
+    for (const auto format : {ExportFormat::Comma, ExportFormat::Tab}) {
+        SetExport(format);
+        CheckReadsBack(*asset, 123);
+        CheckReadsBack(*release, 8);
+        CheckReadsBack(*batch, 52);
+        CheckReadsBack(Term(5, text), 34);
+        CheckReadsBack(*board, 44);
+        CheckReadsBack(*statement, 46);
+        CheckReadsBack(*sale, 24);
+        CheckReadsBack(*review, 8);
+        CheckReadsBack(job, 7);
+        CheckReadsBack(activity, 10);
+    }
+    EXPECT_EQ(Events(), std::vector<AppEvent>());
+}
+
+TEST_F(ExportTest, CopiesWhatTheListShows) {
+    const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
+    const auto copy = [&](std::vector<std::shared_ptr<Batch>> batches) {
+        return Await(ExportColumns(ViewSectionID::Batches, batches)).toStdString();
+    };
+    using enum ColumnID;
+    // The picture has no text, and what the user leaves out of files is copied all the same.
+    SetExport(ExportFormat::Tab, 0);
+    ShowColumns(ViewSectionID::Batches, {BatchSTRStr, BatchThumb, BatchRecentViewsStr, BatchTypeImg, BatchName});
+    EXPECT_EQ(copy({batch, batch}), "STR\tRecentViews\tType\tName\r\n0.00\t\tPhoto\t\"Sea\"\r\n0.00\t\tPhoto\t\"Sea\"");
+    EXPECT_EQ(copy({}), "STR\tRecentViews\tType\tName");
+    SetDomain("quarrin.example");
+    SetExport(ExportFormat::Comma);
+    EXPECT_EQ(copy({batch}), "STR,Type,Name\r\n0.00,Photo,\"Sea\"") << "That site counts no views";
+    ShowColumns(ViewSectionID::Batches, {BatchThumb});
+    EXPECT_EQ(copy({batch}), "\r\n");
+}
+
+TEST_F(ExportTest, AFieldIsThereIfThePortalShowsItForAnyKindOfAsset) {
+    const auto header = [] { return ExportLines<Asset>().Header().split('\t'); };
+    EXPECT_FALSE(header().contains("City"));
+    ShowFields(AssetAPIType::LumbrePhoto, true);
+    EXPECT_FALSE(header().contains("City"));
+    ShowFields(AssetAPIType::LumbreIllustration);
+    EXPECT_TRUE(header().contains("City"));
+}
+
+TEST_F(ExportTest, AFileHasAllRecordsInOrderOrThoseGiven) {
+    const auto add = [](const char* masterID, bool deleted = false) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.MasterID = masterID;
+            f.Set(AssetFlag::IsDeleted, deleted);
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    };
+    const auto nine = add("9");
+    add("10");
+    const auto gone = add("11", true);
+    constexpr qint64 batchAndCollection = 1 << 1;
+    SetExport(ExportFormat::Comma, 1);
+    const auto idsOf = [&](std::optional<std::vector<std::shared_ptr<Asset>>> assets) {
+        Await(WriteExportFile<Asset>(Folder("export.csv"), std::move(assets)));
+        QStringList ids;
+        for (const QString& line : Written().split('\n'))
+            ids << line.section(',', 0, 0);
+        return ids.join(' ').toStdString();
+    };
+    EXPECT_EQ(idsOf({}), "MasterID 10 9 ");
+    EXPECT_EQ(idsOf({{nine, gone}}), "MasterID 11 9 ");
+    EXPECT_EQ(idsOf(std::vector<std::shared_ptr<Asset>>()), "MasterID ");
+    SetExport(ExportFormat::Comma, batchAndCollection);
+    EXPECT_TRUE(idsOf({}).starts_with("BatchKRTID")) << Written().toStdString();
+
+    Dbs::Activities().RegisterNewEntry(DateTime(2021, 7, 3), 5, 0, 0);
+    Dbs::Activities().RegisterNewEntry(DateTime(2021, 12, 24), 7, 0, 0);
+    SetExport(ExportFormat::Comma);
+    Await(WriteExportFile<Activity>(Folder("days.csv")));
+    EXPECT_TRUE(Written("days.csv").contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,"))
+        << Written("days.csv").toStdString();
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+TEST_F(ExportTest, AFailureLeavesTheOldFile) {
+    for (int i = 0; i < 100; ++i)
+        Add(Dbs::Statements(), [](StatementFields&) {});
+    SetExport(ExportFormat::Comma);
+    Await(WriteExportFile<Statement>(Folder("export.csv")));
+    const QString before = Written();
+    EXPECT_EQ(before.count('\n'), 101);
+    Dbs::Statements().Clear();
+    Add(Dbs::Statements(), [](StatementFields&) {});
+    {
+        const FullDisk full(1000);
+        Await(WriteExportFile<Statement>(Folder("export.csv")));
+    }
+    EXPECT_EQ(Written(), before);
+    EXPECT_EQ(CountOf(AppEvent::ExportFailed), 1);
+    Await(WriteExportFile<Statement>(Folder("no folder/export.csv")));
+    EXPECT_EQ(CountOf(AppEvent::ExportFailed), 2);
+    EXPECT_EQ(Platform().alerts.size(), 2);
+    EXPECT_TRUE(Platform().alerts.last().contains("export.csv")) << Platform().alerts.last().toStdString();
+}
+
+} // namespace
+
+} // namespace Velmora

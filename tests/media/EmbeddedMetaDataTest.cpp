@@ -1,0 +1,149 @@
+#include "media/EmbeddedMetaData.h"
+
+#include "support/TestWorld.h"
+
+#include <QImage>
+#include <QProcess>
+#include <QtEndian>
+
+#include <exiv2/exiv2.hpp>
+#include <random>
+
+namespace Velmora {
+
+namespace {
+
+class EmbeddedMetaDataTest : public TestWorld {
+protected:
+    /// A photo with these tags.
+    QString MakePhoto(const std::vector<std::pair<const char*, const char*>>& tags) {
+        const QString path = Folder("photo.jpg");
+        QImage picture(10, 10, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        EXPECT_TRUE(picture.save(path));
+        const auto image = Exiv2::ImageFactory::open(path.toStdString());
+        for (const auto& [name, text] : tags) {
+            const std::string key = name;
+            if (key.starts_with("Iptc")) {
+                const auto value = Exiv2::Value::create(Exiv2::string);
+                value->read(text);
+                image->iptcData().add(Exiv2::IptcKey(key), value.get());
+            } else if (key.starts_with("Exif")) {
+                image->exifData()[key] = text;
+            } else {
+                image->xmpData()[key] = text;
+            }
+        }
+        image->writeMetadata();
+        return path;
+    }
+
+    QString MakeVideo(const QString& name, const QStringList& arguments) {
+        const QStringList source = {"-v", "error", "-f", "lavfi", "-i", "color=s=16x16:d=1"};
+        EXPECT_EQ(QProcess::execute("ffmpeg", source + arguments + QStringList(Folder(name))), 0);
+        return Folder(name);
+    }
+};
+
+TEST_F(EmbeddedMetaDataTest, TakesWhatTheBestSourceSays) {
+    const auto found = EmbeddedMetaData::Extract(MakePhoto({
+        {"Iptc.Application2.ObjectName", ""},
+        {"Iptc.Application2.Headline", "Headline"},
+        {"Iptc.Application2.Caption", " Größe "},
+        {"Iptc.Application2.Keywords", "sea"},
+        {"Iptc.Application2.Keywords", " sea "},
+        {"Iptc.Application2.Keywords", "sand"},
+        {"Iptc.Application2.CountryName", "Norway"},
+        {"Iptc.Application2.City", "Oslo"},
+        {"Iptc.Application2.ProvinceState", "Viken"},
+        {"Iptc.Application2.DateCreated", "2020-01-01"},
+        {"Exif.Photo.DateTimeOriginal", "2021:07:31 12:30:05"},
+        {"Xmp.photoshop.DateCreated", "2019-01-01T00:00:00+02:00"},
+        {"Xmp.photoshop.Country", "Sweden"},
+    }));
+    EXPECT_EQ(found.Title, "Headline");
+    EXPECT_EQ(found.Description, QStringLiteral("Größe"));
+    EXPECT_EQ(found.Keywords, "sea,sand");
+    EXPECT_EQ(found.Country, "Norway");
+    EXPECT_EQ(found.City, "Oslo");
+    EXPECT_EQ(found.ProvinceState, "Viken");
+    EXPECT_EQ(found.Taken, DateTime(2021, 7, 31, 12, 30, 5));
+    EXPECT_EQ(CountOf(AppEvent::MetadataTags), 1);
+}
+
+TEST_F(EmbeddedMetaDataTest, XmpKnowsBetterThanTheOlderTags) {
+    const auto found = EmbeddedMetaData::Extract(MakePhoto({
+        {"Iptc.Application2.ObjectName", "Old"},
+        {"Iptc.Application2.Keywords", "old"},
+        {"Xmp.dc.title", "The sea"},
+        {"Xmp.dc.description", "lang=\"x-default\" A wide sea"},
+        {"Xmp.dc.subject", "waves"},
+        {"Xmp.xmp.CreateDate", "2021-07-31T23:30:00-05:00"},
+    }));
+    EXPECT_EQ(found.Title, "The sea");
+    EXPECT_EQ(found.Description, "A wide sea");
+    EXPECT_EQ(found.Keywords, "waves");
+    EXPECT_EQ(found.Taken, DateTime(2021, 7, 31, 23, 30)) << "by the clock at the place";
+}
+
+TEST_F(EmbeddedMetaDataTest, ADateThatIsNoneCostsOnlyItself) {
+    const auto found = EmbeddedMetaData::Extract(
+        MakePhoto({{"Exif.Photo.DateTimeOriginal", "0000:00:00 00:00:00"}, {"Xmp.dc.title", "The sea"}}));
+    EXPECT_FALSE(found.Taken);
+    EXPECT_EQ(found.Title, "The sea");
+    EXPECT_EQ(CountOf(AppEvent::ExifUnreadable), 1);
+}
+
+TEST_F(EmbeddedMetaDataTest, FilesOfOtherKindsSayNothing) {
+    QFile(MakePhoto({{"Xmp.dc.title", "The sea"}})).rename(Folder("sea.eps"));
+    EXPECT_EQ(EmbeddedMetaData::Extract(Folder("sea.eps")).Title, "");
+    EXPECT_TRUE(Events().empty());
+    QFile broken(Folder("broken.jpg"));
+    ASSERT_TRUE(broken.open(QFile::WriteOnly) && broken.write("no picture") > 0);
+    broken.close();
+    EXPECT_EQ(EmbeddedMetaData::Extract(broken.fileName()).Title, "");
+    EXPECT_EQ(CountOf(AppEvent::MetadataUnreadable), 1);
+}
+
+TEST_F(EmbeddedMetaDataTest, VideosOfBothMakesAreUnderstood) {
+    const QStringList texts = {"-metadata", "title=The sea", "-metadata", "description=Waves"};
+    for (const auto& [name, more] :
+         {std::pair("a.mp4", QStringList()), {"b.mov", {"-movflags", "use_metadata_tags"}}}) {
+        const QString path = MakeVideo(name, texts + more);
+        const auto found = EmbeddedMetaData::Extract(path);
+        EXPECT_EQ(found.Title, "The sea") << name;
+        EXPECT_EQ(found.Description, "Waves") << name;
+        EXPECT_EQ(found.PosterTime, 0);
+    }
+    // Choose the picture at 400 ms, as cameras do: the movie's head counts in its own units.
+    QFile file(Folder("a.mp4"));
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    const qint64 head = file.readAll().indexOf("mvhd") + 4;
+    file.seek(head + 12);
+    const auto scale = qFromBigEndian<qint32>(file.read(4).constData());
+    const qint32 poster = qToBigEndian(scale * 2 / 5);
+    file.seek(head + 80);
+    file.write(reinterpret_cast<const char*>(&poster), 4);
+    file.close();
+    EXPECT_EQ(EmbeddedMetaData::Extract(Folder("a.mp4")).PosterTime, 400);
+}
+
+TEST_F(EmbeddedMetaDataTest, DamagedVideosDoNoHarm) {
+    QFile file(MakeVideo("a.mp4", {"-metadata", "title=The sea"}));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const QByteArray whole = file.readAll();
+    std::mt19937 random(1);
+    for (int i = 0; i < 200; ++i) {
+        QByteArray bytes = whole.first(qsizetype(random() % size_t(whole.size())));
+        for (int j = 0; j < 20 && !bytes.isEmpty(); ++j)
+            bytes[qsizetype(random() % size_t(bytes.size()))] = char(random());
+        QFile damaged(Folder("damaged.mov"));
+        ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write(bytes) == bytes.size());
+        damaged.close();
+        EmbeddedMetaData::Extract(damaged.fileName());
+    }
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,53 @@
+#include "media/VideoTools.h"
+
+#include "support/TestWorld.h"
+
+#include <QProcess>
+
+namespace Velmora {
+
+namespace {
+
+class VideoToolsTest : public TestWorld {
+protected:
+    /// Two seconds of moving picture and a tone.
+    QString MakeVideo() {
+        const QString path = Folder("-a clip.mp4");
+        EXPECT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:r=30000/1001:d=2",
+                                               "-f", "lavfi", "-i", "sine=d=2", "-pix_fmt", "yuv420p", path}),
+                  0);
+        return path;
+    }
+
+    FFProbe probe_{"ffprobe"};
+    FFMpeg converter_{"ffmpeg"};
+};
+
+TEST_F(VideoToolsTest, TellWhatIsInAVideoAndTakeAFrameOutOfIt) {
+    const QString video = MakeVideo();
+    const MediaInfo info = Await(probe_.GetMediaInfo(video));
+    EXPECT_NEAR(double(info.Duration) / DateTime::TicksPerSecond, 2, 0.05);
+    EXPECT_EQ(info.FormatLongName, "QuickTime / MOV");
+    ASSERT_EQ(info.Streams.size(), 2);
+    EXPECT_EQ(info.Streams[0].CodecType, "video");
+    EXPECT_EQ(info.Streams[0].Width, 64);
+    EXPECT_EQ(info.Streams[0].Height, 48);
+    EXPECT_EQ(info.Streams[0].FrameRate, 30000.F / 1001);
+    EXPECT_EQ(info.Streams[0].PixelFormat, "yuv420p");
+    EXPECT_EQ(info.Streams[1].CodecType, "audio");
+
+    const QString picture = Folder("frame 100%d.jpg");
+    Await(converter_.GetVideoThumbnail(video, picture, 1.5));
+    EXPECT_TRUE(QFile::exists(picture));
+    EXPECT_THROW(Await(converter_.GetVideoThumbnail(video, picture, 60)), Exception);
+    EXPECT_FALSE(QFile::exists(picture));
+}
+
+TEST_F(VideoToolsTest, FailWhenTheToolIsMissingOrTheFileIsNoVideo) {
+    EXPECT_THROW(Await(FFProbe(Folder("missing")).GetMediaInfo("x")), Exception);
+    EXPECT_THROW(Await(probe_.GetMediaInfo(Folder())), Exception);
+}
+
+} // namespace
+
+} // namespace Velmora

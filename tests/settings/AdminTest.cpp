@@ -1,0 +1,287 @@
+#include "settings/Admin.h"
+
+#include "base/Json.h"
+#include "portal/KRT_UserAccount.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "settings/Options.h"
+#include "store/RootFiles.h"
+#include "submission/Batches.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class AdminTest : public TestWorld {
+protected:
+    /// Saves the account and reads it as another program would.
+    AdminFields Restart() {
+        EXPECT_TRUE(Await(admin.PersistToFile()));
+        Admin next;
+        EXPECT_EQ(Await(next.UnpersistFromFile()), LoadResult::Loaded);
+        return next.Data();
+    }
+
+    void Load() { Await(admin.UnpersistFromFile()); }
+
+    Admin& admin = Dbs::Admin();
+};
+
+/// An account that differs from a new one in every field.
+AdminFields Unusual() {
+    AdminFields f;
+    f.ImportFlags = {0, 0, 0, 1, 1};
+    f.LastPathAssets = {"/10", "/20", "/30", "/40", "/50"};
+    f.LastPathReleases = "/releases";
+    f.LastPathExport = "/export";
+    f.LastPathStatements = "/statements";
+    f.Flags = AdminFlags(0x8001);
+    f.ReservedCredentials = {"reserved", "1", 0};
+    f.TRU = {"tru", "2", 0};
+    f.LUMBRE = {"lumbre", "pässword", 0};
+    f.QUARRIN = {"quarrin", "secret-4", 2};
+    f.LoginData = {"user", "refresh", "the-handle", 4, DateTime::UtcNow(), DateTime::UtcNow()};
+    int n = 0;
+    for (QString* text : {&f.Domain, &f.Tier, &f.UserID, &f.IntegrationID, &f.VendorID, &f.SignatoryID, &f.UserName,
+                          &f.LumbreUserName, &f.LumbreUserID, &f.Email, &f.FirstName, &f.LastName})
+        *text = "text " + QString::number(++n);
+    f.Roles.RoleFlags = 0x123456789A;
+    f.FieldRestrictions.ByType[AssetAPIType()].MaxBatchSize = 12;
+    f.Session.UIEvents[3] = 4;
+    f.KeywordSuggestions = {1, 2};
+    f.Export = {ExportFormat::Comma, 5};
+    f.ShootCountryMode = ShootCountryMode::Fixed;
+    f.ShootCountry = Refs::UnitedStates();
+    f.ActiveBatchID = QUuid::createUuid();
+    f.QuarrinArtistNames = {{"Zoe", 3}, {"Ann", 5}};
+    for (qint32* number : {&f.RoyaltyRate1, &f.RoyaltyRate2, &f.RoyaltyRate3, &f.PortfolioCountLumbre0,
+                           &f.PortfolioCountLumbre1, &f.PortfolioCountQuarrin0, &f.PortfolioCountQuarrin1,
+                           &f.ActivityCount1, &f.ActivityCount2, &f.RelayCount1, &f.RelayCount2, &f.RelayCount3})
+        *number = ++n;
+    f.ActivityHash = "hash";
+    for (auto* date :
+         {&f.UserDataReadOn, &f.V2DataImportedOn, &f.LastSyncOn, &f.ActivityFetchedOn, &f.PortfolioImportedOn,
+          &f.StatementsImportedOn, &f.BoardsSyncedOn, &f.BriefsSyncedOn, &f.FieldRestrictionsFetchedOn, &f.LastUploadOn,
+          &f.RewardsSyncedOn, &f.ReservedDate1, &f.ReservedDate2})
+        *date = DateTime(2020, 1, ++n - 23);
+    f.ReservedCounts = {1, 2, 3, 4, 5, 6};
+    f.ReservedTexts = {"a", "b", "c", "d"};
+    return f;
+}
+
+TEST_F(AdminTest, TheAccountSurvivesARestartAndItsSecretsAreEncrypted) {
+    Load();
+    admin.Change([](AdminFields& f) {
+        f = Unusual();
+        f.UnreadTail = "newer";
+    });
+    AdminFields next = Restart();
+    EXPECT_EQ(next.LoadCount, 1);
+    next.LoadCount = 0;
+    EXPECT_EQ(next, admin.Data());
+    EXPECT_EQ(*next.UnreadTail, "newer");
+
+    const QByteArray file = InflateFile(ReadFileWhole(admin.CurPath()));
+    for (const char* secret : {"pässword", "secret-4", "the-handle", "quarrin"})
+        EXPECT_FALSE(file.contains(secret)) << secret;
+}
+
+TEST_F(AdminTest, WhatIsToBeForgottenIsNotStored) {
+    Load();
+    admin.Change([](AdminFields& f) {
+        f.QUARRIN = {"name", "password", 0};
+        f.QUARRIN.SetForgetPassword(true);
+        f.LoginData.UserName = "user";
+        f.LoginData.Handle = "handle";
+        f.LoginData.RefreshToken = "token";
+        f.LoginData.SetForgetHandle(true);
+    });
+    const AdminFields next = Restart();
+    EXPECT_EQ(next.QUARRIN, (Credentials{"name", "", 1}));
+    EXPECT_EQ(next.LoginData.Handle + next.LoginData.RefreshToken, "");
+    EXPECT_TRUE(next.LoginData.ArePresent());
+    EXPECT_FALSE(next.LoginData.LoginIsOk());
+    EXPECT_TRUE(admin.Data().LoginData.LoginIsOk()) << "it is good for this run";
+}
+
+TEST_F(AdminTest, SecretsOfAnotherInstallationAreDropped) {
+    Load();
+    admin.Change([](AdminFields& f) { f = Unusual(); });
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    const Deployment ours = Deployment::Current();
+    Deployment other = ours;
+    other.passphrases.Password = "another";
+    Deployment::Use(other);
+    Admin next;
+    Await(next.UnpersistFromFile());
+    Deployment::Use(ours);
+    EXPECT_EQ(next.Data().QUARRIN.UserName, "quarrin");
+    EXPECT_NE(next.Data().QUARRIN.Password, "secret-4");
+    EXPECT_EQ(next.Data().LastPathStatements, "/statements") << "the rest is read";
+    EXPECT_GT(CountOf(AppEvent::DecryptionFailed), 0);
+}
+
+TEST_F(AdminTest, ReadsTheOldestFilesAndMendsBadValues) {
+    BinaryWriter to;
+    Credentials{"name", "password", 0}.PersistData(to);
+    QByteArray bytes = to.TakeBytes();
+    bytes.chop(4); // Flags came later.
+    to.WriteAsIs(bytes);
+    to.WriteBool(true);
+    to.WriteInt32(77);
+    for (const int flags : {7, 0, 1, 7})
+        to.WriteInt32(flags);
+    to.WriteString(u"/photos");
+    to.WriteString(u"/releases");
+    to.WriteString(u"US");
+    const QUuid batch = QUuid::createUuid();
+    to.WriteGuid(batch);
+
+    BinaryReader from(to.Bytes(), PersistID::Of(2, 1, 0));
+    AdminFields read;
+    ASSERT_TRUE(read.UnpersistData(from));
+    EXPECT_EQ(from.Left(), 0);
+    EXPECT_EQ(read.ReservedCredentials, (Credentials{"name", "password", 0}));
+    EXPECT_EQ(read.ImportFlags, (PerAssetType<qint32>{1, 0, 1, 0, 0}));
+    EXPECT_EQ(read.ShootCountry, Refs::UnitedStates());
+    EXPECT_EQ(read.ActiveBatchID, batch);
+    EXPECT_EQ(read.LoadCount, 1);
+    EXPECT_FALSE(read.LoginData.ArePresent());
+}
+
+TEST_F(AdminTest, TellsWhenTheActiveBatchChanges) {
+    int changes = 0;
+    const Connection listener = admin.ActiveBatchChanged.connect([&] { ++changes; });
+    admin.SetActiveBatchID({});
+    EXPECT_EQ(changes, 0);
+    const QUuid id = QUuid::createUuid();
+    admin.SetActiveBatchID(id);
+    admin.SetActiveBatchID(id);
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(admin.ActiveBatch(), nullptr) << "there is no such batch";
+    admin.Reset();
+    admin.Reset();
+    EXPECT_EQ(changes, 2);
+
+    Load();
+    admin.SetActiveBatchID(id);
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    Admin next;
+    const Connection nextListener = next.ActiveBatchChanged.connect([&] { ++changes; });
+    Await(next.UnpersistFromFile());
+    EXPECT_EQ(changes, 4);
+}
+
+TEST_F(AdminTest, TellsWhenASignInChanges) {
+    int changes = 0;
+    const Connection listener = admin.CredentialsChanged.connect([&] { ++changes; });
+    admin.SetCredentials(&AdminFields::QUARRIN, "name", "password");
+    admin.SetCredentials(&AdminFields::QUARRIN, "name", "password");
+    EXPECT_EQ(changes, 1);
+    admin.SetLogin("handle", "token");
+    const auto changedOn = admin.Data().LoginData.ChangedOn;
+    admin.SetLogin("handle", "token");
+    EXPECT_EQ(changes, 2);
+    EXPECT_EQ(admin.Data().LoginData.ChangedOn, changedOn);
+    admin.InvalidateLogin();
+    EXPECT_EQ(changes, 3);
+    EXPECT_FALSE(admin.Data().LoginData.AuthRefreshIsPossible());
+}
+
+TEST_F(AdminTest, TheSiteFollowsTheDomain) {
+    admin.Change([](AdminFields& f) {
+        f.QUARRIN.UserName = "q";
+        f.LUMBRE.UserName = "l";
+    });
+
+    const struct {
+        const char* domain;
+        const char* credentials;
+        bool lumbre;
+        bool quarrin;
+    } Cases[] = {{"quarrin.example", "q", false, true}, {"lumbre.example", "l", true, false}, {"", "l", false, false}};
+
+    for (const auto& [domain, credentials, lumbre, quarrin] : Cases) {
+        admin.Change([&](AdminFields& f) { f.Domain = domain; });
+        EXPECT_EQ(admin.DomainCredentials().UserName, credentials) << domain;
+        EXPECT_EQ(admin.UserHasLumbrePortfolio(), lumbre) << domain;
+        EXPECT_EQ(admin.UserHasQuarrinPortfolio(), quarrin) << domain;
+    }
+
+    Load();
+    admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    const auto& view = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
+    EXPECT_FALSE(view.ColumnExists(ColumnID::AssetQuarrinCollectionName));
+    Load();
+    EXPECT_TRUE(view.ColumnExists(ColumnID::AssetQuarrinCollectionName)) << "the columns follow the site";
+}
+
+TEST_F(AdminTest, TakesOverWhatThePortalSaysOfTheUser) {
+    auto user = Json::Read<KRT_UserAccount>(R"({"id": "7", "username": "ann", "vendor_id": 12345, "email": null,
+        "roles": ["lumbre_photo", "quarrin_video", "juggler"], "needs_enrollment": true, "tier": "of the user"})");
+    const auto account = Json::Read<KRT_UserAccount>(R"({"domain": "lumbre.example", "first_name": "Ann",
+        "terminated": true, "tier": "gold"})");
+    ReadFromKRT(admin, user, account);
+    const AdminFields& data = admin.Data();
+    EXPECT_EQ(data.VendorID, "12345");
+    EXPECT_EQ(data.Tier, "gold");
+    EXPECT_TRUE(admin.DomainIsLUMBRE());
+    EXPECT_TRUE(data.Flags.Is(AdminFlag::NeedsEnrollment));
+    EXPECT_TRUE(data.Flags.Is(AdminFlag::Terminated));
+    EXPECT_FALSE(admin.MemberConfigNeeded());
+    EXPECT_TRUE(admin.UserDataIsValid());
+    EXPECT_TRUE(data.Roles.UserIsNonExclusiveToLumbre(MediaType::Photo));
+    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video));
+    EXPECT_EQ(CountOf(AppEvent::UnknownAccountRole), 1) << "juggler";
+
+    user.roles.reset();
+    user.vendor_id.reset();
+    ReadFromKRT(admin, user, account);
+    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video)) << "an answer without roles changes none";
+    EXPECT_EQ(data.VendorID, "");
+}
+
+TEST_F(AdminTest, TheShootCountryFollowsItsMode) {
+    const Country* us = Refs::UnitedStates();
+    admin.SetShootCountry(us);
+    EXPECT_EQ(admin.ShootCountry(), us);
+    admin.Change([](AdminFields& f) { f.ShootCountryMode = ShootCountryMode::None; });
+    EXPECT_EQ(admin.ShootCountry(), nullptr);
+    admin.SetFixedShootCountry(us);
+    admin.SetShootCountry(nullptr);
+    EXPECT_EQ(admin.ShootCountry(), us) << "it is fixed";
+}
+
+TEST_F(AdminTest, EachKindOfAssetHasItsOwnChoices) {
+    admin.SetLastPathAsset(AssetType::Illustration, "/art");
+    EXPECT_EQ(admin.GetLastPathAsset(AssetType::Illustration), "/art");
+    EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "");
+    admin.SetLastPathAsset(AssetType(0), "/photos");
+    EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "/photos");
+
+    EXPECT_TRUE(admin.CopyFileOnImport(BatchType(10)));
+    EXPECT_FALSE(admin.CopyFileOnImport(BatchType(40)));
+    admin.SetCopyFileOnImport(BatchType(40), true);
+    admin.SetCopyFileOnImport(BatchType(60), true);
+    EXPECT_TRUE(admin.CopyFileOnImport(BatchType(40)));
+    EXPECT_FALSE(admin.CopyFileOnImport(BatchType(60)));
+}
+
+TEST_F(AdminTest, TheMainArtistNameIsTheOneSeenMost) {
+    admin.Change([](AdminFields& f) { f.LumbreUserName = "me"; });
+    EXPECT_EQ(admin.GetMainQuarrinArtistName(), "me");
+    for (const char* name : {"A", "B", "C", "C", "B"})
+        admin.AddQuarrinArtistName(name);
+    EXPECT_EQ(admin.GetMainQuarrinArtistName(), "B");
+    EXPECT_EQ(admin.QuarrinArtistNamesAsString(), "A,B,C");
+    for (int i = 0; i < 200; ++i)
+        admin.AddQuarrinArtistName(QString::number(i));
+    EXPECT_EQ(admin.Data().QuarrinArtistNames.size(), 101);
+    EXPECT_EQ(CountOf(AppEvent::TooManyArtistNames), 102);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,257 @@
+#include "settings/Options.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "settings/Admin.h"
+#include "store/RootFiles.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class OptionsTest : public TestWorld {
+protected:
+    /// What the next start of the program finds.
+    static OptionsFields Restart() {
+        Options next;
+        EXPECT_EQ(Await(next.UnpersistFromFile()), LoadResult::Loaded);
+        return next.Data();
+    }
+
+    void Load() { Await(options.UnpersistFromFile()); }
+
+    Options& options = Dbs::Options();
+};
+
+/// Settings that differ from the defaults in every field.
+OptionsFields Unusual() {
+    OptionsFields f;
+    f.SoftVersion = {3, 2, 1, 4};
+    f.ShowAllReleasesInListForm = f.ShowAllReleasesInEditor = f.UpdateCheckBeta = f.SpareFlag = true;
+    f.Switches = qint64(0x8000000180000001);
+    f.Switches2 = -2;
+    for (size_t i = 0; i < f.Flags.size(); ++i)
+        f.Flags[i] = qint32(100 + i);
+    f.Flags[size_t(FlagBank::Import)] = 1; // It begins anew with every start.
+    f.KeywordLanguage = &Refs::Languages().GetForLocale("pt-BR");
+    f.UILanguage = "ja";
+    for (size_t i = 0; i < f.Windows.size(); ++i)
+        f.Windows[i] = {qint32(i), 2, 3, 4};
+    for (size_t i = 0; i < f.LayoutValues.size(); ++i)
+        f.LayoutValues[i] = qint32(1000 + i);
+    f.UploadRegion = UploadRegion::Tokyo;
+    f.Mappings.emplace().KrtApi = "https://portal.example/é";
+    f.ActiveAccountDirName = "Account7";
+    f.ViewSections[ViewSectionID::Assets].Settings.ActiveIndex = 2;
+    f.ViewSections[ViewSectionID::Assets].Settings.Active().Columns.SetSortIdx(0, true);
+    f.ViewSections[ViewSectionID::Stats].SetPreviewSize(PreviewSizeID::StatsMulti, 77);
+    f.ViewSections[ViewSectionID::Stats].StatsOptions.Active().charts[ChartID::Countries].maxItems = 7;
+    return f;
+}
+
+TEST_F(OptionsTest, SettingsAndLayoutsSurviveARestart) {
+    Load();
+    options.Change([](OptionsFields& f) { f = Unusual(); });
+    ASSERT_TRUE(Await(options.PersistToFile()));
+
+    OptionsFields next = Restart();
+    EXPECT_EQ(next.GlobalSequence, 1) << "it counts the starts";
+    next.GlobalSequence = 0;
+    OptionsFields expected = options.Data();
+    EXPECT_EQ(next, expected);
+}
+
+TEST_F(OptionsTest, KeepsWhatANewerVersionStored) {
+    Load();
+    options.Change([](OptionsFields& f) {
+        ViewSection& pane = f.ViewSections[ViewSectionID::Assets];
+        ViewSetting& view = pane.Settings.Active();
+        StatsOption& preset = pane.StatsOptions.Active();
+        char tail = 'a';
+        for (PersistableObject* record :
+             {static_cast<PersistableObject*>(&f), static_cast<PersistableObject*>(&f.ViewSections),
+              static_cast<PersistableObject*>(&pane), static_cast<PersistableObject*>(&pane.Settings),
+              static_cast<PersistableObject*>(&view), static_cast<PersistableObject*>(&view.Columns),
+              static_cast<PersistableObject*>(&view.Columns.Columns[0]), static_cast<PersistableObject*>(&preset),
+              static_cast<PersistableObject*>(&preset.charts[ChartID::Countries]),
+              static_cast<PersistableObject*>(&f.Windows[0])})
+            record->UnreadTail = QByteArray(3, tail++);
+    });
+    ASSERT_TRUE(Await(options.PersistToFile()));
+    const QByteArray written = InflateFile(ReadFileWhole(options.CurPath()));
+
+    Options next;
+    Await(next.UnpersistFromFile());
+    next.Change([](OptionsFields& f) { f.GlobalSequence = 0; });
+    ASSERT_TRUE(Await(next.PersistToFile()));
+    EXPECT_EQ(InflateFile(ReadFileWhole(next.CurPath())), written);
+}
+
+TEST_F(OptionsTest, ReadsOfOlderFilesWhatTheyHad) {
+    const OptionsFields stored = Unusual();
+    BinaryWriter to;
+    stored.PersistData(to);
+    // Later versions only ever added fields behind the others.
+    const auto readAs = [&](int minor) {
+        BinaryReader from(to.Bytes(), PersistID::Of(1, 1, minor));
+        OptionsFields read;
+        EXPECT_TRUE(read.UnpersistData(from));
+        return read;
+    };
+    const auto flag = [](FlagBank bank) {
+        return [bank](const OptionsFields& f) { return qint64(f.Flags[size_t(bank)]); };
+    };
+    const auto layout = [](size_t number) {
+        return [number](const OptionsFields& f) { return qint64(f.LayoutValues[number - 1]); };
+    };
+
+    const struct {
+        int since;
+        std::function<qint64(const OptionsFields&)> value;
+    } Cases[] = {
+        {0, flag(FlagBank::Paste)},
+        {1, [](auto& f) { return qint64(f.UploadRegion); }},
+        {2, flag(FlagBank::Misc)},
+        {3, layout(13)},
+        {4, layout(16)},
+        {5, [](auto& f) { return f.UILanguage == "ja" ? 1 : 0; }},
+        {6, flag(FlagBank::BatchListStatus)},
+        {7, [](auto& f) { return f.ViewSections[ViewSectionID::Assets].Settings.ActiveIndex; }},
+        {8, flag(FlagBank::HistoryListType)},
+        {10, flag(FlagBank::TermListType)},
+        {15, flag(FlagBank::BoardListType)},
+        {15,
+         [](auto& f) {
+             return f.ViewSections[ViewSectionID::Stats].StatsOptions.Active().charts.at(ChartID::Countries).maxItems;
+         }},
+        {16, layout(19)},
+        {16, [](auto& f) { return f.ViewSections[ViewSectionID::Stats].GetPreviewSize(PreviewSizeID::StatsMulti); }},
+        {20, layout(22)},
+        {21, layout(24)},
+        {25, [](auto& f) { return f.Windows[7].Left; }},
+        {26, [](auto& f) { return f.Mappings ? 1 : 0; }},
+        {28, flag(FlagBank::BriefListMediaType)},
+        {31, [](auto& f) { return f.ActiveAccountDirName == "Account7" ? 1 : 0; }},
+        {33, flag(FlagBank::SaleListAssetType)},
+        {36, [](auto& f) { return f.Switches2; }},
+    };
+
+    for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor) {
+        const OptionsFields read = readAs(minor);
+        for (const auto& [since, value] : Cases)
+            EXPECT_EQ(value(read), value(minor >= since ? stored : OptionsFields())) << minor << ", since " << since;
+        EXPECT_EQ(read.Switches, minor >= 18 ? stored.Switches : qint64(0xFFFFFFFF80000001)) << minor;
+    }
+}
+
+TEST_F(OptionsTest, MendsValuesThatAreOutOfRange) {
+    Load();
+    options.Change([](OptionsFields& f) {
+        f.UploadRegion = UploadRegion(9);
+        f.Windows[0].State = 7;
+        f.ActiveAccountDirName.clear();
+        ViewSection& pane = f.ViewSections[ViewSectionID::Batches];
+        pane.Settings.ActiveIndex = 99;
+        pane.StatsOptions.ActiveIndex = -3;
+        pane.Settings.Views[0].Columns.Columns[1].ColumnID = ColumnID(9999);
+    });
+    ASSERT_TRUE(Await(options.PersistToFile()));
+
+    Options next;
+    Await(next.UnpersistFromFile());
+    EXPECT_EQ(next.Data().UploadRegion, UploadRegion::Virginia);
+    EXPECT_EQ(next.Data().Windows[0].State, 0);
+    EXPECT_EQ(next.SafeActiveAccountDirName(), "Account3");
+    const ViewSection& pane = next.View(ViewSectionID::Batches);
+    EXPECT_EQ(pane.Settings.Active(), pane.Settings.Views.back());
+    EXPECT_EQ(pane.StatsOptions.Active(), pane.StatsOptions.Presets.front());
+    EXPECT_EQ(pane.Settings.Views[0].Columns.Columns.size(), 11) << "without the column that nobody knows";
+}
+
+TEST_F(OptionsTest, AResetKeepsLayoutsAndVersion) {
+    options.Change([](OptionsFields& f) { f = Unusual(); });
+    const OptionsFields before = options.Data();
+    options.Reset();
+    OptionsFields expected;
+    expected.SoftVersion = before.SoftVersion;
+    expected.ViewSections = before.ViewSections;
+    expected.InstallID = options.Data().InstallID;
+    EXPECT_EQ(options.Data(), expected);
+    EXPECT_NE(options.Data().InstallID, before.InstallID);
+}
+
+TEST_F(OptionsTest, SwitchesAndFlagsAreBits) {
+    using enum Switch;
+    for (const Switch on : {EnableHttpErrorReporting, AutoFetchOnTick, UseKeywordAPIFallback, ForceSequentialFileUpload,
+                            ForceSequentialChunkUpload})
+        EXPECT_TRUE(options.Is(on)) << int(on);
+    EXPECT_FALSE(options.Is(OnlySendCVTerms));
+    EXPECT_FALSE(options.Is(UseFIRForBriefs));
+    options.Set(UseFIRForBriefs, true);
+    EXPECT_TRUE(options.Is(UseFIRForBriefs));
+    EXPECT_FALSE(options.Is(EnforceIllustrationRegion)) << "the same bit of the other word";
+
+    EXPECT_FALSE(options.IsFlagSet(FlagBank::AssetListStatus, 0x10));
+    options.SetFlag(FlagBank::AssetListStatus, true, 0x10);
+    EXPECT_TRUE(options.IsFlagSet(FlagBank::AssetListStatus, 0x10));
+    options.SetFlag(FlagBank::AssetListStatus, false, 0x6);
+    EXPECT_EQ(options.Data().Flags[size_t(FlagBank::AssetListStatus)], 0x7FFFFFF9);
+
+    EXPECT_TRUE(options.Is(MiscFlag::SubmitAfterUpload));
+    EXPECT_TRUE(options.Is(MiscFlag::MakeNewBatchActive));
+    options.Set(MiscFlag::MakeNewBatchActive, false);
+    EXPECT_FALSE(options.Is(MiscFlag::MakeNewBatchActive));
+    EXPECT_EQ(options.Data().Flags[size_t(FlagBank::Misc)], 0x9);
+}
+
+TEST_F(OptionsTest, AnAddressIsReplacedOnlyByAPrivateOne) {
+    const QString shipped = Deployment::Current().addresses.MapKRTAPI;
+    const std::pair<std::optional<QString>, QString> Cases[] = {
+        {std::nullopt, shipped},
+        {"https://portal.example/", "https://portal.example/"},
+        {"http://127.0.0.1:81/", "http://127.0.0.1:81/"},
+        {"http://portal.example/", shipped},
+        {"", ""},
+    };
+    EXPECT_EQ(options.Map(Service::KRTAPI), shipped);
+    for (const auto& [replacement, expected] : Cases) {
+        options.Change([&](OptionsFields& f) { f.Mappings.emplace().KrtApi = replacement; });
+        EXPECT_EQ(options.Map(Service::KRTAPI), expected);
+    }
+    options.Change([](OptionsFields& f) { f.Mappings->FirBrief = "other/list"; });
+    EXPECT_EQ(options.Map(Service::FIRBRIEF), "other/list") << "a path, no address";
+}
+
+TEST_F(OptionsTest, UploadsGoToTheChosenRegionOrItsBackup) {
+    options.Change([](OptionsFields& f) { f.UploadRegion = UploadRegion::Ireland; });
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, false), "ireland");
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, true), "frankfurt");
+    options.Set(Switch::EnforceIllustrationRegion, true);
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, false), "virginia");
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, true), "frankfurt");
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Photo, false), "ireland");
+    EXPECT_EQ(Options::UploadRegions().size(), 7);
+}
+
+TEST_F(OptionsTest, AFirstStartAsksForEverythingAndALaterOneForNothing) {
+    options.Change([](OptionsFields& f) { f.UILanguage = "en"; });
+    Dbs::Admin().Change([](AdminFields& f) { f.RelayCount2 = 5; });
+    options.EvalSoftVersion();
+    EXPECT_TRUE(options.ShowLicenseOnStart());
+    const AdminFlags first = Dbs::Admin().Data().Flags;
+    EXPECT_TRUE(first.Is(AdminFlag::FullSyncRequested));
+    EXPECT_TRUE(first.Is(AdminFlag::ResetNominations));
+    EXPECT_TRUE(first.Is(AdminFlag::RecalcStatements));
+    EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);
+    options.UpdateSoftVersion();
+
+    Dbs::Admin().Change([](AdminFields& f) { f.Flags = {}; });
+    options.EvalSoftVersion();
+    EXPECT_FALSE(options.ShowLicenseOnStart());
+    EXPECT_EQ(Dbs::Admin().Data().Flags, AdminFlags());
+}
+
+} // namespace
+
+} // namespace Velmora

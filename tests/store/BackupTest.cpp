@@ -1,0 +1,87 @@
+#include "store/Backup.h"
+
+#include "support/TestWorld.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+class BackupTest : public TestWorld {
+protected:
+    BackupTest() { Env::Init("Account3"); }
+
+    static void Write(const QString& name) {
+        QFile file(Env::DataPathAccountDbs() + '/' + name);
+        ASSERT_TRUE(file.open(QIODevice::Append));
+        file.write("x");
+    }
+
+    static QStringList Backups() {
+        return QDir(Env::DataPathAccountBackups()).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name);
+    }
+
+    static void MakeFolder(const QString& name) { QDir(Env::DataPathAccountBackups()).mkpath(name); }
+
+    /// 2021-06-01 12:00 here.
+    ManualClock clock_{DateTime(2021, 6, 1, 10).Ticks()};
+    Backup backup_;
+};
+
+TEST_F(BackupTest, CopiesTheDatabasesAnHourAfterTheLastTimeIfTheyChanged) {
+    Write("Assets.db");
+    Write("Assets.db.old");
+    Await(backup_.BackupIfNeeded());
+    EXPECT_EQ(Backups(), QStringList()) << "the program has only just started";
+
+    clock_.Advance(60'000);
+    Await(backup_.BackupIfNeeded());
+    ASSERT_EQ(Backups(), QStringList{"2021-06-01 12.01.00"});
+    EXPECT_EQ(QDir(Env::DataPathAccountBackups() + "/2021-06-01 12.01.00").entryList(QDir::Files),
+              QStringList{"Assets.db"});
+
+    clock_.Advance(7'200'000);
+    Await(backup_.BackupIfNeeded());
+    EXPECT_EQ(Backups().size(), 1) << "nothing changed";
+    Write("Terms.db");
+    Await(backup_.BackupIfNeeded());
+    Write("Tags.db");
+    Await(backup_.BackupIfNeeded());
+    EXPECT_EQ(Backups(), (QStringList{"2021-06-01 12.01.00", "2021-06-01 14.01.00"}));
+}
+
+TEST_F(BackupTest, KeepsTheOldestTheNewestAndWhatIsSpreadBetweenThem) {
+    for (const char* name : {"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00", "2021-03-01 00.00.00",
+                             "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00", "2021-04-20 00.00.00",
+                             "2021-04-20 00.10.00", "holiday pictures", "2021-05-01 00.00.00.unfinished"})
+        MakeFolder(name);
+    Write("Assets.db");
+    clock_.Advance(60'000);
+    Await(backup_.BackupIfNeeded());
+    EXPECT_EQ(Backups(), (QStringList{"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
+                                      "2021-03-01 00.00.00", "2021-04-01 00.00.00", "2021-04-20 00.00.00",
+                                      "2021-04-20 00.10.00", "2021-06-01 12.01.00", "holiday pictures"}));
+    EXPECT_EQ(Events(), std::vector{AppEvent::StrangeBackupFolder});
+}
+
+TEST_F(BackupTest, AFailedCopyIsNoBackupAndIsTriedAgain) {
+    Write("Assets.db");
+    const QString missing = Env::DataPathAccountDbs() + "/Terms.db";
+    ASSERT_TRUE(QFile::link("/nowhere", missing));
+    const QString blocked = Env::DataPathAccountBackups();
+    ASSERT_TRUE(QDir().rmdir(blocked));
+    ASSERT_TRUE(QFile::copy(Env::Resource("texten.txt"), blocked));
+    clock_.Advance(60'000);
+    Await(backup_.BackupIfNeeded());
+    EXPECT_EQ(Events(), std::vector{AppEvent::BackupFailed});
+
+    QFile::remove(blocked);
+    QFile::remove(missing);
+    Await(backup_.BackupIfNeeded());
+    EXPECT_EQ(Backups().size(), 1);
+}
+
+} // namespace
+
+} // namespace Velmora

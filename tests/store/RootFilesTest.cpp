@@ -1,0 +1,262 @@
+#include "store/RootFiles.h"
+
+#include "store/PersistableRootCollection.h"
+#include "support/FullDisk.h"
+#include "support/TestWorld.h"
+
+#include <QDir>
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+struct NoteFields : PersistableObject {
+    QUuid ID = QUuid::createUuid();
+    QString Text;
+
+    void PersistData(BinaryWriter& to) const {
+        to.WriteGuid(ID);
+        to.WriteString(Text);
+    }
+
+    bool UnpersistData(BinaryReader& from) {
+        ID = from.ReadGuid();
+        Text = from.ReadString();
+        return Text != "refused";
+    }
+
+    bool operator==(const NoteFields&) const = default;
+};
+
+class Note : public Record<NoteFields> {
+public:
+    using Record::Record;
+};
+
+class Notes : public PersistableRootCollection<Note> {
+public:
+    explicit Notes(int major = 1) : major_(major) {}
+
+    QString NameForFile() const override { return "Notes"; }
+
+    PersistID FileFormat() const override { return PersistID::Of(6, major_); }
+
+    Item Add(const QString& text) {
+        const auto note = std::make_shared<Note>();
+        note->Change([&](NoteFields& f) { f.Text = text; });
+        Put(note);
+        NotifyItemAdded(note, true);
+        return note;
+    }
+
+    QStringList Texts() const {
+        QStringList texts;
+        for (const Item& note : *this)
+            texts << note->Data().Text;
+        return texts;
+    }
+
+private:
+    int major_;
+};
+
+void WriteFile(const QString& path, const QByteArray& bytes) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << qPrintable(path);
+    file.write(bytes);
+}
+
+class RootFiles : public TestWorld {
+protected:
+    /// Leaves a current file with "first" and "second" and an old one with "first" alone.
+    void SaveTwice() {
+        Await(notes.UnpersistFromFile());
+        notes.Add("first");
+        ASSERT_TRUE(Await(notes.PersistToFile()));
+        notes.Add("second");
+        ASSERT_TRUE(Await(notes.PersistToFile()));
+    }
+
+    Notes notes;
+};
+
+TEST_F(RootFiles, ANewAccountIsSavedAndComesBack) {
+    EXPECT_EQ(Await(notes.UnpersistFromFile()), LoadResult::Missing);
+    const auto note = notes.Add("first");
+    EXPECT_TRUE(Await(notes.PersistToFile()));
+    EXPECT_FALSE(Await(notes.PersistToFile())) << "nothing has changed";
+
+    Notes again;
+    EXPECT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(again.Count(), 1);
+    EXPECT_EQ(again[note->Data().ID]->Data(), note->Data());
+    EXPECT_FALSE(again.DiskDirty());
+}
+
+TEST_F(RootFiles, AnEmptyFileHoldsItsHeadAlone) {
+    Await(notes.UnpersistFromFile());
+    notes.Clear();
+    ASSERT_TRUE(Await(notes.PersistToFile()));
+    EXPECT_EQ(InflateFile(ReadFileWhole(notes.CurPath())).toHex(' '), "26 00 01 06 ff ff ff ff 00 00 00 00");
+}
+
+TEST_F(RootFiles, EachSaveWritesWhatIsThereThen) {
+    Await(notes.UnpersistFromFile());
+    std::vector<Notes::Item> added;
+    for (int i = 0; i < 10'000; ++i)
+        added.push_back(notes.Add(QString::number(i)));
+    ASSERT_TRUE(Await(notes.PersistToFile()));
+    added[5000]->Change([](NoteFields& f) { f.Text = "changed"; });
+    notes.NotifyItemChanged(added[5000], true);
+    ASSERT_TRUE(Await(notes.PersistToFile()));
+
+    Notes again;
+    ASSERT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(again.Texts(), notes.Texts());
+}
+
+TEST_F(RootFiles, NothingIsWrittenBeforeTheFileWasRead) {
+    SaveTwice();
+    Notes unread;
+    unread.Add("third");
+    EXPECT_FALSE(Await(unread.PersistToFile()));
+    EXPECT_TRUE(unread.DiskDirty());
+}
+
+struct Fault {
+    const char* name;
+    /// Makes the file unreadable.
+    std::function<void(const QString&)> harm;
+    AppEvent event;
+};
+
+void PrintTo(const Fault& fault, std::ostream* to) {
+    *to << fault.name;
+}
+
+QByteArray FileWithHead(PersistID id) {
+    BinaryWriter to;
+    to.WriteInt32(id.value);
+    to.WriteInt32(-1);
+    to.WriteInt32(0);
+    return DeflateFile(to.Bytes());
+}
+
+const Fault Faults[] = {
+    {"Damaged", [](const QString& path) { WriteFile(path, "no such file ever was"); }, AppEvent::FileUnreadable},
+    {"CutShort",
+     [](const QString& path) {
+         const QByteArray whole = ReadFileWhole(path);
+         WriteFile(path, whole.first(whole.size() / 2));
+     },
+     AppEvent::FileUnreadable},
+    {"Empty", [](const QString& path) { WriteFile(path, {}); }, AppEvent::FileUnreadable},
+    {"OtherKind", [](const QString& path) { WriteFile(path, FileWithHead(PersistID::Of(5))); },
+     AppEvent::FileOfOtherFormat},
+    // Nobody may read a folder as a file, not even root.
+    {"NotReadable",
+     [](const QString& path) {
+         QFile::remove(path);
+         QDir().mkpath(path);
+     },
+     AppEvent::FileUnreadable},
+};
+
+class UnreadableFiles : public RootFiles, public testing::WithParamInterface<Fault> {};
+
+TEST_P(UnreadableFiles, AreKeptWhileTheCopyBeforeIsUsed) {
+    SaveTwice();
+    GetParam().harm(notes.CurPath());
+    const bool isFile = QFileInfo(notes.CurPath()).isFile();
+    const QByteArray harmed = isFile ? ReadFileWhole(notes.CurPath()) : QByteArray();
+
+    Notes again;
+    ASSERT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(again.Texts(), QStringList{"first"});
+    EXPECT_EQ(Events(), (std::vector{GetParam().event, AppEvent::DbsFolderContents}));
+
+    ASSERT_TRUE(Await(again.PersistToFile()));
+    EXPECT_TRUE(QFile::exists(notes.CurPath() + ".damaged"));
+    if (isFile)
+        EXPECT_EQ(ReadFileWhole(notes.CurPath() + ".damaged"), harmed);
+    Notes repaired;
+    ASSERT_EQ(Await(repaired.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(repaired.Texts(), QStringList{"first"});
+}
+
+TEST_P(UnreadableFiles, AreNeverWrittenOverWhenThereIsNoOtherCopy) {
+    SaveTwice();
+    GetParam().harm(notes.CurPath());
+    GetParam().harm(notes.OldPath());
+
+    Notes again;
+    EXPECT_EQ(Await(again.UnpersistFromFile()), LoadResult::Unreadable);
+    again.Add("third");
+    EXPECT_FALSE(Await(again.PersistToFile()));
+    EXPECT_EQ(QDir(again.PathForFile()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+              (QStringList{"Notes.db", "Notes.db.old"}));
+}
+
+INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(RootFiles, ANewerVersionsFileIsNotReplacedByAnOlderCopy) {
+    SaveTwice();
+    WriteFile(notes.CurPath(), FileWithHead(PersistID::Of(6, 2)));
+    Notes again;
+    EXPECT_EQ(Await(again.UnpersistFromFile()), LoadResult::Unreadable);
+}
+
+TEST_F(RootFiles, AnOlderVersionsFileIsWrittenAnew) {
+    SaveTwice();
+    Notes newer(2);
+    ASSERT_EQ(Await(newer.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(newer.Count(), 2);
+    EXPECT_TRUE(newer.DiskDirty());
+}
+
+TEST_F(RootFiles, ADamagedRecordCostsItselfAlone) {
+    Await(notes.UnpersistFromFile());
+    for (const char* text : {"first", "harmed", "refused", "last"})
+        notes.Add(text);
+    ASSERT_TRUE(Await(notes.PersistToFile()));
+    QByteArray bytes = InflateFile(ReadFileWhole(notes.CurPath()));
+    // A text that would run past its record.
+    bytes[bytes.indexOf("harmed") - 1] = 100;
+    WriteFile(notes.CurPath(), DeflateFile(bytes));
+
+    Notes again;
+    ASSERT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(again.Texts(), (QStringList{"first", "last"}));
+    EXPECT_EQ(CountOf(AppEvent::RecordDamaged), 1);
+    EXPECT_EQ(CountOf(AppEvent::RecordsRefused), 1);
+    ASSERT_TRUE(Await(again.PersistToFile()));
+    EXPECT_EQ(InflateFile(ReadFileWhole(notes.CurPath() + ".damaged")), bytes);
+}
+
+TEST_F(RootFiles, AFullDiskLosesNothingAndIsReportedOnce) {
+    SaveTwice();
+    notes.Add("third");
+    {
+        const FullDisk disk;
+        EXPECT_FALSE(Await(notes.PersistToFile()));
+        EXPECT_FALSE(Await(notes.PersistToFile()));
+    }
+    EXPECT_NE(notes.SaveTrouble(), "");
+    EXPECT_EQ(Events(), std::vector{AppEvent::FileNotWritten});
+    EXPECT_FALSE(QFile::exists(notes.NewPath())) << "half a file fills the disk for nothing";
+    Notes before;
+    ASSERT_EQ(Await(before.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(before.Count(), 2);
+
+    EXPECT_TRUE(Await(notes.PersistToFile()));
+    EXPECT_EQ(notes.SaveTrouble(), "");
+    Notes after;
+    ASSERT_EQ(Await(after.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(after.Count(), 3);
+}
+
+} // namespace
+
+} // namespace Velmora

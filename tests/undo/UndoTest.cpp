@@ -1,0 +1,191 @@
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
+#include "runtime/Dbs.h"
+#include "settings/Admin.h"
+#include "submission/Releases.h"
+#include "support/TestWorld.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoAssetPosterTimecode.h"
+#include "undo/UndoAssetReleases.h"
+#include "undo/UndoAssetTagTerms.h"
+#include "undo/UndoHandler.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 LongAgo = 630'000'000'000'000'000;
+
+class UndoTest : public TestWorld {
+protected:
+    UndoTest() {
+        Dbs::Admin().Change([](AdminFields& f) {
+            auto& rules = f.FieldRestrictions.ByType[Asset().APIType()].Fields;
+            for (const FieldDef field : {FieldDef::Title, FieldDef::City, FieldDef::ShootCountry})
+                rules[field] = {};
+        });
+        onStatus_ = undo.StatusChanged.connect([this](const QString& text) { said << text; });
+    }
+
+    static std::shared_ptr<Asset> Add(const QString& title, AssetStatus status = AssetStatus::New) {
+        const auto asset = std::make_shared<Asset>();
+        asset->SetTitle(title);
+        asset->SetStatus(status);
+        asset->SetUpdatedAt(DateTime::FromTicks(LongAgo));
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    void SetTitle(const AssetList& assets, const QString& title) {
+        undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::Title, title));
+    }
+
+    UndoHandler& undo = Dbs::UndoHandler();
+    QStringList said;
+
+private:
+    Connection onStatus_;
+};
+
+TEST_F(UndoTest, AnEditOfManyAssetsIsTakenBackAsOne) {
+    const AssetList assets = {Add("Oak"), Add("Ash"), Add("Elm")};
+    SetTitle(assets, "Elm");
+    EXPECT_EQ(said.back(), "Changed Title, assets: 2") << "one had it already";
+    EXPECT_EQ(assets[0]->Title(), "Elm");
+    EXPECT_TRUE(assets[0]->StockDirty());
+    EXPECT_FALSE(assets[2]->StockDirty());
+
+    undo.Undo();
+    EXPECT_EQ(said.back(), "Restored Title, assets: 2");
+    EXPECT_EQ(assets[0]->Title(), "Oak");
+    EXPECT_EQ(assets[1]->Title(), "Ash");
+    EXPECT_FALSE(assets[0]->StockDirty());
+    EXPECT_EQ(assets[0]->UpdatedAt()->Ticks(), LongAgo);
+    EXPECT_EQ(undo.TopRedoDescription(), "Changed Title, assets: 2");
+
+    undo.Redo();
+    EXPECT_EQ(assets[0]->Title(), "Elm");
+    EXPECT_GT(assets[0]->UpdatedAt()->Ticks(), LongAgo);
+}
+
+TEST_F(UndoTest, EditsThatGoOnWithOneAnotherBecomeOne) {
+    const AssetList assets = {Add("Oak"), Add("Ash")};
+    SetTitle(assets, "E");
+    SetTitle(assets, "Elm");
+    EXPECT_EQ(undo.UndoCount(), 1);
+    undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::City, QString("Reine")));
+    SetTitle({assets[0]}, "Larch");
+    EXPECT_EQ(undo.UndoCount(), 3) << "another field, and other assets";
+    for (int i = 0; i < 3; ++i)
+        undo.Undo();
+    EXPECT_EQ(assets[0]->Title(), "Oak");
+    EXPECT_EQ(assets[0]->City(), "");
+    EXPECT_EQ(undo.RedoCount(), 3);
+    SetTitle(assets, "Fir");
+    EXPECT_EQ(undo.RedoCount(), 0);
+}
+
+TEST_F(UndoTest, SparesWhatMayNotBeEditedAnyMore) {
+    const auto oak = Add("Oak");
+    const auto ash = Add("Ash");
+    const auto elm = Add("Elm");
+    SetTitle({oak, ash, elm}, "Tree");
+    oak->SetCoreStatus(AssetStatus::Submitted);
+    Dbs::Assets().Remove(elm);
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Tree");
+    EXPECT_EQ(ash->Title(), "Ash");
+    undo.Redo();
+    EXPECT_EQ(said.back(), "Changed Title, assets: 1");
+}
+
+TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
+    const auto oak = Add("Oak");
+    const auto ash = Add("Ash");
+    SetTitle({oak, ash}, "Tree");
+    oak->SetCoreStockDirty(false); // sent
+    undo.Undo();
+    EXPECT_TRUE(oak->StockDirty());
+    EXPECT_FALSE(ash->StockDirty());
+}
+
+TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
+    const auto oak = Add("Oak");
+    SetTitle({oak}, "Tree");
+    undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::City, QString("Reine")));
+    oak->SetCoreStockDirty(false); // sent
+    undo.Undo();
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Oak");
+    EXPECT_TRUE(oak->StockDirty()) << "the portal still has the new title";
+}
+
+TEST_F(UndoTest, WhateverElseChangesAssetsEndsTheHistory) {
+    const auto oak = Add("Oak");
+    SetTitle({oak}, "Tree");
+    const auto synced = std::make_shared<Asset>(*oak);
+    synced->SetTitle("Beech");
+    Dbs::Assets().AddOrUpdate(synced, false);
+    EXPECT_FALSE(undo.UndoIsPossible());
+    EXPECT_EQ(said.back(), "");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Beech");
+}
+
+TEST_F(UndoTest, TheCountryForNewAssetsComesBackToo) {
+    const auto* norway = Refs::Countries().GetForIsoCode("NO");
+    const auto* spain = Refs::Countries().GetForIsoCode("ES");
+    Dbs::Admin().SetShootCountry(norway);
+    undo.PushAndDo(std::make_unique<UndoAssetShootCountry>(AssetList{Add("Oak"), Add("Ash")}, spain));
+    EXPECT_EQ(Dbs::Admin().ShootCountry(), spain);
+    undo.Undo();
+    EXPECT_EQ(Dbs::Admin().ShootCountry(), norway);
+}
+
+TEST_F(UndoTest, TagsAndTermsChangeTogether) {
+    const auto asset = Add("Oak");
+    asset->Change([](AssetFields& f) {
+        f.TermRefs.Add(5);
+        f.TermRefs.Add(6);
+    });
+    Keywords tags;
+    tags.Add("bark", false);
+    asset->SetKeywords(tags);
+
+    undo.PushAndDo(std::make_unique<UndoAssetTagTerms>(
+        AssetList{asset},
+        UndoAssetTagTerms::Edit{
+            .tagsToRemove = {"bark"}, .tagsToAdd = {"Leaf"}, .termsToRemove = {5}, .termsToAdd = {9}}));
+    EXPECT_EQ(asset->TermRefs().IDs, (std::vector<qint32>{6, 9}));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("leaf"));
+    undo.PushAndDo(std::make_unique<UndoAssetTermDeleteAll>(AssetList{asset, Add("Ash")}));
+    EXPECT_EQ(said.back(), "Removed all keywords, assets: 1 of 2");
+    undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
+    EXPECT_EQ(asset->TermCount() + asset->Keywords().Count(), 0);
+
+    for (int i = 0; i < 3; ++i)
+        undo.Undo();
+    EXPECT_EQ(asset->TermRefs().IDs, (std::vector<qint32>{5, 6}));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("bark"));
+}
+
+TEST_F(UndoTest, ReleasesComeAndGo) {
+    const auto asset = Add("Oak");
+    const auto ann = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
+    const auto bob = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
+    const auto edit = [&](UndoAssetReleases::Edit what) {
+        undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{asset}, std::move(what)));
+    };
+    edit({.releases = {ann->ID()}});
+    edit({.releases = {ann->ID()}});
+    EXPECT_EQ(said.back(), "Changed Releases, assets: 0");
+    edit({.releases = {bob->ID()}, .replaceAll = true});
+    EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{bob->ID()});
+    Await(Dbs::Releases().Remove(ann->ID()));
+    undo.Undo();
+    EXPECT_EQ(asset->ReleaseCount(), 0) << "a release that is gone stays gone";
+}
+
+} // namespace
+
+} // namespace Velmora
