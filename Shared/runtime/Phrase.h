@@ -1135,6 +1135,7 @@ enum class Phrase {
     ChangesNotSavedYet = 1313,
     CatalogPartlyDamaged = 1314,
     AskQuitUnsaved = 1315,
+    ShutdownRefused = 1316,
 };
 
 } // namespace Velmora
