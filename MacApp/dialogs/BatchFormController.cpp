@@ -65,9 +65,9 @@ struct BatchFormController::Adapters {
 };
 
 BatchFormController::BatchFormController(const std::shared_ptr<Batch>& batch, QWidget* parent)
-    : window_(parent), ui_(std::make_unique<Ui::BatchForm>()) {
-    ui_->setupUi(&window_);
-    window_.layout()->setSizeConstraint(QLayout::SetFixedSize);
+    : DialogController(parent), ui_(std::make_unique<Ui::BatchForm>()) {
+    ui_->setupUi(&Window());
+    FitToContent();
     ui_->type->SetSegmentCount(4);
     ui_->type->SetImage(0, QStringLiteral("TypeCreativeStill"));
     ui_->type->SetImage(1, QStringLiteral("TypeEditorialStill"));
@@ -75,11 +75,11 @@ BatchFormController::BatchFormController(const std::shared_ptr<Batch>& batch, QW
     ui_->type->SetImage(3, Dbs::Admin().DomainIsQUARRIN() ? QStringLiteral("TypeEditorialVideo")
                                                           : QStringLiteral("TypeCreativeIllustration"));
 
-    adapters_ = std::make_unique<Adapters>(*ui_, window_);
+    adapters_ = std::make_unique<Adapters>(*ui_, Window());
     adapters_->errors.SetColor(ColorName::Error.toString());
     adapters_->idError.SetColor(ColorName::Error.toString());
-    adapters_->cancel.Clicked.connect([this] { window_.reject(); });
-    adapters_->batch.Done.connect([this] { window_.accept(); });
+    CancelOn(ui_->cancel->Activated);
+    CloseOn(adapters_->batch.Done);
     adapters_->batch.Load();
     adapters_->batch.ModelToView(batch);
     ui_->name->setFocus();

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "dialogs/DialogController.h"
 #include "viewmodels/BatchWindowVM.h"
-
-#include <QDialog>
 
 #include <memory>
 
@@ -13,22 +12,15 @@ class BatchForm;
 namespace Velmora {
 
 /// The dialog in which the user makes a batch or edits one.
-class BatchFormController {
+class BatchFormController : public DialogController {
 public:
     /// Takes a copy to edit (see Batch::PrepareBatch).
     explicit BatchFormController(const std::shared_ptr<Batch>& batch, QWidget* parent = nullptr);
-    ~BatchFormController();
-    Q_DISABLE_COPY_MOVE(BatchFormController)
-
-    QDialog& Window() { return window_; }
-
-    /// Returns when the user is done with it. The event loop runs meanwhile.
-    void RunModal() { window_.exec(); }
+    ~BatchFormController() override;
 
 private:
     struct Adapters;
 
-    QDialog window_;
     std::unique_ptr<Ui::BatchForm> ui_;
     std::unique_ptr<Adapters> adapters_;
 };

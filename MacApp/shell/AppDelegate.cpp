@@ -33,15 +33,6 @@ constexpr int LastWordsMs = 5000;
 
 AppDelegate* instance = nullptr;
 
-/// How a failure reads to people: what lies behind it says more than the step that failed.
-QString ToUser(const std::exception_ptr& failure) {
-    const auto inner = InnerOf(failure);
-    if (!inner)
-        return MessageOf(failure);
-    const auto innermost = InnerOf(inner);
-    return innermost ? MessageOf(inner) + '\n' + MessageOf(innermost) : MessageOf(inner);
-}
-
 } // namespace
 
 AppDelegate::AppDelegate() {

@@ -9,6 +9,7 @@
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "shell/AppDelegate.h"
 #include "shell/FileChoosers.h"
 #include "shell/MainWindowController.h"
@@ -77,6 +78,17 @@ void MacPlatform::DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
 
 void MacPlatform::DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) {
     BatchFormController(Batch::PrepareBatch(batch, brief, type), MainWindowController::ForDialogs()).RunModal();
+}
+
+void MacPlatform::DoRelease(const std::shared_ptr<Release>&) {}
+
+void MacPlatform::DoPreferences(PreferencesTab) {}
+
+void MacPlatform::DoAccountSelect() {}
+
+void MacPlatform::ShowConfigFormIfNeeded() {
+    if (Dbs::Admin().MemberConfigNeeded())
+        DoPreferences({});
 }
 
 void MacPlatform::DoAddAssets(const std::shared_ptr<Batch>& batch) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime/IPlatform.h"
+#include "shell/PowerManagement.h"
 
 namespace Velmora {
 
@@ -20,6 +21,10 @@ public:
     void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                   const std::weak_ptr<IDataGridVM<Asset>>& list) override;
     void DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) override;
+    void DoRelease(const std::shared_ptr<Release>& release) override;
+    void DoPreferences(PreferencesTab tab) override;
+    void DoAccountSelect() override;
+    void ShowConfigFormIfNeeded() override;
     void DoAddAssets(const std::shared_ptr<Batch>& batch) override;
     void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) override;
     void DoReImport(const std::shared_ptr<Asset>& asset) override;
@@ -35,6 +40,15 @@ public:
 
     void ExitApplication() override;
     void RestartApplication() override;
+
+    void PreventOSSystemSleep(const QString& reason) override { power_.PreventSleep(reason); }
+
+    void AllowOSSystemSleep() override { power_.AllowSleep(); }
+
+    void ShutdownSystem() override { power_.Shutdown(); }
+
+private:
+    PowerManagement power_;
 };
 
 } // namespace Velmora

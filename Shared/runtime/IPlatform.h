@@ -15,10 +15,12 @@ namespace Velmora {
 class Asset;
 class Batch;
 class Brief;
+class Release;
 template <typename T>
 class IDataGridVM;
 enum class MediaType;
 enum class Phrase;
+enum class PreferencesTab;
 enum class ReleaseType;
 
 enum class AlertStyle { Information = 0, Warning = 1, Critical = 2 };
@@ -51,6 +53,15 @@ public:
     virtual void DoBatch(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {},
                          MediaType type = {}) = 0;
 
+    /// Opens the form of a release. What the user enters is stored with OK, and not before.
+    virtual void DoRelease(const std::shared_ptr<Release>& release) = 0;
+
+    virtual void DoPreferences(PreferencesTab tab = {}) = 0;
+    virtual void DoAccountSelect() = 0;
+
+    /// Before an upload or a sync: opens the preferences if the account isn't set up yet.
+    virtual void ShowConfigFormIfNeeded() = 0;
+
     // Each lets the user choose files, and starts to take them in.
 
     /// For the active batch when none is given.
@@ -77,6 +88,13 @@ public:
 
     virtual void ExitApplication() = 0;
     virtual void RestartApplication() = 0;
+
+    /// Keeps the machine awake until each who asked has allowed sleep again. KeepAwake pairs the two.
+    virtual void PreventOSSystemSleep(const QString& reason) = 0;
+    virtual void AllowOSSystemSleep() = 0;
+
+    /// Switches the machine off.
+    virtual void ShutdownSystem() = 0;
 };
 
 } // namespace Velmora

@@ -5,6 +5,7 @@
 #include "runtime/Deployment.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Singleton.h"
+#include "settings/Admin.h"
 
 #include <QThreadPool>
 
@@ -33,6 +34,11 @@ bool TestPlatform::UserConfirmsDialog(const QString& message, Phrase confirm, Ph
     const bool answer = answers.front();
     answers.pop_front();
     return answer;
+}
+
+void TestPlatform::ShowConfigFormIfNeeded() {
+    if (Dbs::Admin().MemberConfigNeeded())
+        DoPreferences({});
 }
 
 TestWorld::TestWorld()

@@ -31,6 +31,17 @@ public:
             briefBatches.emplace_back(brief, type);
     }
 
+    void DoRelease(const std::shared_ptr<Release>&) override { dialogs << QStringLiteral("Release"); }
+
+    void DoPreferences(PreferencesTab tab) override {
+        dialogs << QStringLiteral("Preferences");
+        preferencesTab = tab;
+    }
+
+    void DoAccountSelect() override { dialogs << QStringLiteral("AccountSelect"); }
+
+    void ShowConfigFormIfNeeded() override;
+
     void DoAddAssets(const std::shared_ptr<Batch>&) override { dialogs << QStringLiteral("AddAssets"); }
 
     void DoAddReleases(ReleaseType, std::optional<QUuid> forWhom) override {
@@ -58,6 +69,12 @@ public:
 
     void RestartApplication() override { ++restarts; }
 
+    void PreventOSSystemSleep(const QString&) override { ++keptAwake; }
+
+    void AllowOSSystemSleep() override { --keptAwake; }
+
+    void ShutdownSystem() override { ++shutdowns; }
+
     QStringList logged;
     QStringList alerts;
     QStringList questions;
@@ -67,6 +84,7 @@ public:
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
     /// For whom releases were to be added last.
     std::optional<QUuid> releasesFor;
+    PreferencesTab preferencesTab = {};
     QStringList browsed;
     QStringList opened;
     std::vector<QUuid> invalidated;
@@ -76,6 +94,9 @@ public:
     std::deque<bool> answers;
     int exits = 0;
     int restarts = 0;
+    /// How many keep the machine awake just now.
+    int keptAwake = 0;
+    int shutdowns = 0;
 };
 
 /// A test with a data folder, a desktop and a record of the events reported, all of its own.

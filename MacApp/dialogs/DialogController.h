@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QDialog>
+
+#include <vector>
+
+namespace Velmora {
+
+/// The frame of every modal dialog. A controller is made for one opening, so its texts and its theme are always those
+/// of the moment. Its constructor sets up its form in Window(), binds the controls to its view-model, says what closes
+/// it, and calls the view-model's Load and ModelToView.
+class DialogController {
+public:
+    virtual ~DialogController() = default;
+    Q_DISABLE_COPY_MOVE(DialogController)
+
+    QDialog& Window() { return window_; }
+
+    /// Returns when the window has closed: true if its view-model was done, false after Cancel, Escape or the close
+    /// box. The event loop runs meanwhile.
+    bool RunModal();
+
+protected:
+    /// There is no parent before the main window exists.
+    explicit DialogController(QWidget* parent) : window_(parent) {}
+
+    /// The window always has the size that its controls ask for.
+    void FitToContent();
+
+    /// For the view-model's Done.
+    void CloseOn(Event<>& done);
+
+    /// For the Cancel button, which needs no view-model.
+    void CancelOn(Event<>& cancel);
+
+private:
+    QDialog window_;
+    std::vector<Connection> connections_;
+};
+
+} // namespace Velmora

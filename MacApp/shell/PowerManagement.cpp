@@ -1,0 +1,59 @@
+#include "shell/PowerManagement.h"
+
+#include "appkit/Guard.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+
+namespace Velmora {
+
+void PowerManagement::PreventSleep(const QString& reason) {
+    if (++holders_ > 1)
+        return;
+    // "sleep" too, since most desktops decide by themselves when they are idle and heed nothing else.
+    Call("Inhibit", {"idle:sleep", "Velmora", reason, "block"}, [this](const QDBusMessage& answer) {
+        if (answer.type() == QDBusMessage::ErrorMessage)
+            return VL::ReportAppEvent(AppEvent::SleepNotPrevented, nullptr, answer.errorName());
+        const auto lock = answer.arguments().value(0).value<QDBusUnixFileDescriptor>();
+        if (!lock.isValid())
+            VL::ReportAppEvent(AppEvent::PreventSleepFailed, std::make_exception_ptr(Exception("No lock in the answer")));
+        else if (holders_ > 0)
+            lock_ = lock;
+    });
+}
+
+void PowerManagement::AllowSleep() {
+    if (holders_ > 0 && --holders_ == 0)
+        lock_ = {};
+}
+
+void PowerManagement::Shutdown() {
+    constexpr bool mayAskForPassword = true;
+    Call("PowerOff", {mayAskForPassword}, [](const QDBusMessage& answer) {
+        if (answer.type() != QDBusMessage::ErrorMessage)
+            return;
+        Env::Platform().Log("Not shut down: " + answer.errorMessage());
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ShutdownRefused), AlertStyle::Warning);
+    });
+}
+
+void PowerManagement::Call(const QString& method, const QVariantList& arguments,
+                           std::function<void(const QDBusMessage&)> answered) {
+    auto call = QDBusMessage::createMethodCall("org.freedesktop.login1", "/org/freedesktop/login1",
+                                               "org.freedesktop.login1.Manager", method);
+    call.setArguments(arguments);
+    const auto bus = bus_();
+    if (!bus.isConnected())
+        return answered(QDBusMessage::createError(QDBusError::Disconnected, "There is no system bus"));
+    auto* watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), &calls_);
+    ConnectGuarded(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, answered = std::move(answered)] {
+        watcher->deleteLater();
+        answered(watcher->reply());
+    });
+}
+
+} // namespace Velmora
