@@ -3,6 +3,7 @@
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/Theme.h"
+#include "base/ToUser.h"
 #include "catalogue/Refs.h"
 #include "dialogs/AssetsWindowController.h"
 #include "operations/Macro_AggregateAssetSales.h"

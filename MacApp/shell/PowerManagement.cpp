@@ -20,7 +20,8 @@ void PowerManagement::PreventSleep(const QString& reason) {
             return VL::ReportAppEvent(AppEvent::SleepNotPrevented, nullptr, answer.errorName());
         const auto lock = answer.arguments().value(0).value<QDBusUnixFileDescriptor>();
         if (!lock.isValid())
-            VL::ReportAppEvent(AppEvent::PreventSleepFailed, std::make_exception_ptr(Exception("No lock in the answer")));
+            VL::ReportAppEvent(AppEvent::PreventSleepFailed,
+                               std::make_exception_ptr(Exception("No lock in the answer")));
         else if (holders_ > 0)
             lock_ = lock;
     });

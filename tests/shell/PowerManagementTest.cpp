@@ -1,0 +1,124 @@
+#include "shell/PowerManagement.h"
+
+#include "support/TestWorld.h"
+
+#include <QDBusMessage>
+#include <QDBusVirtualObject>
+#include <QProcess>
+#include <gmock/gmock.h>
+
+#include <poll.h>
+#include <unistd.h>
+
+namespace Velmora {
+namespace {
+
+using testing::ElementsAre;
+
+/// Speaks as the login manager does. Its locks are pipes, which it sees being closed.
+class LoginManager : public QDBusVirtualObject {
+public:
+    ~LoginManager() override {
+        for (const int lock : locks)
+            close(lock);
+    }
+
+    QString introspect(const QString&) const override { return {}; }
+
+    bool handleMessage(const QDBusMessage& call, const QDBusConnection& bus) override {
+        calls << call.interface() + '.' + call.member() + '(' + call.signature() + ')';
+        if (refuses)
+            return bus.send(call.createErrorReply(QDBusError::AccessDenied, "No"));
+        if (call.member() != "Inhibit")
+            return bus.send(call.createReply());
+        int ends[2];
+        EXPECT_EQ(pipe(ends), 0);
+        locks.push_back(ends[0]);
+        const QDBusUnixFileDescriptor lock(ends[1]);
+        close(ends[1]);
+        return bus.send(call.createReply(QVariant::fromValue(lock)));
+    }
+
+    int Held() const {
+        return int(std::ranges::count_if(locks, [](int lock) {
+            pollfd end{.fd = lock, .events = POLLIN, .revents = 0};
+            return poll(&end, 1, 0) == 0;
+        }));
+    }
+
+    QStringList calls;
+    std::vector<int> locks;
+    bool refuses = false;
+};
+
+/// All of it happens on a bus of the test's own.
+class PowerManagementTest : public TestWorld {
+protected:
+    void SetUp() override {
+        daemon_.start("dbus-daemon", {"--session", "--nofork", "--print-address", "--address=unix:dir=" + Folder()});
+        ASSERT_TRUE(RunUntil([&] { return daemon_.canReadLine(); }));
+        address_ = QString::fromUtf8(daemon_.readLine()).trimmed();
+        auto bus = QDBusConnection::connectToBus(address_, "manager");
+        ASSERT_TRUE(bus.registerVirtualObject("/org/freedesktop/login1", &manager_));
+        ASSERT_TRUE(bus.registerService("org.freedesktop.login1"));
+    }
+
+    ~PowerManagementTest() override {
+        QDBusConnection::disconnectFromBus("manager");
+        QDBusConnection::disconnectFromBus("program");
+        daemon_.kill();
+        daemon_.waitForFinished();
+    }
+
+    /// Answers come in the order of the calls, so all earlier ones are in when this one is.
+    void AwaitAnswers() {
+        const auto alerts = Platform().alerts.size();
+        const auto calls = manager_.calls.size();
+        manager_.refuses = true;
+        power_.Shutdown();
+        ASSERT_TRUE(RunUntil([&] { return Platform().alerts.size() > alerts; }));
+        manager_.refuses = false;
+        manager_.calls.resize(calls);
+    }
+
+    QProcess daemon_;
+    QString address_;
+    LoginManager manager_;
+    PowerManagement power_{[this] { return QDBusConnection::connectToBus(address_, "program"); }};
+};
+
+TEST_F(PowerManagementTest, TheMachineStaysAwakeUntilTheLastHolderLetsGo) {
+    power_.AllowSleep();
+    power_.PreventSleep("Upload");
+    power_.PreventSleep("Sync");
+    ASSERT_TRUE(RunUntil([&] { return !manager_.locks.empty(); }));
+    power_.AllowSleep();
+    AwaitAnswers();
+    EXPECT_EQ(manager_.Held(), 1);
+
+    power_.AllowSleep();
+    EXPECT_TRUE(RunUntil([&] { return manager_.Held() == 0; }));
+    EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.Inhibit(ssss)"));
+}
+
+TEST_F(PowerManagementTest, ALockThatComesAfterTheWorkHasEndedIsNotKept) {
+    power_.PreventSleep("Upload");
+    power_.AllowSleep();
+    EXPECT_TRUE(RunUntil([&] { return !manager_.locks.empty() && manager_.Held() == 0; }));
+}
+
+TEST_F(PowerManagementTest, ShutdownIsAskedForAndRefusalsAreTold) {
+    power_.Shutdown();
+    ASSERT_TRUE(RunUntil([&] { return !manager_.calls.isEmpty(); }));
+    EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.PowerOff(b)"));
+
+    manager_.refuses = true;
+    power_.PreventSleep("Upload");
+    power_.Shutdown();
+    ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
+    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(CountOf(AppEvent::SleepNotPrevented), 1);
+}
+
+} // namespace
+} // namespace Velmora
