@@ -1170,6 +1170,20 @@ enum class Phrase {
     Before = 1348,
     Now = 1349,
     AssetsFound = 1350,
+    TypeKeywordsHint = 1351,
+    RemoveAllKeywords = 1352,
+    RemoveAllTags = 1353,
+    SuggestionPreferences = 1354,
+    FetchingKeywordsOf = 1355,
+    KeywordsNotFetched = 1356,
+    NoKeywordsYet = 1357,
+    NoTagsWaiting = 1358,
+    NoSuggestionsChosen = 1359,
+    AddAsOwnKeyword = 1360,
+    TagTermClickHint = 1361,
+    SuggestionClickHint = 1362,
+    RemoveTag = 1363,
+    NotInVocabularyClickToAdd = 1364,
 };
 
 } // namespace Velmora
