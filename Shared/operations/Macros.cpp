@@ -11,6 +11,7 @@
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
+#include "sync/Macro_Sync.h"
 
 namespace Velmora {
 
@@ -39,6 +40,7 @@ void Macros::Init() {
     Add<Macro_LoadTermData>();
     Add<Macro_RecalcStatements>();
     Add<Macro_ReImportAsset>();
+    Add<Macro_Sync>();
     Add<Macro_UpdateRuntime>();
 }
 

@@ -17,6 +17,7 @@ class Macro_GenerateThumbs;
 class Macro_LoadTermData;
 class Macro_RecalcStatements;
 class Macro_ReImportAsset;
+class Macro_Sync;
 class Macro_UpdateRuntime;
 
 /// The background operations, one object of each: `Macros::AddAssets()`.
@@ -43,6 +44,8 @@ public:
     static Macro_RecalcStatements& RecalcStatements() { return The<Macro_RecalcStatements>(); }
 
     static Macro_ReImportAsset& ReImportAsset() { return The<Macro_ReImportAsset>(); }
+
+    static Macro_Sync& Sync() { return The<Macro_Sync>(); }
 
     static Macro_UpdateRuntime& UpdateRuntime() { return The<Macro_UpdateRuntime>(); }
 

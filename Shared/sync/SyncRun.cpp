@@ -1,0 +1,56 @@
+#include "sync/SyncRun.h"
+
+#include "base/ToUser.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/VL.h"
+#include "submission/History.h"
+
+namespace Velmora {
+
+namespace {
+
+QString AsError(const QString& reason) {
+    return Env::rsc(Phrase::Error).append(Literals::LabelSeparator).append(reason);
+}
+
+} // namespace
+
+void SyncRun::Doing(const QString& action) const {
+    Operation->ReportAction(QString(action).append(Literals::Ellipsis));
+}
+
+void SyncRun::ShowFailure() const {
+    Operation->ReportAction(AsError(ToUser(std::current_exception())));
+}
+
+StepEntry::StepEntry(Phrase action) : StepEntry(Env::rsc(action)) {}
+
+StepEntry::StepEntry(const QString& action) {
+    item_.Action = action;
+}
+
+bool StepEntry::Succeeded(const QString& result) {
+    Dbs::History().Add(item_, result.isEmpty() ? Env::rsc(Phrase::OK) : result);
+    return true;
+}
+
+bool StepEntry::Failed(AppEvent event) {
+    VL::ReportAppEvent(event, std::current_exception());
+    return Failed(ToUser(std::current_exception()));
+}
+
+bool StepEntry::Failed(const QString& reason) {
+    Dbs::History().Add(item_, AsError(reason));
+    return false;
+}
+
+void LogSynced(const QString& action, const QString& result, const QString& batchName) {
+    HistoryItem item(HistoryItemType::Download);
+    item.Action = action;
+    item.BatchName = batchName;
+    Dbs::History().Add(std::move(item), result);
+}
+
+} // namespace Velmora
