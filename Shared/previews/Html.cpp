@@ -1,0 +1,91 @@
+#include "previews/Html.h"
+
+#include "previews/PageLinks.h"
+#include "runtime/Env.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+/// Text between the tags of outside mark-up, where entities mean what they say.
+QString TextWithEntities(QStringView text) {
+    return text.toString().replace(u'<', "&lt;").replace(u'>', "&gt;").replace(u'"', "&quot;");
+}
+
+/// Empty unless it leads to the web.
+QString WebAddressIn(const QString& attributes, const QString& name) {
+    const QRegularExpression attribute(R"re((?:^|\s))re" + name + R"re(\s*=\s*(?|"([^"]*)"|'([^']*)'|(\S+)))re",
+                                       QRegularExpression::CaseInsensitiveOption);
+    return PageLinks::Web(attribute.match(attributes).captured(1).replace("&amp;", "&"));
+}
+
+} // namespace
+
+Html::Html(QStringView text) : markup_(text.toString().toHtmlEscaped()) {}
+
+Html::Html(Phrase phrase) : Html(Env::rsc(phrase)) {}
+
+Html Html::Trusted(QString markup) {
+    Html html;
+    html.markup_ = std::move(markup);
+    return html;
+}
+
+Html Html::Fill(std::string_view markup, std::span<const Html> values) {
+    Html html;
+    for (const Html& value : values) {
+        const size_t place = markup.find("{}");
+        html.markup_ += QString::fromUtf8(markup.data(), qsizetype(place));
+        html << value;
+        markup.remove_prefix(place + 2);
+    }
+    html.markup_ += QString::fromUtf8(markup.data(), qsizetype(markup.size()));
+    return html;
+}
+
+Html Html::Sanitized(const QString& markup) {
+    static const QRegularExpression tag(R"(<(/?)([A-Za-z][A-Za-z0-9]*)((?:[\s/][^<>]*)?)>)");
+    static const QStringList kept{"p", "ul", "ol", "li", "b",  "strong", "i",  "em",
+                                  "u", "h1", "h2", "h3", "h4", "h5",     "h6", "blockquote"};
+    static const QStringList layout{"div",   "span",  "font", "center", "section", "figure", "figcaption", "table",
+                                    "thead", "tbody", "tr",   "td",     "th",      "hr",     "sup",        "sub"};
+    Html html;
+    QStringList open;
+    const auto closeDownTo = [&](qsizetype depth) {
+        while (open.size() > depth)
+            html.markup_ += "</" + open.takeLast() + '>';
+    };
+    qsizetype done = 0;
+    for (const auto& match : tag.globalMatch(markup)) {
+        html.markup_ += TextWithEntities(QStringView(markup).sliced(done, match.capturedStart() - done));
+        done = match.capturedEnd();
+        const QString name = match.captured(2).toLower();
+        const bool closes = match.capturedLength(1) > 0;
+        if (name == "br") {
+            html << Of("<br>");
+        } else if (name == "img") {
+            if (const QString address = WebAddressIn(match.captured(3), "src"); !address.isEmpty())
+                html << Of(R"(<img src="{}" alt="">)", address);
+        } else if (layout.contains(name)) {
+            html << Of(" ");
+        } else if (name != "a" && !kept.contains(name)) {
+            html << match.captured();
+        } else if (closes) {
+            if (open.contains(name))
+                closeDownTo(open.lastIndexOf(name));
+        } else if (name != "a") {
+            html.markup_ += '<' + name + '>';
+            open << name;
+        } else if (const QString address = WebAddressIn(match.captured(3), "href"); !address.isEmpty()) {
+            html << Of(R"(<a href="{}">)", address);
+            open << name;
+        }
+    }
+    html.markup_ += TextWithEntities(QStringView(markup).sliced(done));
+    closeDownTo(0);
+    return html;
+}
+
+} // namespace Velmora

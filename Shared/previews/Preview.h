@@ -1,0 +1,120 @@
+#pragma once
+
+#include "base/DateTime.h"
+#include "grids/GridCommand.h"
+#include "previews/Html.h"
+#include "previews/PageLinks.h"
+
+#include <memory>
+
+namespace Velmora {
+
+class Asset;
+enum class ImgSize;
+enum class PreviewSizeID;
+enum class ViewSectionID;
+
+/// The frame of every page, and the fragments that pages are made of. Their looks are in resources/pages/page.css.
+/// What reads records or settings belongs to the main thread, and says so.
+class Preview {
+public:
+    /// How many thumbnails a page shows of a selection.
+    static constexpr int MaxThumbs = 100;
+
+    /// The whole page around a body, as large as the section's slider says. Main thread.
+    static QString WrapInHtmlBody(const Html& body, ViewSectionID section, PreviewSizeID size);
+
+    // Blocks.
+
+    static Html Title(const Html& text);
+    /// With a heading above it, unless that is empty. Nothing at all when both are.
+    static Html Section(const Html& heading, const Html& content);
+    static Html Paragraph(const Html& text);
+    /// Pairs of a label and a value, one below the other. Nothing when there are none.
+    static Html Facts(const Html& facts);
+    static Html Fact(const Html& label, const Html& value, const Html& hover = {});
+    /// Large numbers side by side.
+    static Html Figures(const Html& figures);
+    static Html Figure(const Html& label, const Html& value, const Html& hover = {});
+    /// What stands in the middle of a page that has nothing to show.
+    static Html Placeholder(QStringView icon, const Html& heading, const Html& text = {});
+
+    struct TableColumn {
+        Html Caption;
+        Html Hover = {};
+        bool IsNumber = false;
+    };
+
+    static Html Table(const std::vector<TableColumn>& columns, const Html& rows);
+    static Html Row(std::initializer_list<Html> cells);
+    static Html Cell(const Html& content);
+    static Html NumberCell(const Html& content);
+
+    // Notes.
+
+    /// " (only the first 100 are shown)" behind a heading, if there are more.
+    static Html OnlyFirstXShown(qsizetype count, int x = MaxThumbs);
+    static void AppendOnlyFirstXShown(Html& page, int x);
+    static void AppendSmallPrint(Html& page, const Html& text);
+    static void AppendNoStatsData(Html& page);
+    static void AppendInfoPanel(Html& page, const Html& text);
+
+    // Values.
+
+    /// "Label: value"
+    static Html Labeled(const Html& label, const Html& value);
+    /// An amount with its sign of currency in front.
+    static QString Amount(const QString& number);
+    /// With the groups of the user's locale.
+    static QString Count(qint64 number);
+    /// In local time. A dash for none.
+    static QString ConstructDateOnly(const std::optional<DateTime>& date);
+    static QString ConstructDate(const std::optional<DateTime>& date);
+
+    /// A drawing of resources/icons, in the color of the text around it. Nothing for the empty name.
+    static Html Icon(QStringView name, const Html& title = {});
+    static Html OkorNotIcon(bool ok);
+    /// An icon and a text: a line of its own, or a `compact` piece of a card.
+    static Html ConstructGenericSnippet(QStringView icon, const Html& text, const Html& hover = {},
+                                        bool compact = false, bool marked = false);
+
+    // Commands.
+
+    static Html ActionBar(const Html& buttons);
+    /// Without a hover text the label is that too.
+    static void AppendActionButton(Html& page, const QString& target, const Html& label, const Html& hover);
+
+    /// For a command of a list's Grid, which says whether it is allowed. Main thread.
+    template <typename Grid, typename Command, typename Selection>
+    static Html ActionButton(Command command, const Selection& selection, const Html& label) {
+        const CommandState state = Grid::CommandAllow(command, selection);
+        Html button;
+        AppendActionButton(button, state.IsAllowed ? PageLinks::Action(command) : PageLinks::Refused.toString(), label,
+                           state.Title);
+        return button;
+    }
+
+    // Records.
+
+    /// A Fact that opens the file, if it is there. Nothing for the empty path.
+    static void AppendFilePath(Html& facts, const QString& path, const QString& name, const Html& caption);
+
+    /// Views and interactions are left out until the agency told any. Main thread.
+    static void AppendSalesSummaryTable(Html& page, qint64 downloads, const QString& royalty,
+                                        const QString& royaltyPerDownload, qint64 recentViews,
+                                        qint64 recentInteractions, const std::optional<QString>& royaltyPerAsset = {},
+                                        const std::optional<QString>& sellThroughRate = {});
+
+    /// A record's cached picture, or a placeholder while there is none.
+    static Html Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover = {});
+    /// Shows a Picture large.
+    static Html Stage(const Html& picture);
+
+    /// The first `max` of the assets; a caption leads to the asset's batch. Main thread.
+    static void AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,
+                             bool markDeleted = true);
+    /// Pictures of the web.
+    static void AppendForeignThumbs(Html& page, const QStringList& addresses, int max);
+};
+
+} // namespace Velmora

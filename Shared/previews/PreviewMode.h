@@ -1,0 +1,22 @@
+#pragma once
+
+namespace Velmora {
+
+/// What a preview pane shows.
+enum class PreviewMode {
+    Info = 0,
+    Stats = 1,
+    Charts = 2,
+    /// The form of the selected assets.
+    Edit = 3,
+    SyncReviewQueue = 4,
+    SyncReviews = 5,
+    SyncLatestViews = 6,
+    SyncLatestInteractions = 7,
+    SyncPortfolio = 8,
+    StatsUploads = 9,
+    StatsActivity = 10,
+    StatsCharts = 11,
+};
+
+} // namespace Velmora

@@ -1,0 +1,41 @@
+#include "catalogue/Asset.h"
+#include "previews/AssetPreview.h"
+#include "previews/Preview.h"
+
+namespace Velmora {
+
+Html Preview::Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover) {
+    if (!Img::ImageExists(size, owner, ImgType::jpg))
+        return Html::Of(R"(<span class="no-picture">{}</span>)", Icon(u"Assets"));
+    return Html::Of(R"(<img src="{}" title="{}" alt="">)", PageLinks::Picture(size, owner, changedAt), hover);
+}
+
+Html Preview::Stage(const Html& picture) {
+    return Html::Of(R"(<div class="stage">{}</div>)", picture);
+}
+
+void Preview::AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,
+                           bool markDeleted) {
+    Html thumbs;
+    for (const auto& asset : assets.first(std::min(assets.size(), size_t(max)))) {
+        Html caption;
+        if (withCaption)
+            caption =
+                Html::Of(R"(<a class="caption" href="{}" title="{}{}{}">{}</a>)", PageLinks::GoToBatch(asset->ID()),
+                         Phrase::GoToBatch, Literals::LabelSeparator, asset->BatchName(), Icon(u"Batches"));
+        thumbs << Html::Of(R"(<div class="thumb{}">{}{}</div>)",
+                           QStringView(markDeleted && asset->IsDeleted() ? u" deleted" : u""),
+                           AssetPreview::ConstructImageTag(*asset, ImgSize::Small, true), caption);
+    }
+    page << Html::Of(R"(<div class="thumbs">{}</div>)", thumbs);
+}
+
+void Preview::AppendForeignThumbs(Html& page, const QStringList& addresses, int max) {
+    Html thumbs;
+    for (const QString& address : addresses.mid(0, max))
+        if (const QString web = PageLinks::Web(address); !web.isEmpty())
+            thumbs << Html::Of(R"(<a class="thumb" href="{}"><img src="{}" loading="lazy" alt=""></a>)", web, web);
+    page << Html::Of(R"(<div class="thumbs">{}</div>)", thumbs);
+}
+
+} // namespace Velmora
