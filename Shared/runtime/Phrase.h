@@ -1184,6 +1184,18 @@ enum class Phrase {
     SuggestionClickHint = 1362,
     RemoveTag = 1363,
     NotInVocabularyClickToAdd = 1364,
+    RemoveFromQueue = 1365,
+    BatchClosedNotUpdated = 1366,
+    BatchUpdateFailed = 1367,
+    NotUpdated = 1368,
+    NoUploadToClosedBatch = 1369,
+    NoUploadToUnreadyBatch = 1370,
+    NoUploadToFullBatch = 1371,
+    UploadFileNotReadable = 1372,
+    FileChangedDuringUpload = 1373,
+    PortalTookNoKeywords = 1374,
+    UploadNotStarted = 1375,
+    AssetDeletedMeanwhile = 1376,
 };
 
 } // namespace Velmora
