@@ -1196,6 +1196,19 @@ enum class Phrase {
     PortalTookNoKeywords = 1374,
     UploadNotStarted = 1375,
     AssetDeletedMeanwhile = 1376,
+    SearchFindsNothing = 1377,
+    FiltersHideAll = 1378,
+    NumberedView = 1379,
+    FoldersNotTaken = 1380,
+    DropRefusedBecauseOf = 1381,
+    NotARegularFile = 1382,
+    FileNameNotUnicode = 1383,
+    VideoWithoutPicture = 1384,
+    VideoDamaged = 1385,
+    MinutesSeconds = 1386,
+    Seconds = 1387,
+    LessThanASecond = 1388,
+    NoKeywordsSoldYet = 1389,
 };
 
 } // namespace Velmora
