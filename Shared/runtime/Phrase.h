@@ -1209,6 +1209,11 @@ enum class Phrase {
     Seconds = 1387,
     LessThanASecond = 1388,
     NoKeywordsSoldYet = 1389,
+    BriefLinks = 1390,
+    WebSearchFailed = 1391,
+    ActivityAssetsAdded = 1392,
+    ActivityAssetsHeldBack = 1393,
+    AddedFromRecentActivity = 1394,
 };
 
 } // namespace Velmora
