@@ -3,7 +3,7 @@
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "support/MadeCatalogue.h"
-#include "support/MadePhotos.h"
+#include "StandIn/MadePhotos.h"
 
 namespace Velmora {
 

@@ -5,7 +5,7 @@
 #include "catalogue/Terms.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
-#include "support/MadePhotos.h"
+#include "StandIn/MadePhotos.h"
 
 #include <QDir>
 #include <QImage>

@@ -1,4 +1,4 @@
-#include "support/MadePhotos.h"
+#include "StandIn/MadePhotos.h"
 
 namespace Velmora {
 
