@@ -56,4 +56,12 @@ QString SitePages::Thumbnail(const QString& masterID) {
     return Page(Deployment::Current().pages.Quarrin, "thumbs/", masterID);
 }
 
+QString SitePages::WatermarkedThumbnailOf(const Asset& asset) {
+    if (asset.MasterID().isEmpty())
+        return {};
+    const QString site = Dbs::Admin().DomainUrl();
+    return asset.AssetMediaType() == MediaType::Video ? Page(site, "posters/", asset.MasterID()) + ".jpg"
+                                                      : Page(site, "thumbs/", asset.MasterID());
+}
+
 } // namespace Velmora

@@ -21,6 +21,9 @@ public:
     /// The small picture that everybody may see. Empty for an asset that the agency doesn't sell yet.
     static QString ThumbnailOf(const Asset& asset);
     static QString Thumbnail(const QString& masterID);
+
+    /// The same with a watermark, as the site of the account shows it.
+    static QString WatermarkedThumbnailOf(const Asset& asset);
 };
 
 } // namespace Velmora

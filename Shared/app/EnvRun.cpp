@@ -14,6 +14,8 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "store/GuidTools.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+#include "sync/Macro_ImportV2Dates.h"
 
 namespace Velmora {
 
@@ -84,8 +86,12 @@ void Env::HandleTimerTick() {
         Macros::UpdateRuntime().Request();
     if (tick == 10)
         Macros::RecalcStatements().RequestIfNeeded();
+    if (tick == 20)
+        Macros::DownloadAssetThumbs().RequestIfNeeded();
     if (tick == 40)
         Macros::LoadTermData().SendMissingTermData();
+    if (tick == 60)
+        Macros::ImportV2Dates().ImportIfNeeded();
 }
 
 Task<> Env::HandleApplicationClosing() {

@@ -91,6 +91,23 @@ void UpdateStatistics(const std::shared_ptr<Asset>& stored, const V2Asset& old) 
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 
+/// An import that was broken off begins anew, and must know again what has neither a number nor a file to tell it by.
+QUuid NewIDOf(const V2Asset& old) {
+    static constexpr QUuid OldAssets(0x7c1f52d4, 0x9b0e, 0x4a37, 0x8d, 0x61, 0x2e, 0xa5, 0x40, 0xc8, 0x13, 0xf9);
+    return QUuid::createUuidV5(OldAssets, QString::number(old.ID));
+}
+
+template <typename R>
+void CheckIfThere(const QString& path) {
+    try {
+        if (QFile::exists(path))
+            V2Files::Read<R>(path);
+    } catch (const Exception&) {
+        VL::ReportAppEvent(AppEvent::OldFileUnreadable, std::current_exception(), path);
+        throw;
+    }
+}
+
 struct FoundRelease {
     V2Release old;
     QByteArray hash;
@@ -103,8 +120,16 @@ struct V2Import::Pictures {
     qint32 Height = 0;
 };
 
+Task<> V2Import::CheckKeywords() {
+    return OnPool([] {
+        CheckIfThere<V2Terms>(V2Files::Terms());
+        CheckIfThere<V2Tags>(V2Files::Tags());
+    });
+}
+
 Task<> V2Import::ImportReleases(std::stop_token stop) {
-    for (const QString& path : V2Files::Releases()) {
+    const QStringList paths = co_await OnPool(&V2Files::Releases);
+    for (const QString& path : paths) {
         if (stop.stop_requested())
             co_return;
         co_await ImportRelease(path);
@@ -112,7 +137,8 @@ Task<> V2Import::ImportReleases(std::stop_token stop) {
 }
 
 Task<> V2Import::ImportAssets(std::stop_token stop) {
-    for (const QString& path : V2Files::Assets()) {
+    const QStringList paths = co_await OnPool(&V2Files::Assets);
+    for (const QString& path : paths) {
         if (stop.stop_requested())
             co_return;
         co_await ImportAsset(path);
@@ -183,11 +209,12 @@ Task<> V2Import::ImportAsset(QString path) {
             co_return;
         HistoryItem job(HistoryItemType::Download);
         job.Action = Env::rsc(Phrase::ImportingFile, QStringLiteral("%1 %2").arg(old.ID).arg(old.Title));
+        const auto imported = Dbs::Assets()[NewIDOf(old)];
         if (const auto stored = Dbs::Assets().GetForLumbreID(old.ID)) {
             UpdateStatistics(stored, old);
             Dbs::History().Add(std::move(job),
                                Env::rsc(Phrase::UpdatedOlderStatistics, stored->MasterID(), stored->Title()));
-        } else if (const auto same = Dbs::Assets().GetForFileHash(found.hash))
+        } else if (const auto same = imported ? imported : Dbs::Assets().GetForFileHash(found.hash))
             Dbs::History().Add(std::move(job),
                                Env::rsc(Phrase::SkippedAlreadyInCatalog, same->MasterID(), same->Title()));
         else if (TypeOf(old) == AssetType::None)
@@ -203,9 +230,9 @@ Task<> V2Import::ImportAsset(QString path) {
 
 Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job) {
     const auto asset = std::make_shared<Asset>();
-    const Pictures pictures =
-        co_await OnPool([old, id = asset->ID(), copyFiles] { return MakePictures(old, id, copyFiles); });
+    const Pictures pictures = co_await OnPool([old, copyFiles] { return MakePictures(old, NewIDOf(old), copyFiles); });
     asset->Change([&](AssetFields& f) {
+        f.ID = NewIDOf(old);
         TakeValues(f, old);
         f.FileHash = hash;
         f.ImageWidth = pictures.Width;
@@ -225,11 +252,9 @@ V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& asset
         Util::CopyFileAndClearReadOnly(from, Img::GetFilePathForImage(size, assetID, type));
     };
     if (!copyFiles) {
-        // Only the thumbnail is left of it, if anything.
-        if (QFile::exists(old.ThumbPath())) {
-            copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
-            ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckColour = false});
-        }
+        // Only the thumbnail is left of it, if anything. The asset comes without it too: the agency has one.
+        QFile::copy(old.ThumbPath(), Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg));
+        ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckColour = false});
         return {};
     }
     constexpr qint64 FewestPixels = 3'000'000;

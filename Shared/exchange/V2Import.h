@@ -21,6 +21,9 @@ public:
 
     explicit V2Import(BatchFor batchFor) : batchFor_(std::move(batchFor)) {}
 
+    /// Throws Exception when the file of terms or that of tags is damaged.
+    static Task<> CheckKeywords();
+
     Task<> ImportReleases(std::stop_token stop);
     Task<> ImportAssets(std::stop_token stop);
 

@@ -1,6 +1,7 @@
 #include "exchange/V2Records.h"
 
 #include "runtime/Env.h"
+#include "runtime/VL.h"
 #include "store/RootFiles.h"
 
 #include <QDir>
@@ -18,6 +19,20 @@ void SkipRecord(BinaryReader& from) {
 template <size_t N>
 void SkipNumbers(BinaryReader& from) {
     from.Take(4 * N);
+}
+
+/// A member that cannot be read is reported and passed over.
+void CheckMembers(BinaryReader& from, void (*readMember)(BinaryReader&)) {
+    const qint32 count = from.ReadCount(4);
+    for (qint32 index = 0; index < count; ++index) {
+        auto member = from.Inner(from.ReadCount(1));
+        try {
+            readMember(member);
+        } catch (const RecordException&) {
+            VL::ReportAppEvent(AppEvent::OldRecordDamaged, std::current_exception(),
+                               QStringLiteral("Member %1 of %2").arg(index).arg(count));
+        }
+    }
 }
 
 QString FileOf(const QString& folder, qint32 id, const QString& extension) {
@@ -102,6 +117,30 @@ bool V2Release::UnpersistData(BinaryReader& from) {
 
 QString V2Release::FilePath() const {
     return FileOf(QStringLiteral("Releases"), ID, QStringLiteral(".jpg"));
+}
+
+bool V2Terms::UnpersistData(BinaryReader& from) {
+    CheckMembers(from, [](BinaryReader& term) {
+        term.ReadString();
+        term.ReadString();
+        SkipNumbers<1>(term);
+        term.ReadString();
+    });
+    return true;
+}
+
+bool V2Tags::UnpersistData(BinaryReader& from) {
+    CheckMembers(from, [](BinaryReader& tag) {
+        tag.ReadGuid();
+        SkipNumbers<1>(tag);
+        tag.ReadString();
+        SkipRecord(tag); // terms
+    });
+    return true;
+}
+
+bool V2Files::Exist() {
+    return QFile::exists(Terms());
 }
 
 QString V2Files::DataPathAccount() {

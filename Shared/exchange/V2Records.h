@@ -76,12 +76,33 @@ struct V2Release : PersistableObject {
     QString FilePath() const;
 };
 
+/// The second version's file of terms. Nothing in it is of use any more: it is read to learn whether it is whole.
+struct V2Terms : PersistableObject {
+    static constexpr qint32 FileID = 4;
+
+    bool UnpersistData(BinaryReader& from);
+};
+
+/// The same for its tags.
+struct V2Tags : PersistableObject {
+    static constexpr qint32 FileID = 6;
+
+    bool UnpersistData(BinaryReader& from);
+};
+
 /// The folders of the second version, which kept each record in a file of its own. They are read, never written.
 class V2Files {
 public:
     static QString DataPathAccount();
     static QString DataPathAccountDbs();
     static QString DataPathAccountAssets();
+
+    static QString Terms() { return DataPathAccountDbs() + "/Terms.dat"; }
+
+    static QString Tags() { return DataPathAccountDbs() + "/Tags.dat"; }
+
+    /// Whether the second version left a catalogue on this computer.
+    static bool Exist();
 
     static QStringList Assets() { return List(QStringLiteral("Assets")); }
 

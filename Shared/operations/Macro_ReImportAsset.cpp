@@ -68,7 +68,7 @@ QString DuplicateNote(const Asset& asset) {
 } // namespace
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
-    queue_.push_back({assetID, path});
+    Enqueue({assetID, path});
     Start();
 }
 

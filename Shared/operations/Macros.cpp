@@ -11,6 +11,11 @@
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+#include "sync/Macro_DownloadBriefThumbs.h"
+#include "sync/Macro_DownloadReleaseThumbs.h"
+#include "sync/Macro_ImportV2Data.h"
+#include "sync/Macro_ImportV2Dates.h"
 #include "sync/Macro_Sync.h"
 
 namespace Velmora {
@@ -36,12 +41,21 @@ void Macros::Init() {
     Add<Macro_AggregateAssetSales>();
     Add<Macro_AggregateBoardSales>();
     Add<Macro_AggregateTermSales>();
+    Add<Macro_DownloadAssetThumbs>();
+    Add<Macro_DownloadBriefThumbs>();
+    Add<Macro_DownloadReleaseThumbs>();
     Add<Macro_GenerateThumbs>();
+    Add<Macro_ImportV2Data>();
+    Add<Macro_ImportV2Dates>();
     Add<Macro_LoadTermData>();
     Add<Macro_RecalcStatements>();
     Add<Macro_ReImportAsset>();
     Add<Macro_Sync>();
     Add<Macro_UpdateRuntime>();
+}
+
+bool Macros::ThumbsAreDownloading() {
+    return DownloadAssetThumbs().Running() || DownloadReleaseThumbs().Running() || GenerateThumbs().Running();
 }
 
 void Macros::CancelAll() {

@@ -13,7 +13,12 @@ class Macro_AddStatements;
 class Macro_AggregateAssetSales;
 class Macro_AggregateBoardSales;
 class Macro_AggregateTermSales;
+class Macro_DownloadAssetThumbs;
+class Macro_DownloadBriefThumbs;
+class Macro_DownloadReleaseThumbs;
 class Macro_GenerateThumbs;
+class Macro_ImportV2Data;
+class Macro_ImportV2Dates;
 class Macro_LoadTermData;
 class Macro_RecalcStatements;
 class Macro_ReImportAsset;
@@ -37,7 +42,17 @@ public:
 
     static Macro_AggregateTermSales& AggregateTermSales() { return The<Macro_AggregateTermSales>(); }
 
+    static Macro_DownloadAssetThumbs& DownloadAssetThumbs() { return The<Macro_DownloadAssetThumbs>(); }
+
+    static Macro_DownloadBriefThumbs& DownloadBriefThumbs() { return The<Macro_DownloadBriefThumbs>(); }
+
+    static Macro_DownloadReleaseThumbs& DownloadReleaseThumbs() { return The<Macro_DownloadReleaseThumbs>(); }
+
     static Macro_GenerateThumbs& GenerateThumbs() { return The<Macro_GenerateThumbs>(); }
+
+    static Macro_ImportV2Data& ImportV2Data() { return The<Macro_ImportV2Data>(); }
+
+    static Macro_ImportV2Dates& ImportV2Dates() { return The<Macro_ImportV2Dates>(); }
 
     static Macro_LoadTermData& LoadTermData() { return The<Macro_LoadTermData>(); }
 
@@ -48,6 +63,9 @@ public:
     static Macro_Sync& Sync() { return The<Macro_Sync>(); }
 
     static Macro_UpdateRuntime& UpdateRuntime() { return The<Macro_UpdateRuntime>(); }
+
+    /// Whether pictures of assets or releases are still to come.
+    static bool ThumbsAreDownloading();
 
     /// Makes them all. Settings and account need not be loaded yet.
     static void Init();

@@ -4,7 +4,8 @@
 #include "operations/Macro.h"
 #include "runtime/VL.h"
 
-#include <algorithm>
+#include <QSet>
+
 #include <deque>
 
 namespace Velmora {
@@ -27,12 +28,22 @@ protected:
     /// Called when the loop ends, just before the operation counts as idle.
     virtual void WhenDone() {}
 
-    bool IsQueued(const Item& item) const { return std::ranges::find(queue_, item) != queue_.end(); }
-
-    /// Appends the item, unless it waits already.
+    /// Appends the item. One that has a qHash is left out when it waits already.
     void Enqueue(const Item& item) {
-        if (!IsQueued(item))
-            queue_.push_back(item);
+        if constexpr (IsUnique) {
+            if (queued_.contains(item))
+                return;
+            queued_.insert(item);
+        }
+        queue_.push_back(item);
+    }
+
+    /// Without the one at work.
+    qsizetype CountQueued() const { return qsizetype(queue_.size()); }
+
+    void ClearQueue() {
+        queue_.clear();
+        queued_ = {};
     }
 
     void Start() {
@@ -40,15 +51,17 @@ protected:
             Forget(ProcessQueueAsync());
     }
 
-    std::deque<Item> queue_;
-
 private:
+    static constexpr bool IsUnique = requires(const Item& item) { qHash(item); };
+
     Task<> ProcessQueueAsync() {
         const Run run(*this);
         // Nothing suspends between the last look at the queue and the end of the run, so no item is left behind.
         while (!queue_.empty() && MayGoOn()) {
             const Item item = std::move(queue_.front());
             queue_.pop_front();
+            if constexpr (IsUnique)
+                queued_.remove(item);
             try {
                 co_await HandleAsync(item);
             } catch (const TaskCancelled&) {
@@ -61,6 +74,8 @@ private:
     }
 
     AppEvent itemFailed_;
+    std::deque<Item> queue_;
+    std::conditional_t<IsUnique, QSet<Item>, bool> queued_ = {};
 };
 
 } // namespace Velmora

@@ -9,8 +9,7 @@
 namespace Velmora {
 
 Batches::Item Batches::GetForKRTID(const QString& id) const {
-    const auto found = std::find_if(begin(), end(), [&](const Item& batch) { return batch->KRTID() == id; });
-    return found == end() ? Item() : *found;
+    return byKRTID_.Find(id);
 }
 
 Batches::Item Batches::GetMostRecent() const {
@@ -64,6 +63,7 @@ void Batches::Remove(const Item& batch) {
 }
 
 Task<> Batches::Loaded() {
+    byKRTID_.Drop();
     // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
     if (Dbs::Admin().DomainIsQUARRIN())
         for (const Item& batch : *this)

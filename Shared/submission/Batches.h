@@ -1,5 +1,6 @@
 #pragma once
 
+#include "store/FollowingIndex.h"
 #include "submission/Batch.h"
 
 namespace Velmora {
@@ -33,6 +34,7 @@ protected:
     Task<> Loaded() override;
 
 private:
+    FollowingIndex<Batch, QString> byKRTID_{*this, &BatchFields::KRTID};
     bool namesChanged_ = false;
 };
 

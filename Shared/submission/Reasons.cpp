@@ -6,8 +6,7 @@
 namespace Velmora {
 
 Reasons::Item Reasons::GetForKRTID(const QString& id) const {
-    const auto found = std::find_if(begin(), end(), [&](const Item& reason) { return reason->KRTID() == id; });
-    return found == end() ? Item() : *found;
+    return byKRTID_.Find(id);
 }
 
 Reasons::Item Reasons::AddOrUpdate(const Item& reason) {
@@ -28,6 +27,12 @@ Reasons::Item Reasons::AddOrUpdate(const Item& reason) {
 void Reasons::Remove(const Item& reason) {
     Take(reason->ID());
     NotifyItemRemoved(reason, true);
+}
+
+Task<> Reasons::Loaded() {
+    byKRTID_.Drop();
+    byReview_.Drop();
+    co_return;
 }
 
 } // namespace Velmora

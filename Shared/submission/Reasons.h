@@ -1,5 +1,6 @@
 #pragma once
 
+#include "store/FollowingIndex.h"
 #include "submission/Reason.h"
 
 namespace Velmora {
@@ -14,10 +15,19 @@ public:
     /// The reason with this ID on the portal, or none.
     Item GetForKRTID(const QString& id) const;
 
+    std::vector<Item> GetForReview(const QUuid& reviewID) const { return byReview_.FindAll(reviewID); }
+
     /// Stores a new reason, or gives the stored one the values of an edited copy. Returns the stored one. Its review is
     /// announced as changed too, since those who show reviews show their reasons.
     Item AddOrUpdate(const Item& reason);
     void Remove(const Item& reason);
+
+protected:
+    Task<> Loaded() override;
+
+private:
+    FollowingIndex<Reason, QString> byKRTID_{*this, &ReasonFields::KRTID};
+    FollowingIndex<Reason, QUuid> byReview_{*this, &ReasonFields::ReviewID};
 };
 
 } // namespace Velmora

@@ -67,10 +67,7 @@ std::shared_ptr<Asset> Review::FirstAsset() const {
 }
 
 std::vector<std::shared_ptr<Reason>> Review::ReasonList() const {
-    std::vector<std::shared_ptr<Reason>> reasons;
-    for (const auto& reason : Dbs::Reasons())
-        if (reason->ReviewID() == ID())
-            reasons.push_back(reason);
+    auto reasons = Dbs::Reasons().GetForReview(ID());
     std::ranges::stable_sort(reasons, {}, [](const auto& reason) { return reason->UpdatedAt().value_or(DateTime()); });
     return reasons;
 }

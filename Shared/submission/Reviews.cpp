@@ -5,8 +5,7 @@
 namespace Velmora {
 
 Reviews::Item Reviews::GetForKRTID(const QString& id) const {
-    const auto found = std::find_if(begin(), end(), [&](const Item& review) { return review->KRTID() == id; });
-    return found == end() ? Item() : *found;
+    return byKRTID_.Find(id);
 }
 
 Reviews::Item Reviews::GetForAsset(const Asset& asset) const {
@@ -29,6 +28,11 @@ Reviews::Item Reviews::AddOrUpdate(const Item& review) {
 void Reviews::Remove(const Item& review) {
     Take(review->ID());
     NotifyItemRemoved(review, true);
+}
+
+Task<> Reviews::Loaded() {
+    byKRTID_.Drop();
+    co_return;
 }
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "store/FollowingIndex.h"
 #include "submission/Review.h"
 
 namespace Velmora {
@@ -22,6 +23,12 @@ public:
 
     /// Takes the review out, but leaves its reasons.
     void Remove(const Item& review);
+
+protected:
+    Task<> Loaded() override;
+
+private:
+    FollowingIndex<Review, QString> byKRTID_{*this, &ReviewFields::KRTID};
 };
 
 } // namespace Velmora

@@ -1,9 +1,9 @@
+#include "StandIn/MadePhotos.h"
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "support/MadeCatalogue.h"
-#include "StandIn/MadePhotos.h"
 
 namespace Velmora {
 

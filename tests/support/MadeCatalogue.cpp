@@ -1,11 +1,11 @@
 #include "support/MadeCatalogue.h"
 
+#include "StandIn/MadePhotos.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
-#include "StandIn/MadePhotos.h"
 
 #include <QDir>
 #include <QImage>

@@ -1,0 +1,88 @@
+#include "sync/Macro_DownloadAssetThumbs.h"
+
+#include "agency/SitePages.h"
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
+
+#include <filesystem>
+
+namespace Velmora {
+
+void Macro_DownloadAssetThumbs::Request(const QUuid& assetID) {
+    Enqueue(assetID);
+    Start();
+}
+
+void Macro_DownloadAssetThumbs::SupplyNonWatermarkedUrl(const QString& masterID, const QString& url) {
+    if (!url.isEmpty())
+        nonWatermarkedUrls_.insert(masterID, url);
+}
+
+Task<> Macro_DownloadAssetThumbs::RequestMissingAsync() {
+    try {
+        const auto missing = co_await OnPool([assets = Dbs::Assets().Values()] {
+            std::vector<QUuid> ids;
+            assets.ForEach([&ids](const auto& fields) {
+                if (const Asset asset(fields); !asset.IsLocal() && !asset.ThumbsExist())
+                    ids.push_back(asset.ID());
+            });
+            return ids;
+        });
+        Turns turns;
+        for (const QUuid& id : missing) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            Enqueue(id);
+        }
+        if (!missing.empty())
+            Start();
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::MissingThumbsSearchFailed, std::current_exception());
+    }
+}
+
+Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
+    auto& assets = Dbs::Assets();
+    const auto asset = assets[assetID];
+    if (!asset)
+        co_return;
+    const qsizetype toGo = CountQueued() + 1;
+    ReportAction(Env::rsc(Phrase::GettingThumbnail, asset->KRTID(), asset->Title()).simplified() + ", "
+                 + Env::rsc(Phrase::CountToGo, asset->KRTID(), asset->Title(), toGo));
+    QString address = asset->ThumbnailUrl();
+    if (address.isEmpty() && !asset->MasterID().isEmpty())
+        address = nonWatermarkedUrls_.value(asset->MasterID());
+    const bool isClean = !address.isEmpty();
+    if (!isClean)
+        address = SitePages::WatermarkedThumbnailOf(*asset);
+    try {
+        co_await FetchAsync(assetID, address, [assetID](const QString& file) { MakePictures(file, assetID); });
+    } catch (const TaskCancelled&) {
+        throw;
+    } catch (const std::exception&) {
+        // Every asset that was taken off sale ends here, at every start.
+        if (Dbs::Options().Is(Switch::LogThumbDownloadErrors))
+            VL::ReportAppEvent(AppEvent::ThumbDownloadDetails, std::current_exception(),
+                               QStringLiteral("File: %1, stored address: %2, asked: %3")
+                                   .arg(asset->LargeThumbFilePath(), asset->ThumbnailUrl(), address));
+        co_return;
+    }
+    if (!assets.ContainsKey(assetID))
+        co_return;
+    const auto copy = std::make_shared<Asset>(*assets[assetID]);
+    copy->SetUpdatedAt(DateTime::Now());
+    copy->SetHasThumbWithoutWatermark(isClean);
+    assets.AddOrUpdate(copy, true, Assets::BackgroundChangeID);
+}
+
+void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID) {
+    MakePreviews(file, assetID, false);
+    const QFile large(Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg));
+    std::filesystem::rename(QFile(file).filesystemFileName(), large.filesystemFileName());
+}
+
+} // namespace Velmora

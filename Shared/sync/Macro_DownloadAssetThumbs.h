@@ -1,0 +1,35 @@
+#pragma once
+
+#include "sync/ThumbMacro.h"
+
+#include <QHash>
+
+namespace Velmora {
+
+/// Fetches the pictures of assets that were not added on this computer.
+class Macro_DownloadAssetThumbs final : public ThumbMacro {
+public:
+    Macro_DownloadAssetThumbs() : ThumbMacro(AppEvent::ThumbDownloadDetails) {}
+
+    void Request(const QUuid& assetID);
+
+    /// Requests all of the catalogue that lack a picture.
+    void RequestIfNeeded() { Forget(RequestMissingAsync()); }
+
+    /// Where a published asset's picture is to be had without a watermark. An empty address changes nothing.
+    void SupplyNonWatermarkedUrl(const QString& masterID, const QString& url);
+
+protected:
+    Task<> HandleAsync(QUuid assetID) override;
+
+    void WhenDone() override { ReportAction({}); }
+
+private:
+    Task<> RequestMissingAsync();
+    static void MakePictures(const QString& file, const QUuid& assetID);
+
+    /// By master ID.
+    QHash<QString, QString> nonWatermarkedUrls_;
+};
+
+} // namespace Velmora

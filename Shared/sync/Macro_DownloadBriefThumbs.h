@@ -1,0 +1,21 @@
+#pragma once
+
+#include "sync/ThumbMacro.h"
+
+namespace Velmora {
+
+/// Fetches the pictures of creative briefs.
+class Macro_DownloadBriefThumbs final : public ThumbMacro {
+public:
+    /// After each brief that got its pictures.
+    Event<> ThumbsChanged;
+
+    Macro_DownloadBriefThumbs() : ThumbMacro(AppEvent::BriefThumbNotDownloaded) {}
+
+    void Request(const QUuid& briefID);
+
+protected:
+    Task<> HandleAsync(QUuid briefID) override;
+};
+
+} // namespace Velmora

@@ -1,0 +1,47 @@
+#include "sync/Macro_DownloadReleaseThumbs.h"
+
+#include "media/ImageFiles.h"
+#include "media/Img.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "submission/Releases.h"
+
+#include <QScopeGuard>
+
+namespace Velmora {
+
+namespace {
+
+void MakePictures(const QString& download, const QUuid& releaseID, ReleaseType type) {
+    QFile file(download);
+    // A PDF is known by its name.
+    if (file.open(QFile::ReadOnly) && file.read(5) == "%PDF-")
+        file.rename(download + ".pdf");
+    const auto tidy = qScopeGuard([&file] { file.remove(); });
+    if (ImageFiles::CreateScaledReleaseFromOrig(file.fileName(), releaseID, type == ReleaseType::Model) == 0)
+        throw Exception(Env::rsc(Phrase::InvalidFile));
+}
+
+} // namespace
+
+void Macro_DownloadReleaseThumbs::Request(const QUuid& releaseID, const QString& storageUrl) {
+    storageUrls_.insert(releaseID, storageUrl);
+    Enqueue(releaseID);
+    Start();
+}
+
+Task<> Macro_DownloadReleaseThumbs::HandleAsync(QUuid releaseID) {
+    const QString address = storageUrls_.take(releaseID);
+    const auto release = Dbs::Releases()[releaseID];
+    if (!release)
+        co_return;
+    co_await FetchAsync(releaseID, address, [releaseID, type = release->Type()](const QString& file) {
+        MakePictures(file, releaseID, type);
+    });
+    if (release->IsStored())
+        Dbs::Releases().NotifyItemChanged(release, false);
+    ThumbsChanged();
+}
+
+} // namespace Velmora

@@ -1,0 +1,62 @@
+#include "sync/Macro_ImportV2Data.h"
+
+#include "base/ToUser.h"
+#include "exchange/V2Import.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+bool Macro_ImportV2Data::CanBeImported() {
+    return !Dbs::Admin().Data().V2DataImportedOn && V2Files::Exist();
+}
+
+Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
+    if (Running() || !TestAndReportExecIsAllowed())
+        co_return {};
+    const Run running(*this);
+    try {
+        run.Doing(Env::rsc(Phrase::ImportingDataOfOlderVersion));
+        run.Doing(Env::rsc(Phrase::ImportingKeywordsOfOlderVersion));
+        co_await V2Import::CheckKeywords();
+        V2Import old(GetImportBatch);
+        if (!run.Cancelled()) {
+            run.Doing(Env::rsc(Phrase::ImportingReleasesOfOlderVersion));
+            co_await old.ImportReleases(run.Token);
+        }
+        if (!run.Cancelled()) {
+            run.Doing(Env::rsc(Phrase::ImportingAssetsOfOlderVersion));
+            co_await old.ImportAssets(run.Token);
+        }
+        if (!run.Cancelled()) {
+            Dbs::Admin().Change([](AdminFields& f) { f.V2DataImportedOn = DateTime::Now(); });
+            co_return Env::rsc(Phrase::OlderDataImported);
+        }
+    } catch (...) {
+        SyncRun{this}.ShowFailure();
+        LogSynced(Env::rsc(Phrase::Sync), ToUser(std::current_exception()));
+        VL::ReportAppEvent(AppEvent::OldDatesNotImported, std::current_exception());
+    }
+    co_return {};
+}
+
+std::shared_ptr<Batch> Macro_ImportV2Data::GetImportBatch(BatchType type, bool withFiles) {
+    const BatchStatus status = withFiles ? BatchStatus::Ready : BatchStatus::Closed;
+    for (const auto& batch : Dbs::Batches())
+        if (batch->Type() == type && batch->IsLocal() && batch->Status() == status)
+            return batch;
+    const auto batch = std::make_shared<Batch>();
+    batch->Change([&](BatchFields& f) {
+        f.Type = type;
+        f.Status = status;
+        f.Name = Env::rsc(Phrase::ImportedCount, Batch::TypeAsStr(type));
+        const QString today = QLocale().toString(DateTime::Today().ToQDateTime().date(), QLocale::ShortFormat);
+        f.Note = Env::rsc(Phrase::OlderBatchNote, today, Batch::TypeAsStr(type));
+    });
+    return Dbs::Batches().AddOrUpdate(batch);
+}
+
+} // namespace Velmora
