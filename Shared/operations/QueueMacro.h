@@ -38,6 +38,9 @@ protected:
         queue_.push_back(item);
     }
 
+    /// For MayGoOn.
+    const Item& NextQueued() const { return queue_.front(); }
+
     /// Without the one at work.
     qsizetype CountQueued() const { return qsizetype(queue_.size()); }
 

@@ -29,7 +29,7 @@ private:
         handled.push_back(item);
     }
 
-    bool MayGoOn() override { return queue_.front() != 99; }
+    bool MayGoOn() override { return NextQueued() != 99; }
 
     void WhenDone() override { ++ends; }
 };
