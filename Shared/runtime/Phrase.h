@@ -1214,6 +1214,8 @@ enum class Phrase {
     ActivityAssetsAdded = 1392,
     ActivityAssetsHeldBack = 1393,
     AddedFromRecentActivity = 1394,
+    ChartGroup = 1395,
+    ChartDirection = 1396,
 };
 
 } // namespace Velmora
