@@ -92,6 +92,8 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
         return ForOne(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
     case ViewBrief:
         return ForOne(assets, BriefOf);
+    case GoogleSearch:
+        return ForOne(assets, std::mem_fn(&Asset::AllowGoogleSearch));
     case Copy:
         return ListCommands::AllowCopy(assets.size());
     default:
@@ -128,6 +130,8 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         if (CommandAllow(command, assets).IsAllowed)
             Env::Platform().DoReImport(assets.front());
         return;
+    case GoogleSearch:
+        return ExecGoogleSearch(assets);
     case CopyKeywords:
         Dbs::Admin().CountUse(UIEvent::CopyKeywords);
         if (!assets.empty())

@@ -75,6 +75,9 @@ public:
     /// Puts what may be uploaded into the queue, in the order of the selection, and says what cannot. Returns how many.
     static int ExecQueueUpload(const Selection& assets);
 
+    /// Has the browser search the web for the published picture of one asset. Says so when that can't be done.
+    static void ExecGoogleSearch(const Selection& assets);
+
     /// Takes assets out of the queue again. Returns how many.
     static int ExecUnqueueUpload(const Selection& assets);
 };

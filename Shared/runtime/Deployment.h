@@ -35,11 +35,13 @@ struct Deployment {
     /// What is shown in the browser.
     struct Pages {
         QString Product, Download, GettingStarted, Help, Privacy, Quarrin, Lumbre;
+        /// Of a search engine. The address of a picture follows it.
+        QString ImageSearch;
 
         template <class V>
         void Fields(V& v) {
             v("Product", Product)("Download", Download)("GettingStarted", GettingStarted)("Help", Help);
-            v("Privacy", Privacy)("Quarrin", Quarrin)("Lumbre", Lumbre);
+            v("Privacy", Privacy)("Quarrin", Quarrin)("Lumbre", Lumbre)("ImageSearch", ImageSearch);
         }
     };
 

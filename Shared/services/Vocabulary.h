@@ -82,7 +82,7 @@ inline constexpr char VideoKind[] = "video";
 /// The accounting service.
 namespace Accounting {
 inline constexpr char EntryPath[] = "home";
-inline constexpr char SignInPath[] = "sign-in";
+inline constexpr char SignInPath[] = "signin";
 inline constexpr char ErrorPath[] = "error";
 inline constexpr char PeriodsPath[] = "reports/periods";
 inline constexpr char ContractsPath[] = "reports/contracts";

@@ -1,0 +1,44 @@
+#include "base/ToUser.h"
+#include "catalogue/Asset.h"
+#include "grids/AssetGrid.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "services/Addresses.h"
+#include "services/QRNCmd.h"
+#include "settings/Admin.h"
+
+namespace Velmora {
+
+namespace {
+
+Task<> SearchFor(QString masterID, bool isVideo) {
+    QString why;
+    try {
+        const QRN_Assets found = co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetAssetsAsync(
+            QRNKey::AccountSite, isVideo, {masterID}, QRNCmd::FieldsThumbs, Refs::Languages().DefaultLanguage(), {}));
+        const auto first = [](const auto& hits) -> const QRN_Asset* {
+            return hits && !hits->empty() ? &hits->front() : nullptr;
+        };
+        if (const QRN_Asset* hit = isVideo ? first(found.videos) : first(found.images)) {
+            Env::Platform().ShowInBrowser(Deployment::Current().pages.ImageSearch + AsQueryValue(hit->Thumb612Url()));
+            co_return;
+        }
+        why = Env::rsc(Phrase::AssetNotOnWebsite, 1);
+    } catch (const Exception&) {
+        why = ToUser(std::current_exception());
+    }
+    Env::Platform().ShowAlertDialog(Env::rsc(Phrase::WebSearchFailed) + "\n\n" + why, AlertStyle::Warning);
+}
+
+} // namespace
+
+void AssetGrid::ExecGoogleSearch(const Selection& assets) {
+    Dbs::Admin().CountUse(UIEvent::SearchImageOnWeb);
+    if (CommandAllow(AssetGridCommand::GoogleSearch, assets).IsAllowed)
+        Forget(SearchFor(assets.front()->MasterID(), assets.front()->AssetMediaType() == MediaType::Video));
+}
+
+} // namespace Velmora

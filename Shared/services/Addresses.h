@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QStringList>
+#include <QUrl>
+
+namespace Velmora {
+
+/// A value as it stands in the query of an address.
+inline QString AsQueryValue(const QString& value) {
+    return QString::fromLatin1(QUrl::toPercentEncoding(value, " !*()", "~").replace(' ', '+'));
+}
+
+/// Several as one, with plain commas between them.
+inline QString AsQueryList(QStringList values) {
+    for (QString& value : values)
+        value = AsQueryValue(value);
+    return values.join(',');
+}
+
+inline QString AsPathSegment(const QString& value) {
+    return QString::fromLatin1(QUrl::toPercentEncoding(value));
+}
+
+} // namespace Velmora

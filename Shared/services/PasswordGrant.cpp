@@ -1,0 +1,34 @@
+#include "services/PasswordGrant.h"
+
+#include "runtime/VL.h"
+#include "services/Vocabulary.h"
+
+namespace Velmora {
+
+Task<AuthToken> PasswordGrant::SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop) {
+    using namespace ServiceWire::Grant;
+    const HttpClient client({.baseAddress = grant.address, .headers = API::JsonHeaders()});
+    const auto form = HttpBody::Form({{ClientID, grant.clientID},
+                                      {ClientSecret, grant.clientSecret},
+                                      {GrantType, Password},
+                                      {UserName, user.UserName},
+                                      {Password, user.Password}});
+    QByteArray text;
+    try {
+        text = (co_await client.Send({.method = "POST", .address = TokenPath, .body = form}, stop)).body;
+        auto token = API::Deserialize<AuthToken>(text);
+        token.ExpiryDate = DateTime::UtcNow().AddSeconds(grant.lifetime(std::max(token.expires_in.value, 0)));
+        co_return token;
+    } catch (...) {
+        VL::ReportAppEvent(grant.failed, std::current_exception(),
+                           QStringLiteral("%1 (%2): %3").arg(user.UserName, user.PLen(), QString::fromUtf8(text)));
+        API::Rethrow(std::current_exception(), MessageOf(std::current_exception()));
+    }
+}
+
+HttpRequest PasswordGrant::WithBearer(HttpRequest request, const QString& token) {
+    request.headers.Set(ServiceWire::AuthorizationHeader, ServiceWire::BearerPrefix + token.toUtf8());
+    return request;
+}
+
+} // namespace Velmora

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "backend/API.h"
+#include "runtime/AppEvent.h"
+#include "settings/Credentials.h"
+
+namespace Velmora {
+
+/// What a sign-in address answers: a token, or why there is none.
+struct AuthToken {
+    /// Services send it as a number or as a text. What is neither counts as 0.
+    struct Seconds {
+        int value = 0;
+
+        friend void ReadJson(const nlohmann::json& from, Seconds& to, const Detail::JsonPlace&) {
+            to.value = QString::fromStdString(from.is_string() ? from.get<std::string>() : from.dump()).toInt();
+        }
+    };
+
+    QString access_token, token_type, refresh_token, error, error_description;
+    Seconds expires_in;
+    /// In UTC. The sign-in sets it.
+    DateTime ExpiryDate;
+
+    /// Empty when the sign-in was refused or has run out.
+    QString Token() const { return DateTime::UtcNow() > ExpiryDate ? QString() : access_token; }
+
+    template <class V>
+    void Fields(V& v) {
+        v("access_token", access_token)("token_type", token_type)("expires_in", expires_in);
+        v("refresh_token", refresh_token)("error", error)("error_description", error_description);
+    }
+};
+
+/// The password grant of OAuth 2.0 at one sign-in address.
+struct PasswordGrant {
+    QString address;
+    QString clientID, clientSecret;
+    AppEvent failed;
+    /// For how many seconds a token is used, of those that it is good for.
+    int (*lifetime)(int expiresIn);
+
+    /// One attempt. A refusal is no failure: it comes back without a token. Failures are reported.
+    static Task<AuthToken> SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop);
+
+    static HttpRequest WithBearer(HttpRequest request, const QString& token);
+};
+
+} // namespace Velmora

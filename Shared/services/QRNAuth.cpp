@@ -1,0 +1,66 @@
+#include "services/QRNAuth.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "services/QRN.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+Credentials CredentialsFor(QRNKey key, bool allowFallback) {
+    const Admin& admin = Dbs::Admin();
+    const Credentials& own = key == QRNKey::SecondBrand ? admin.Data().LUMBRE
+                             : key == QRNKey::Agency    ? admin.Data().QUARRIN
+                                                        : admin.DomainCredentials();
+    const auto& keys = Deployment::Current().keys;
+    return own.ArePresent() || !allowFallback ? own : Credentials{keys.FallbackUser, keys.FallbackPassword};
+}
+
+QString RefusalText(QRNKey key) {
+    return QStringLiteral("%1: %2 › %3 › %4, %5")
+        .arg(Env::rsc(Phrase::CheckYourSignInDetails), Env::rsc(Phrase::Preferences), QRN::QRNKeyStr(key),
+             Env::rsc(Phrase::UserName), Env::rsc(Phrase::Password));
+}
+
+} // namespace
+
+// A token of the user before would bring that user's boards.
+QRNAuth::QRNAuth() : onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { lumbre_ = quarrin_ = {}; })) {}
+
+QRN_AuthToken& QRNAuth::Slot(QRNKey key) {
+    return QRN::KeyIsQuarrin(key) ? quarrin_ : lumbre_;
+}
+
+Task<QRN_AuthToken> QRNAuth::GetLoginAsync(QRNKey key, Credentials user, std::stop_token stop) {
+    const auto& client = QRN::ClientOf(key);
+    return PasswordGrant::SignInAsync({.address = Dbs::Options().Map(Service::QRNAUTH),
+                                       .clientID = client.ID,
+                                       .clientSecret = client.Secret,
+                                       .failed = AppEvent::ImageApiSignInFailed,
+                                       .lifetime = [](int expiresIn) { return std::max(60, expiresIn - 60); }},
+                                      std::move(user), std::move(stop));
+}
+
+Task<HttpRequest> QRNAuth::AuthorizeRequestAsync(QRNKey key, HttpRequest request, bool allowFallback,
+                                                 std::stop_token stop) {
+    try {
+        QString token = Singleton<QRNAuth>::Instance().Token(key);
+        if (token.isEmpty()) {
+            const QRN_AuthToken answer = co_await GetLoginAsync(key, CredentialsFor(key, allowFallback), stop);
+            Singleton<QRNAuth>::Instance().Slot(key) = answer;
+            token = answer.Token();
+        }
+        if (token.isEmpty())
+            throw APIQRNAuthException(RefusalText(key));
+        co_return PasswordGrant::WithBearer(std::move(request), token);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::ImageApiAuthorizationFailed, std::current_exception());
+        throw;
+    }
+}
+
+} // namespace Velmora

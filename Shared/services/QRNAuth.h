@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/Event.h"
+#include "runtime/Singleton.h"
+#include "services/PasswordGrant.h"
+#include "services/QRNKey.h"
+
+namespace Velmora {
+
+using QRN_AuthToken = AuthToken;
+
+/// The sign-ins at the image API, one for each brand: `Singleton<QRNAuth>::Instance()`.
+class QRNAuth {
+public:
+    QRNAuth();
+
+    /// Tries these credentials at that brand, and keeps nothing. They are good when the answer has a Token.
+    static Task<QRN_AuthToken> GetLoginAsync(QRNKey key, Credentials user, std::stop_token stop);
+
+    /// The request with the brand's token, after a sign-in if need be. Throws APIQRNAuthException when that is refused.
+    static Task<HttpRequest> AuthorizeRequestAsync(QRNKey key, HttpRequest request, bool allowFallback,
+                                                   std::stop_token stop);
+
+    /// Empty when there is none that is still good.
+    QString Token(QRNKey key) { return Slot(key).Token(); }
+
+    void InvalidateAuthToken(QRNKey key) { Slot(key) = {}; }
+
+private:
+    QRN_AuthToken& Slot(QRNKey key);
+
+    QRN_AuthToken lumbre_, quarrin_;
+    Connection onCredentials_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,140 @@
+#include "services/QRNCmd.h"
+
+#include "catalogue/Refs.h"
+#include "services/Addresses.h"
+#include "services/QRN.h"
+#include "services/Vocabulary.h"
+
+namespace Velmora {
+
+using namespace ServiceWire::Images;
+
+namespace {
+
+const QString ImageSuffix = ",alternative_ids,graphical_style";
+const QString DetailedFields = "id,title,caption,artist,asset_family,collection_id,collection_name,collection_code,"
+                               "license_model,date_created,date_submitted,allowed_use,keywords,display_sizes,"
+                               "referral_destinations";
+const QString BoardFields = "id,name,description,asset_count,board_relationship,date_created,date_last_updated";
+
+QString KindOf(bool videos) {
+    return videos ? VideoKind : ImageKind;
+}
+
+QString AssetsPath(bool videos, const QStringList& ids, const QString& fields) {
+    return KindOf(videos) + "?ids=" + AsQueryList(ids) + "&fields=" + fields;
+}
+
+QString PageQuery(int page, int size) {
+    return QStringLiteral("page=%1&page_size=%2").arg(page).arg(size);
+}
+
+Task<QByteArray> Get(QRNKey key, const QString& path, const Language& language, std::stop_token stop,
+                     QRNAuthenticate mode = QRNAuthenticate::ApiKeyOnly) {
+    return Singleton<QRN>::Instance().ClientSendAsync(key, {.address = path}, language, mode, std::move(stop));
+}
+
+Task<QRN_Assets> AsAssets(Task<QByteArray> answer) {
+    co_return co_await QRNCmd::ReadAssetsAsync(co_await std::move(answer));
+}
+
+Task<QByteArray> Refuse(QString reason) {
+    throw Exception(reason);
+    co_return {};
+}
+
+} // namespace
+
+const QString QRNCmd::FieldsRecentVideos =
+    "id,caption,asset_family,collection_code,country,date_created,date_submitted,allowed_use,keywords";
+const QString QRNCmd::FieldsRecentImages = FieldsRecentVideos + ImageSuffix;
+const QString QRNCmd::FieldsPortfolioVideos =
+    FieldsRecentVideos + ",title,artist,copyright,city,state_province,color_type,object_name,quality_rank";
+const QString QRNCmd::FieldsPortfolioImages = FieldsPortfolioVideos + ImageSuffix;
+const QString QRNCmd::FieldsPresence = "id,artist,collection_code";
+const QString QRNCmd::FieldsArtist = "id,collection_code,display_sizes";
+const QString QRNCmd::FieldsKeywords = "id,keywords";
+const QString QRNCmd::FieldsThumbs = "id,display_sizes";
+const QString QRNCmd::FieldsDetailedImages = DetailedFields + ImageSuffix + ",max_dimensions";
+const QString QRNCmd::FieldsDetailedVideos = DetailedFields + ",download_sizes";
+
+Task<QByteArray> QRNCmd::GetSearchPhraseAsync(QRNKey key, const QString& phrase, const Language& language,
+                                              const QString& fields, std::stop_token stop) {
+    const QString path = SearchPath + KindOf(false) + "?phrase=" + AsQueryValue(phrase) + "&fields=" + fields;
+    return ReportingAs(AppEvent::SearchImagesFailed, Get(key, path, language, std::move(stop)));
+}
+
+Task<QByteArray> QRNCmd::GetSearchIDsAsync(QRNKey key, const QString& kind, const QStringList& ids,
+                                           std::stop_token stop) {
+    const QString path =
+        SearchPath + kind + "?ids=" + AsQueryList(ids) + "&fields=id&page_size=" + QString::number(PageSize);
+    return ReportingAs(AppEvent::SearchImagesFailed,
+                       Get(key, path, Refs::Languages().DefaultLanguage(), std::move(stop)));
+}
+
+Task<QRN_Assets> QRNCmd::GetDetailedSearchAsync(QRNKey key, const QString& kind, const QString& phrase,
+                                                const QString& artist, const QString& sortOrder, int page, int pageSize,
+                                                std::stop_token stop) {
+    const QString& fields = kind.startsWith(ImageKind) ? FieldsDetailedImages : FieldsDetailedVideos;
+    QString path = SearchPath + kind + "?fields=" + fields + '&' + PageQuery(page, pageSize)
+                   + "&sort_order=" + AsQueryValue(sortOrder);
+    if (!phrase.isEmpty())
+        path += "&phrase=" + AsQueryValue(phrase);
+    if (!artist.isEmpty())
+        path += "&artists=" + AsQueryValue(artist);
+    return ReportingAs(AppEvent::DetailedSearchFailed,
+                       AsAssets(Get(key, path, Refs::Languages().DefaultLanguage(), std::move(stop))));
+}
+
+Task<QByteArray> QRNCmd::GetArtistsAsync(QRNKey key, const QString& artist, bool videos, const QString& fields,
+                                         int page, const Language& language, std::stop_token stop) {
+    const QString path = ArtistsPath + KindOf(videos) + "?fields=" + fields + "&artist_name=" + AsQueryValue(artist)
+                         + '&' + PageQuery(page, PageSize);
+    const auto mode = page > LastPublicPage ? QRNAuthenticate::UserOrFallback : QRNAuthenticate::ApiKeyOnly;
+    return ReportingAs(AppEvent::GetArtistsFailed, artist.isEmpty() ? Refuse("The artist has no name.")
+                                                                    : Get(key, path, language, std::move(stop), mode));
+}
+
+Task<QByteArray> QRNCmd::GetKeywordsAsync(QRNKey key, bool videos, const QStringList& ids, const Language& language,
+                                          std::stop_token stop) {
+    const QString path = AssetsPath(videos, ids, videos ? FieldsKeywords : FieldsKeywords + ImageSuffix);
+    return ReportingAs(AppEvent::GetImageKeywordsFailed, Get(key, path, language, std::move(stop)));
+}
+
+Task<QByteArray> QRNCmd::GetAssetsAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
+                                        const Language& language, std::stop_token stop) {
+    return ReportingAs(AppEvent::GetImagesFailed, Get(key, AssetsPath(videos, ids, fields), language, std::move(stop)));
+}
+
+Task<QRN_Assets> QRNCmd::GetAssetsByIDAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
+                                            const Language& language, std::stop_token stop) {
+    return ReportingAs(AppEvent::GetImagesByIDFailed,
+                       AsAssets(Get(key, AssetsPath(videos, ids, fields), language, std::move(stop))));
+}
+
+Task<QByteArray> QRNCmd::GetBoardsAsync(QRNKey key, int page, const Language& language, std::stop_token stop,
+                                        QRNAuthenticate mode) {
+    const QString path = QString(BoardsPath) + '?' + PageQuery(page, PageSize) + "&fields=" + BoardFields;
+    return ReportingAs(AppEvent::GetBoardsFailed, Get(key, path, language, std::move(stop), mode));
+}
+
+Task<QByteArray> QRNCmd::GetBoardAsync(QRNKey key, const QString& boardID, const Language& language,
+                                       std::stop_token stop, QRNAuthenticate mode) {
+    const QString path = QString(BoardsPath) + '/' + AsPathSegment(boardID);
+    return ReportingAs(AppEvent::GetBoardFailed, Get(key, path, language, std::move(stop), mode));
+}
+
+Task<QByteArray> QRNCmd::GetSearchByImageAsync(QRNKey key, const QString& image, const Language& language,
+                                               std::stop_token stop) {
+    const QString path = QString(SearchByImagePath) + "?image_url=" + AsQueryValue(image) + "&fields=" + FieldsKeywords;
+    return ReportingAs(AppEvent::SearchByImageFailed, Get(key, path, language, std::move(stop)));
+}
+
+Task<QRN_Assets> QRNCmd::ReadAssetsAsync(QByteArray text) {
+    QRN_Assets answer = co_await DeserializeAsync<QRN_Assets>(std::move(text));
+    if (!answer.images && !answer.videos && !answer.assetsNotFound())
+        throw APIParseException(nullptr);
+    co_return answer;
+}
+
+} // namespace Velmora

@@ -1,0 +1,205 @@
+#pragma once
+
+#include "base/DateTime.h"
+#include "catalogue/AssetEnums.h"
+
+#include <QStringList>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace Velmora {
+
+struct Country;
+class Term;
+
+struct QRN_keyword {
+    QString keyword_id;
+    std::optional<QString> text;
+    QString type;
+
+    /// With the ID 0 when the agency's is no number.
+    std::shared_ptr<Term> AsTerm() const;
+
+    template <class V>
+    void Fields(V& v) {
+        v("keyword_id", keyword_id)("text", text)("type", type);
+    }
+};
+
+struct QRN_referral_destination {
+    QString site_name, uri;
+
+    template <class V>
+    void Fields(V& v) {
+        v("site_name", site_name)("uri", uri);
+    }
+};
+
+struct QRN_allowed_use {
+    QString how_can_i_use_it, release_info;
+
+    template <class V>
+    void Fields(V& v) {
+        v("how_can_i_use_it", how_can_i_use_it)("release_info", release_info);
+    }
+};
+
+struct QRN_dimensions {
+    qint32 height = 0, width = 0;
+
+    template <class V>
+    void Fields(V& v) {
+        v("height", height)("width", width);
+    }
+};
+
+struct QRN_display_size {
+    bool is_watermarked = false;
+    QString name, uri;
+
+    template <class V>
+    void Fields(V& v) {
+        v("is_watermarked", is_watermarked)("name", name)("uri", uri);
+    }
+};
+
+struct QRN_download_size {
+    /// "1920x1080"
+    QString frame_size;
+
+    qint32 Width() const;
+    qint32 Height() const;
+
+    template <class V>
+    void Fields(V& v) {
+        v("frame_size", frame_size);
+    }
+};
+
+/// What the image API tells of an image or a video, as far as it was asked for.
+struct QRN_Asset {
+    /// The master ID.
+    QString id;
+    QString artist, copyright, title, caption, asset_family, collection_id, collection_name, collection_code, country,
+        city, state_province;
+    std::optional<QString> color_type;
+    QString object_name;
+    std::optional<qint32> quality_rank;
+    QString license_model;
+    std::optional<DateTime> date_created, date_submitted;
+    QRN_allowed_use allowed_use;
+    std::optional<QRN_dimensions> max_dimensions;
+    std::vector<QRN_keyword> keywords;
+    std::vector<QRN_referral_destination> referral_destinations;
+    std::vector<QRN_display_size> display_sizes;
+    std::vector<QRN_download_size> download_sizes;
+
+    QRN_Asset() = default;
+    QRN_Asset(const QRN_Asset&) = default;
+    QRN_Asset(QRN_Asset&&) = default;
+    QRN_Asset& operator=(const QRN_Asset&) = default;
+    QRN_Asset& operator=(QRN_Asset&&) = default;
+    virtual ~QRN_Asset() = default;
+
+    /// Its number on the second brand's site, or -1.
+    virtual qint64 LumbreID() const = 0;
+    virtual Velmora::AssetType AssetType() const = 0;
+
+    const Velmora::Country* Country() const;
+    std::optional<DateTime> DateCreated() const;
+    std::optional<DateTime> DateSubmitted() const;
+    QString CleanedArtist() const;
+    qint32 ValidKeywordCount() const;
+    std::vector<std::shared_ptr<Term>> Terms() const;
+    /// A text of the portal's list, or empty.
+    QString VisualColor() const;
+    bool HasRelease() const;
+    bool EditorialUse() const;
+    /// Reports a collection that it doesn't know.
+    AssetLumbreCollection LumbreCollection() const;
+
+    // The addresses of renditions. Empty where there is none.
+
+    QString GetThumbUrl(const char* sizeName, bool watermarked) const;
+    /// By its renditions.
+    bool IsVideo() const;
+    QString Thumb507Url() const;
+    QString Thumb612Url() const;
+    QString Thumb1024Url() const;
+    QString Thumb2048Url() const;
+    QString VideoThumbUrl() const;
+    QString ThumbNoWaterUrl() const;
+    QString NonWatermarkedThumbUrl(bool isVideo) const;
+
+    QString GetReferralUrl(const QString& siteName) const;
+    qint32 LargestDownloadWidth() const;
+    qint32 LargestDownloadHeight() const;
+
+    /// What images and videos have in common, for a report.
+    QString AsJson() const;
+
+    template <class V>
+    void Fields(V& v) {
+        v("id", id)("artist", artist)("copyright", copyright)("title", title)("caption", caption);
+        v("asset_family", asset_family)("collection_id", collection_id)("collection_name", collection_name);
+        v("collection_code", collection_code)("country", country)("city", city)("state_province", state_province);
+        v("color_type", color_type)("object_name", object_name)("quality_rank", quality_rank);
+        v("license_model", license_model)("date_created", date_created)("date_submitted", date_submitted);
+        v("allowed_use", allowed_use)("max_dimensions", max_dimensions)("keywords", keywords);
+        v("referral_destinations", referral_destinations)("display_sizes", display_sizes);
+        v("download_sizes", download_sizes);
+    }
+};
+
+struct QRN_alternative_ids {
+    QString LumbrePhoto;
+
+    template <class V>
+    void Fields(V& v) {
+        v("LumbrePhoto", LumbrePhoto);
+    }
+};
+
+struct QRN_Image final : QRN_Asset {
+    QRN_alternative_ids alternative_ids;
+    QString graphical_style;
+
+    qint64 LumbreID() const override;
+    /// Reports a style or a family that it doesn't know, and takes the image for a photo.
+    Velmora::AssetType AssetType() const override;
+
+    template <class V>
+    void Fields(V& v) {
+        QRN_Asset::Fields(v);
+        v("alternative_ids", alternative_ids)("graphical_style", graphical_style);
+    }
+};
+
+struct QRN_Video final : QRN_Asset {
+    qint64 LumbreID() const override { return -1; }
+
+    Velmora::AssetType AssetType() const override;
+};
+
+/// The answer to a search or a look-up.
+struct QRN_Assets {
+    qint32 result_count = 0;
+    std::optional<std::vector<QRN_Video>> videos;
+    std::optional<std::vector<QRN_Image>> images;
+    std::optional<QStringList> images_not_found, videos_not_found;
+
+    /// The images if there is a list of them, else the videos. They point into this answer.
+    std::optional<std::vector<const QRN_Asset*>> assets() const;
+
+    std::optional<QStringList> assetsNotFound() const { return images_not_found ? images_not_found : videos_not_found; }
+
+    template <class V>
+    void Fields(V& v) {
+        v("result_count", result_count)("videos", videos)("images", images);
+        v("images_not_found", images_not_found)("videos_not_found", videos_not_found);
+    }
+};
+
+} // namespace Velmora

@@ -1,0 +1,249 @@
+#include "catalogue/Term.h"
+#include "media/Img.h"
+#include "services/QRN.h"
+#include "services/QRNAuth.h"
+#include "services/QRNCmd.h"
+#include "support/ScriptedServices.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+const Language& English() {
+    return Refs::Languages().DefaultLanguage();
+}
+
+class ImageApiTest : public ScriptedServices {
+protected:
+    ImageApiTest() {
+        Say("images/", R"({"images":[]})");
+        GrantTokens();
+    }
+
+    static Task<QByteArray> Lookup(QRNKey key = QRNKey::AccountSite, std::stop_token stop = {}) {
+        return QRNCmd::GetAssetsAsync(key, false, {"1"}, "id", English(), std::move(stop));
+    }
+
+    static Task<QByteArray> Boards(QRNKey key = QRNKey::Agency, QRNAuthenticate mode = QRNAuthenticate::User) {
+        return QRNCmd::GetBoardsAsync(key, 1, English(), {}, mode);
+    }
+
+    QByteArray LastBearer() const { return Last("images/").headers.Get("Authorization"); }
+
+    static QRN_Image Image(const QByteArray& members) { return Json::Read<QRN_Image>(QByteArray('{' + members + '}')); }
+};
+
+} // namespace
+
+TEST_F(ImageApiTest, OutsideTextsCannotChangeTheAddress) {
+    const auto key = QRNKey::Agency;
+    Finish(QRNCmd::GetAssetsAsync(key, true, {"1", "2&fields=x", "a,b+c d"}, "id", English(), {}));
+    EXPECT_EQ(LastAddress("images/"), "images/videos?ids=1,2%26fields%3Dx,a%2Cb%2Bc+d&fields=id");
+    Finish(QRNCmd::GetArtistsAsync(key, "Ä & B", false, "id", 3, English(), {}));
+    EXPECT_EQ(LastAddress("images/"), "images/artists/images?fields=id&artist_name=%C3%84+%26+B&page=3&page_size=100");
+    Finish(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", {"7", "8"}, {}));
+    EXPECT_EQ(LastAddress("images/"), "images/search/videos/editorial?ids=7,8&fields=id&page_size=100");
+    Finish(QRNCmd::GetSearchPhraseAsync(key, "red #1", English(), "id", {}));
+    EXPECT_EQ(LastAddress("images/"), "images/search/images?phrase=red+%231&fields=id");
+    Finish(QRNCmd::GetKeywordsAsync(key, true, {"7"}, English(), {}));
+    EXPECT_EQ(LastAddress("images/"), "images/videos?ids=7&fields=id,keywords");
+    Finish(QRNCmd::GetBoardAsync(key, "../x?y", English(), {}, QRNAuthenticate::ApiKeyOnly));
+    EXPECT_EQ(Last("images/").path, "images/boards/../x?y");
+
+    Finish(QRNCmd::GetDetailedSearchAsync(key, "videos/creative", "", "Ann B", "newest", 2, 30, {}));
+    const QUrlQuery detailed = Last("images/").query;
+    EXPECT_FALSE(detailed.hasQueryItem("phrase"));
+    EXPECT_EQ(detailed.queryItemValue("artists"), "Ann+B");
+    EXPECT_EQ(detailed.queryItemValue("fields"), QRNCmd::FieldsDetailedVideos);
+
+    const int sent = agency_.CountOf("images/");
+    EXPECT_THROW(Finish(QRNCmd::GetArtistsAsync(key, "", false, "id", 1, English(), {})), Exception);
+    EXPECT_EQ(agency_.CountOf("images/"), sent);
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::GetArtistsFailed));
+}
+
+TEST_F(ImageApiTest, TheKeyIsThatOfTheBrand) {
+    const auto keys = Deployment::Current().keys;
+    for (const auto& [domain, key, apiKey] : {
+             std::tuple{Literals::QuarrinDomain, QRNKey::AccountSite, keys.Quarrin.ApiKey},
+             {Literals::QuarrinDomain, QRNKey::SecondBrand, keys.Lumbre.ApiKey},
+             {Literals::LumbreDomain, QRNKey::AccountSite, keys.Lumbre.ApiKey},
+             {Literals::LumbreDomain, QRNKey::Agency, keys.Quarrin.ApiKey},
+         }) {
+        SetDomain(domain);
+        Finish(Lookup(key));
+        EXPECT_EQ(Last("images/").headers.Get("Api-Key"), apiKey.toUtf8());
+    }
+    EXPECT_EQ(Last("images/").headers.Get("Accept-Language"), English().Locale.toUtf8());
+    EXPECT_EQ(agency_.CountOf("auth/"), 0);
+}
+
+TEST_F(ImageApiTest, OnlyStatusesWorthItAreTriedAgain) {
+    struct Case {
+        AgencyAnswer answer;
+        int attempts;
+        qint64 waited;
+        std::optional<int> status;
+    };
+
+    for (const Case& c : {Case{AgencyAnswer::Fail(), 4, 42'000, 503},
+                          {AgencyAnswer::Refuse(), 4, 42'000, 401},
+                          {AgencyAnswer::Json("{}", 400), 1, 0, 400},
+                          {AgencyAnswer::CutOff(), 1, 0, {}}}) {
+        agency_.Answer("images/", c.answer);
+        const int before = agency_.CountOf("images/");
+        const qint64 start = clock_.Elapsed();
+        const auto failure = FailureOf<APIHttpException>(Lookup());
+        ASSERT_TRUE(failure);
+        EXPECT_EQ(failure->Status(), c.status);
+        EXPECT_EQ(agency_.CountOf("images/") - before, c.attempts);
+        EXPECT_EQ(clock_.Elapsed() - start, c.waited);
+    }
+    EXPECT_EQ(CountOf(AppEvent::ImageApiCallFailed), 4);
+    EXPECT_EQ(CountOf(AppEvent::GetImagesFailed), 4);
+
+    Say("images/", "good");
+    agency_.Answer("images/", AgencyAnswer::Fail(), 3);
+    EXPECT_EQ(Finish(Lookup()), "good");
+}
+
+TEST_F(ImageApiTest, ACancellationIsNoTimeOut) {
+    agency_.Answer("images/", AgencyAnswer::Fail());
+    std::stop_source stop;
+    auto waiting = Lookup(QRNKey::Agency, stop.get_token());
+    ASSERT_TRUE(RunUntil([&] { return clock_.NextDue() == 2000; }));
+    stop.request_stop();
+    EXPECT_THROW(Await(std::move(waiting)), TaskCancelled);
+    EXPECT_EQ(agency_.CountOf("images/"), 1);
+
+    agency_.Answer("images/", AgencyAnswer::Stall());
+    EXPECT_THROW(Finish(Lookup(), 180'000), APITimeoutException);
+}
+
+TEST_F(ImageApiTest, ATokenServesUntilItRunsOutOrIsRefused) {
+    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "anna", "p&w");
+    GrantTokens(R"("3600")");
+    Finish(Boards());
+    const auto& client = Deployment::Current().keys.Quarrin;
+    EXPECT_EQ(Last("auth/").body, "client_id=" + client.ID.toUtf8() + "&client_secret=" + client.Secret.toUtf8()
+                                      + "&grant_type=password&username=anna&password=p%26w");
+    clock_.Advance(3'540'000);
+    Finish(Boards(QRNKey::AccountSite));
+    EXPECT_EQ(LastBearer(), "Bearer token-1");
+    clock_.Advance(1);
+    Finish(Boards());
+    EXPECT_EQ(LastBearer(), "Bearer token-2");
+
+    agency_.Answer("images/", AgencyAnswer::Refuse(), 1);
+    Finish(Boards());
+    EXPECT_EQ(LastBearer(), "Bearer token-3");
+    Finish(Boards(QRNKey::SecondBrand));
+    EXPECT_EQ(LastBearer(), "Bearer token-4");
+
+    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "bert", "other");
+    Finish(Boards());
+    EXPECT_EQ(LastBearer(), "Bearer token-5");
+}
+
+TEST_F(ImageApiTest, LatePagesOfAnArtistFallBackOnTheInstallationsAccount) {
+    Finish(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 100, English(), {}));
+    EXPECT_TRUE(LastBearer().isNull());
+    Finish(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 101, English(), {}));
+    EXPECT_EQ(LastBearer(), "Bearer token-1");
+    EXPECT_TRUE(Last("auth/").body.contains("username=" + Deployment::Current().keys.FallbackUser.toUtf8()));
+}
+
+TEST_F(ImageApiTest, ARefusedSignInSendsNothingAndIsTriedAgainNextTime) {
+    Say("auth/", R"({"error":"invalid_grant","error_description":"Wrong password"})", 400, 2);
+    const QRN_AuthToken answer = Finish(QRNAuth::GetLoginAsync(QRNKey::Agency, {"anna", "x"}, {}));
+    EXPECT_EQ(answer.error_description, "Wrong password");
+    EXPECT_EQ(answer.Token(), "");
+    EXPECT_THAT(Events(), ElementsAre());
+
+    const auto failure = FailureOf<APIQRNAuthException>(Boards());
+    ASSERT_TRUE(failure);
+    EXPECT_THAT(failure->what(), HasSubstr("quarrin.example"));
+    EXPECT_EQ(agency_.CountOf("images/"), 0);
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::ImageApiAuthorizationFailed, AppEvent::ImageApiCallFailed,
+                                      AppEvent::GetBoardsFailed));
+    EXPECT_NO_THROW(Finish(Boards()));
+
+    agency_.Answer("auth/", AgencyAnswer::Nonsense());
+    QString reported;
+    const Connection onReport = VL::Reported.connect([&](AppEvent, auto&&, const QString& text) { reported += text; });
+    EXPECT_THROW(Finish(QRNAuth::GetLoginAsync(QRNKey::Agency, {"anna", "hunter2"}, {})), Exception);
+    EXPECT_EQ(CountOf(AppEvent::ImageApiSignInFailed), 1);
+    EXPECT_TRUE(reported.contains("anna") && !reported.contains("hunter2"));
+}
+
+TEST_F(ImageApiTest, TheSearchByImageNamesTheUploadedThumbnail) {
+    const QUuid asset = QUuid::createUuid();
+    EXPECT_THROW(Finish(QRN::UploadThumb(asset, {})), Exception);
+    EXPECT_EQ(agency_.CountOf("images/"), 0);
+
+    QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Large));
+    QFile file(Img::GetFilePathForImage(ImgSize::Large, asset, ImgType::jpg));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("picture") > 0 && file.flush());
+    const QString address = Finish(QRN::UploadThumb(asset, {}));
+    const AgencyRequest put = Last("images/");
+    EXPECT_EQ(put.method + ' ' + put.headers.Get("Content-Type") + ' ' + put.body, "PUT image/jpeg picture");
+    EXPECT_EQ(agency_.Address(put.path), address);
+    Finish(QRNCmd::GetSearchByImageAsync(QRNKey::AccountSite, address, English(), {}));
+    EXPECT_EQ(Last("images/").query.queryItemValue("image_url", QUrl::FullyDecoded), address);
+
+    agency_.Answer("images/", AgencyAnswer::Fail());
+    EXPECT_THROW(Finish(QRN::UploadThumb(asset, {})), HttpException);
+}
+
+TEST_F(ImageApiTest, AnAnswerWithoutAnyListIsNoAnswer) {
+    for (const char* text : {"{}", "null", R"({"message":"Later"})", "<html>"})
+        EXPECT_THROW(Finish(QRNCmd::ReadAssetsAsync(text)), Exception) << text;
+    EXPECT_EQ(Finish(QRNCmd::ReadAssetsAsync(R"({"videos_not_found":["1"]})")).assetsNotFound(), QStringList{"1"});
+    EXPECT_TRUE(Finish(QRNCmd::ReadAssetsAsync(R"({"images":[],"videos":[{"id":"1"}]})")).assets()->empty());
+}
+
+TEST_F(ImageApiTest, StyleAndFamilyGiveTheType) {
+    using enum AssetType;
+    SetDomain(Literals::LumbreDomain);
+    for (const auto& [members, type] : {
+             std::pair{R"("graphical_style":"photo","asset_family":"creative")", Photo},
+             {R"("graphical_style":"photo","asset_family":"editorial")", EditorialPhoto},
+             {R"("graphical_style":"illustration")", Illustration},
+             {R"("graphical_style":"photo")", Photo},
+             {R"("graphical_style":"hologram","asset_family":"editorial")", Photo},
+         })
+        EXPECT_EQ(Image(members).AssetType(), type) << members;
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::UnknownAssetFamily, AppEvent::UnknownGraphicalStyle));
+    SetDomain(Literals::QuarrinDomain);
+    EXPECT_EQ(Image(R"("graphical_style":"illustration")").AssetType(), Photo);
+    EXPECT_EQ(Json::Read<QRN_Video>(R"({"asset_family":"editorial"})").AssetType(), EditorialVideo);
+}
+
+TEST_F(ImageApiTest, AHitIsReadAsTheCatalogueNeedsIt) {
+    const QRN_Image hit = Image(R"(
+        "alternative_ids":{"LumbrePhoto":"12x"}, "color_type":"color", "date_created":"2020-05-01T01:00:00+02:00",
+        "allowed_use":{"release_info":"Model NOT Released","how_can_i_use_it":"Editorial use only"},
+        "keywords":[{"keyword_id":"5","text":"Sea"},{"keyword_id":"6","text":""},{"keyword_id":"x"}],
+        "download_sizes":[{"frame_size":"1920X1080"},{"frame_size":"720 x 1280"},{"frame_size":"large"}],
+        "display_sizes":[{"name":"comp","uri":"clean"},{"name":"comp","is_watermarked":true,"uri":"marked"},
+                         {"name":"poster","uri":"poster"}])");
+    EXPECT_EQ(hit.LumbreID(), -1);
+    EXPECT_EQ(hit.VisualColor(), "Color");
+    EXPECT_EQ(hit.DateCreated(), DateTime(2020, 4, 30, 23));
+    EXPECT_FALSE(hit.HasRelease());
+    EXPECT_TRUE(hit.EditorialUse());
+    EXPECT_EQ(hit.ValidKeywordCount(), 2);
+    EXPECT_EQ(hit.Terms().size(), 1);
+    EXPECT_EQ(QSize(hit.LargestDownloadWidth(), hit.LargestDownloadHeight()), QSize(1920, 1280));
+    EXPECT_EQ(hit.Thumb612Url(), "marked");
+    EXPECT_EQ(hit.NonWatermarkedThumbUrl(false) + hit.NonWatermarkedThumbUrl(true), "cleanposter");
+    EXPECT_EQ(hit.LumbreCollection(), AssetLumbreCollection::None);
+    EXPECT_EQ(CountOf(AppEvent::UnknownImageCollection), 1);
+}
+
+} // namespace Velmora
