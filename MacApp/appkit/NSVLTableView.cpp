@@ -4,6 +4,8 @@
 #include "appkit/Theme.h"
 
 #include <QContextMenuEvent>
+#include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 
 namespace Velmora {
@@ -39,6 +41,7 @@ NSVLTableView::NSVLTableView(QWidget* parent) : QTableView(parent), header_(new 
     setVerticalScrollMode(ScrollPerPixel);
     setTabKeyNavigation(false);
     setCornerButtonEnabled(false);
+    viewport()->setAttribute(Qt::WA_Hover);
 }
 
 void NSVLTableView::copy() {
@@ -87,8 +90,59 @@ void NSVLTableView::SelectRows(const std::vector<int>& rows) {
 
 void NSVLTableView::SelectRow(int row) {
     const auto cell = model()->index(row, std::max(0, columnAt(0)));
-    selectionModel()->setCurrentIndex(cell, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    setCurrentIndex(cell);
     scrollTo(cell);
+}
+
+NSVLTableView::Selection NSVLTableView::SaveSelection() const {
+    return {SelectedRows(), currentIndex().row(), anchor_.row()};
+}
+
+void NSVLTableView::RestoreSelection(const Selection& selection) {
+    const QScopedValueRollback silent(restoring_, true);
+    const auto cell = [this](int row) { return model()->index(row, std::max(0, columnAt(0))); };
+    setAutoScroll(false);
+    // The only way to set Qt's anchor.
+    setCurrentIndex(cell(selection.anchor));
+    SelectRows(selection.rows);
+    selectionModel()->setCurrentIndex(cell(selection.current), QItemSelectionModel::NoUpdate);
+    setAutoScroll(true);
+}
+
+QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModelIndex& index,
+                                                                    const QEvent* event) const {
+    using enum QItemSelectionModel::SelectionFlag;
+    // What the program selects doesn't depend on the keys that happen to be held.
+    const auto command = event ? QTableView::selectionCommand(index, event) : ClearAndSelect | Rows;
+    const bool begins = !event || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
+    if (begins && !command.testFlag(Current))
+        anchor_ = index;
+    return command;
+}
+
+void NSVLTableView::SetEmptyText(const QString& text) {
+    emptyText_ = text;
+    viewport()->update();
+}
+
+bool NSVLTableView::viewportEvent(QEvent* event) {
+    const auto type = event->type();
+    if (type == QEvent::HoverEnter || type == QEvent::HoverMove || type == QEvent::HoverLeave) {
+        const int row = type == QEvent::HoverLeave ? -1 : rowAt(int(static_cast<QHoverEvent*>(event)->position().y()));
+        if (std::exchange(hoveredRow_, row) != row)
+            viewport()->update();
+    }
+    return QTableView::viewportEvent(event);
+}
+
+void NSVLTableView::paintEvent(QPaintEvent* event) {
+    QTableView::paintEvent(event);
+    if (!model() || model()->rowCount() > 0)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(Theme::Current().Secondary);
+    const QMargins margins(Theme::Margin, Theme::Margin, Theme::Margin, Theme::Margin);
+    painter.drawText(viewport()->rect() - margins, int(Qt::AlignCenter) | Qt::TextWordWrap, emptyText_);
 }
 
 void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
@@ -133,7 +187,8 @@ void NSVLTableView::resizeEvent(QResizeEvent* event) {
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
     QTableView::selectionChanged(selected, deselected);
-    Guarded([&] { SelectionDidChange(); });
+    if (!restoring_)
+        Guarded([&] { SelectionDidChange(); });
 }
 
 } // namespace Velmora

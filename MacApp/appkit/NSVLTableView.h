@@ -53,6 +53,26 @@ public:
     /// Selects exactly these rows, which must rise.
     void SelectRows(const std::vector<int>& rows);
 
+    /// Where the user is in the list: all that a reset of its model forgets. -1 is no row.
+    struct Selection {
+        std::vector<int> rows;
+        /// Where the arrow keys go on from.
+        int current = -1;
+        /// Where a range begins that is selected with Shift.
+        int anchor = -1;
+    };
+
+    Selection SaveSelection() const;
+
+    /// That is no change of the selection: it raises nothing, and scrolls nowhere.
+    void RestoreSelection(const Selection& selection);
+
+    /// What stands in the list while it has no rows.
+    void SetEmptyText(const QString& text);
+
+    /// The row under the pointer, or -1.
+    int HoveredRow() const { return hoveredRow_; }
+
     /// Makes the row the only selected one and shows it.
     void SelectRow(int row);
 
@@ -76,6 +96,9 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override;
+    bool viewportEvent(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
 
     /// Letters are commands here, no search.
     void keyboardSearch(const QString&) override {}
@@ -83,6 +106,11 @@ protected:
 private:
     NSVLTableHeaderView* header_;
     QModelIndex menuCell_;
+    /// Qt keeps its own to itself.
+    mutable QPersistentModelIndex anchor_;
+    bool restoring_ = false;
+    int hoveredRow_ = -1;
+    QString emptyText_;
 };
 
 } // namespace Velmora

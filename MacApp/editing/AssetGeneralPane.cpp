@@ -7,6 +7,7 @@
 #include "controls/FieldStatusVM.h"
 #include "controls/LabelVM.h"
 #include "controls/TextViewVM.h"
+#include "shell/WindowKeys.h"
 #include "ui_AssetGeneralPane.h"
 
 namespace Velmora {
@@ -84,6 +85,7 @@ AssetGeneralPane::Adapters::Adapters(Ui::AssetGeneralPane& ui) {
 
 AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetGeneralPane>()) {
     ui_->setupUi(this);
+    setProperty(WindowKeys::EditsAssets, true);
     setFocusProxy(ui_->title);
     // Its text begins where those of the other fields do.
     ui_->description->document()->setDocumentMargin(6);

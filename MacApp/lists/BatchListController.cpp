@@ -44,8 +44,14 @@ void BatchListController::ShowActiveBatch() {
 }
 
 void BatchListController::SelectionChanged() {
-    if (const auto batch = List()->SelectedItem())
-        Dbs::Admin().SetActiveBatch(batch);
+    // New files go to the active batch, so a search must never choose another.
+    const auto selected = List()->SelectedItems();
+    if (!List()->UserHasSelected()) {
+        if (!std::ranges::count(selected, Dbs::Admin().ActiveBatch()))
+            ShowActiveBatch();
+    } else if (!selected.empty()) {
+        Dbs::Admin().SetActiveBatch(selected.front());
+    }
 }
 
 bool BatchListController::KeyDown(const QKeyEvent& event) {

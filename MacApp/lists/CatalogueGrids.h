@@ -84,6 +84,10 @@ protected:
         return item.PassesFilter(filter);
     }
 
+    bool IsFailure(int row, ColumnID column) const override {
+        return column == ColumnID::HistoryResult && ItemAt(row)->Failed;
+    }
+
 private:
     Connection onHistory_;
 };

@@ -8,6 +8,7 @@
 #include "settings/Options.h"
 
 #include <QMenu>
+#include <QScrollBar>
 
 #include <numeric>
 
@@ -97,10 +98,28 @@ void GridBinding::AddTableViewColumns() {
             columns.push_back(definition);
             widths.push_back(column.Width);
         }
+    const auto selection = table_.SaveSelection();
+    const int scrolled = table_.verticalScrollBar()->value();
     widths_.Start({});
     model_.SetColumns(columns);
     table_.SetRowHeight(ActiveView().RowHeight);
     widths_.Start(widths);
+    table_.RestoreSelection(selection);
+    table_.verticalScrollBar()->setValue(scrolled);
+    ShowSort();
+}
+
+void GridBinding::ShowSort() {
+    int sorted = -1;
+    for (int column = 0; column < model_.columnCount() && sorted < 0; ++column)
+        if (model_.Column(column).Property == sortProperty_)
+            sorted = column;
+    table_.Header().setSortIndicator(sorted, sortAscending_ ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+void GridBinding::ShowSearch(const QString& text) {
+    const QString words = text.trimmed();
+    table_.SetEmptyText(words.isEmpty() ? QString() : Env::rsc(Phrase::SearchFindsNothing, words));
 }
 
 void GridBinding::InitSorting() {
@@ -110,8 +129,7 @@ void GridBinding::InitSorting() {
     const ColumnBase* definition = column ? column->ColumnDef() : nullptr;
     sortProperty_ = definition ? definition->Property.toString() : QString();
     sortAscending_ = column && column->SortIsAscending();
-    table_.Header().setSortIndicator(definition ? int(index) : -1,
-                                     sortAscending_ ? Qt::AscendingOrder : Qt::DescendingOrder);
+    ShowSort();
     SortChanged();
 }
 
@@ -124,7 +142,7 @@ void GridBinding::LocalizeColumns() {
 void GridBinding::SectionClicked(int column) {
     const ColumnBase& definition = model_.Column(column);
     if (!definition.AllowSort) {
-        InitSorting();
+        ShowSort();
         return;
     }
     const QString property = definition.Property.toString();
@@ -188,7 +206,6 @@ void GridBinding::ShowHeaderMenu(QPoint place) {
     } else if (chosen == remove) {
         ChangeView([&](ViewSetting& view) { view.Columns.Remove(view.Columns.Columns[at].ColumnID); });
         AddTableViewColumns();
-        InitSorting();
     }
 }
 
@@ -203,9 +220,12 @@ void GridBinding::AddColumnChooser(QMenu& menu) {
         action->setCheckable(true);
         action->setChecked(ActiveView().Columns.ColumnExists(*id));
         ConnectGuarded(action, &QAction::triggered, &menu, [this, id] {
-            ChangeView([&](ViewSetting& view) { view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id)); });
+            ChangeView([&](ViewSetting& view) {
+                view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id));
+                // It may be the sort column that moves.
+                view.Columns.SetSortProperty(sortProperty_, sortAscending_);
+            });
             AddTableViewColumns();
-            InitSorting();
         });
     }
 }
@@ -235,7 +255,6 @@ void GridBinding::FitColumns() {
                 column.Width = column.Width * room / wanted;
     });
     AddTableViewColumns();
-    InitSorting();
 }
 
 } // namespace Velmora

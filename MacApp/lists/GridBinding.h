@@ -16,7 +16,7 @@ public:
     GridBinding(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu);
     Q_DISABLE_COPY_MOVE(GridBinding)
 
-    /// Builds the columns of the section's active view.
+    /// Builds the columns of the section's active view. The rows keep their order and their selection.
     void AddTableViewColumns();
 
     /// Sorts as that view was sorted last.
@@ -48,6 +48,9 @@ protected:
     /// Sorts and draws the rows again, by SortProperty.
     virtual void SortChanged() = 0;
 
+    /// What the user searches for, so that a list without hits can say so.
+    void ShowSearch(const QString& text);
+
     GridModel& Model() { return model_; }
 
     const QString& SortProperty() const { return sortProperty_; }
@@ -56,6 +59,7 @@ protected:
 
 private:
     void ChangeView(const std::function<void(ViewSetting&)>& change);
+    void ShowSort();
     void SectionClicked(int column);
     void SectionResized(int section, int width);
     void ShowRowMenu(QPoint place);

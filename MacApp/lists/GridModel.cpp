@@ -38,6 +38,15 @@ void GridModel::RowChanged(int row) {
 QVariant GridModel::data(const QModelIndex& index, int role) const {
     if (!index.isValid() || index.row() >= rows_.RowCount())
         return {};
+    try {
+        return CellData(index, role);
+    } catch (const std::exception&) {
+        // One bad record must not hide the others. Its cell is asked for at every paint, too often to be reported.
+        return {};
+    }
+}
+
+QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     const ColumnBase& column = Column(index.column());
     switch (role) {
     case Qt::DisplayRole:
@@ -51,6 +60,8 @@ QVariant GridModel::data(const QModelIndex& index, int role) const {
             return thumbnail->ID;
         return {};
     }
+    case FailureRole:
+        return rows_.IsFailure(index.row(), column.ID);
     case Qt::TextAlignmentRole:
         return QVariant::fromValue(AlignmentOf(column.TextAlign));
     case Qt::CheckStateRole:

@@ -15,6 +15,9 @@ public:
     virtual int RowCount() const = 0;
     virtual CellValue ValueAt(int row, ColumnID column) const = 0;
 
+    /// Whether the cell tells of something that went wrong.
+    virtual bool IsFailure(int, ColumnID) const { return false; }
+
     /// The state of a row's check box, or none for the mixed one. Lists without check boxes have nothing to say.
     virtual Qt::CheckState CheckStateAt(int) const { return Qt::Unchecked; }
 
@@ -28,6 +31,7 @@ class GridModel final : public QAbstractTableModel {
 public:
     /// The icon's name or the thumbnail's owner, for the delegate.
     static constexpr int PictureRole = Qt::UserRole;
+    static constexpr int FailureRole = Qt::UserRole + 1;
 
     explicit GridModel(GridRows& rows) : rows_(rows) {}
 
@@ -61,6 +65,8 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 private:
+    QVariant CellData(const QModelIndex& index, int role) const;
+
     GridRows& rows_;
     std::vector<const ColumnBase*> columns_;
 };

@@ -4,13 +4,15 @@
 #include "catalogue/FilterData.h"
 #include "grids/FastSort.h"
 #include "lists/GridBinding.h"
+#include "lists/GridSelection.h"
+#include "runtime/VL.h"
 #include "store/PersistableRootCollection.h"
 #include "viewmodels/ControlInterfaces.h"
 
+#include <QScopedValueRollback>
 #include <QScrollBar>
 
 #include <deque>
-#include <unordered_set>
 
 namespace Velmora {
 
@@ -32,8 +34,9 @@ public:
     GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
         : GridBinding(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
         onSelection_ = table.SelectionDidChange.connect([this] {
-            if (!silent_)
-                this->SelectionChanged();
+            if (!byProgram_)
+                wanted_ = {};
+            this->SelectionChanged();
         });
         onDoubleClick_ = table.DoubleClicked.connect([this](int row) {
             if (const Item item = ItemAt(row))
@@ -52,6 +55,7 @@ public:
         stop_.request_stop();
         stop_ = std::stop_source();
         reloading_ = true;
+        changes_.clear();
         Forget(Reload(stop_.get_token()));
     }
 
@@ -78,19 +82,25 @@ public:
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
 
-    /// Selects this record alone. One that was just added is selected as soon as the list has it.
+    /// Selects this record alone. One that the list lacks is selected as soon as it is there, unless the user has chosen
+    /// another by then.
     void SelectItem(const Item& item) {
+        const QScopedValueRollback own(byProgram_, true);
         const auto place = std::ranges::find(rows_, item);
-        if (place != rows_.end())
-            Table().SelectRow(int(place - rows_.begin()));
+        wanted_ = place == rows_.end() ? item : Item();
+        if (place == rows_.end())
+            Table().clearSelection();
         else
-            wanted_ = item;
+            Table().SelectRow(int(place - rows_.begin()));
     }
 
-    void SelectNothing() {
-        wanted_ = {};
-        Table().clearSelection();
-    }
+    void SelectNothing() { SelectItem({}); }
+
+    /// For listeners of SelectionChanged: false when a search, a reload or SelectItem has changed it.
+    bool UserHasSelected() const { return !byProgram_; }
+
+    /// What a failed reload is reported as. The list keeps its rows then.
+    void SetRefreshEvent(AppEvent event) { refreshEvent_ = event; }
 
     Item SelectNextItem() override { return MoveSelection(+1); }
 
@@ -128,16 +138,14 @@ protected:
 
     /// Brings the list up to date with a change of its records.
     void Follow(const Change& change) {
-        if (reloading_) {
-            missed_.push_back(change);
-            return;
-        }
-        coming_.push_back(change);
-        if (coming_.size() > 1)
+        changes_.push_back(change);
+        if (reloading_ || changes_.size() > 1)
             return;
         PostToMainThread([this, stop = alive_.get_token()] {
-            if (!stop.stop_requested())
-                ApplyAll();
+            if (stop.stop_requested() || reloading_ || changes_.empty())
+                return;
+            ApplyChanges();
+            this->Changed();
         });
     }
 
@@ -150,7 +158,8 @@ protected:
     Item ItemAt(int row) const { return row >= 0 && row < int(rows_.size()) ? rows_[row] : Item(); }
 
     void SortChanged() final {
-        if (!rows_.empty() || reloading_)
+        // Not before the first reload.
+        if (stop_.stop_possible())
             UpdateContent();
     }
 
@@ -162,32 +171,26 @@ private:
 
     NSVLTableView& Selection() const { return const_cast<GridVM*>(this)->Table(); }
 
-    /// However a reload ends, changes are followed again afterwards.
-    struct Reading {
-        GridVM& grid;
-        const std::stop_token& stop;
-
-        ~Reading() {
-            if (!stop.stop_requested())
-                grid.reloading_ = false;
-        }
-    };
-
     Task<> Reload(std::stop_token stop) {
-        const Reading reading{*this, stop};
-        auto rows = co_await ReadRows(stop);
-        if (stop.stop_requested())
+        const AppEvent failed = refreshEvent_;
+        std::vector<Item> rows;
+        try {
+            rows = co_await ReadRows(stop);
+        } catch (...) {
+            VL::ReportAppEvent(failed, std::current_exception());
+            if (!stop.stop_requested()) {
+                reloading_ = false;
+                changes_.clear();
+            }
             co_return;
+        }
         // A million records take a turn of their own to be shown, and another one to be let go.
-        const bool isLong = rows.size() > FewRecords;
-        if (isLong && (co_await Yield(), stop.stop_requested()))
+        if (rows.size() > FewRecords)
+            co_await Yield();
+        if (stop.stop_requested())
             co_return;
         reloading_ = false;
         const auto old = SetRows(std::move(rows));
-        Apply(std::exchange(missed_, {}));
-        SelectWanted();
-        this->Changed();
-        this->SelectionChanged();
         if (old.size() > FewRecords)
             co_await Yield();
     }
@@ -234,42 +237,30 @@ private:
 
     /// Returns the ones before.
     std::vector<Item> SetRows(std::vector<Item> rows) {
-        const auto selected = SelectedItems();
-        const std::unordered_set<Item> kept(selected.begin(), selected.end());
-        const Silence silence(*this);
+        const QScopedValueRollback own(byProgram_, true);
+        const GridSelection<T> selection(Table().SaveSelection(), rows_);
         const int scrolled = Table().verticalScrollBar()->value();
         rows_.swap(rows);
         Model().Reset();
-        std::vector<int> places;
-        for (int row = 0; !kept.empty() && row < int(rows_.size()); ++row)
-            if (kept.contains(rows_[row]))
-                places.push_back(row);
-        Table().SelectRows(places);
+        Table().RestoreSelection(selection.Among(rows_));
         Table().verticalScrollBar()->setValue(scrolled);
+        ShowSearch(FilterData().RawText());
+        ApplyChanges();
+        this->Changed();
+        this->SelectionChanged();
         return rows;
     }
 
-    void ApplyAll() {
-        Apply(std::exchange(coming_, {}));
-        if (reloading_)
-            return;
-        SelectWanted();
-        this->Changed();
-    }
-
-    void Apply(const std::vector<Change>& changes) {
+    void ApplyChanges() {
+        const QScopedValueRollback own(byProgram_, true);
+        const auto changes = std::exchange(changes_, {});
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
-        if (changes.size() > ManyChanges || reloading_ || std::ranges::any_of(changes, isReset))
-            UpdateContent();
-        else
-            for (const Change& change : changes)
-                Apply(change);
-    }
-
-    void SelectWanted() {
-        const Item item = std::exchange(wanted_, {});
-        if (item && std::ranges::find(rows_, item) != rows_.end())
-            SelectItem(item);
+        if (changes.size() > ManyChanges || std::ranges::any_of(changes, isReset))
+            return UpdateContent();
+        for (const Change& change : changes)
+            Apply(change);
+        if (wanted_)
+            SelectItem(Item(wanted_));
     }
 
     void Apply(const Change& change) {
@@ -309,30 +300,19 @@ private:
         return ItemAt(row);
     }
 
-    /// Changes made to the selection meanwhile are the list's own.
-    class Silence {
-    public:
-        explicit Silence(GridVM& grid) : grid_(grid) { ++grid_.silent_; }
-
-        Silence(const Silence&) = delete;
-        Silence& operator=(const Silence&) = delete;
-
-        ~Silence() { --grid_.silent_; }
-
-    private:
-        GridVM& grid_;
-    };
-
     const ViewSectionID section_;
     const FilterCallback filter_;
     std::function<Walk()> records_;
     std::vector<Item> rows_;
-    std::vector<Change> coming_;
-    std::vector<Change> missed_;
-    Item wanted_;
+    /// What happened to the records, and the rows don't show yet.
+    std::vector<Change> changes_;
     bool reloading_ = false;
-    int silent_ = 0;
-    std::stop_source stop_;
+    AppEvent refreshEvent_ = AppEvent::MainThreadActionFailed;
+    /// To be selected once it is listed.
+    Item wanted_;
+    /// Whatever changes the selection just now is not the user.
+    bool byProgram_ = false;
+    std::stop_source stop_{std::nostopstate};
     std::stop_source alive_;
     Connection onSelection_;
     Connection onDoubleClick_;

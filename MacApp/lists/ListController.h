@@ -80,6 +80,7 @@ protected:
             grid_ = std::make_unique<Grid>(*outlets_.grid, traits_.view,
                                            [] { return MainWindowController::Instance()->GetFilterData(); });
             grid_->SetAllowMultiSelect(true);
+            grid_->SetRefreshEvent(traits_.events.refresh);
             outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
             onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
             onSelection_ = grid_->SelectionChanged.connect([this] { SelectionChanged(); });

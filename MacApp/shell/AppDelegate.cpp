@@ -29,10 +29,24 @@ namespace Velmora {
 
 namespace {
 
-/// Time for the report of a failed start to get out.
+/// Time for the report of a failed start or end to get out.
 constexpr int LastWordsMs = 5000;
 
 AppDelegate* instance = nullptr;
+
+/// Cancels the menus and dialogs that are open, and waits until those who opened them have gone on.
+Task<> LeaveDialogs() {
+    while (true) {
+        // The first turn may still belong to the event loop of what was just closed.
+        co_await Yield();
+        co_await Yield();
+        auto* popup = QApplication::activePopupWidget();
+        auto* top = popup ? popup : QApplication::activeModalWidget();
+        if (!top)
+            co_return;
+        top->hide();
+    }
+}
 
 } // namespace
 
@@ -41,7 +55,8 @@ AppDelegate::AppDelegate() {
     auto& here = Env::Current();
     here.PlatformName = QStringLiteral("Linux");
     here.OsVersion = QSysInfo::prettyProductName();
-    here.SoftVersion = QVersionNumber::fromString(QStringLiteral(VELMORA_VERSION));
+    const auto version = QVersionNumber::fromString(QStringLiteral(VELMORA_VERSION));
+    here.SoftVersion = {version.majorVersion(), version.minorVersion(), version.microVersion(), 0};
     here.ResourcePath = QDir::cleanPath(QApplication::applicationDirPath() + "/../share/velmora");
     here.RootPath = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     here.Platform = std::make_shared<MacPlatform>();
@@ -65,12 +80,24 @@ bool AppDelegate::WillFinishLaunching() {
 }
 
 void AppDelegate::DidFinishLaunching() {
-    connect(qApp, &QApplication::lastWindowClosed, this, [this] {
-        // An alert before the main window is no last window.
-        if (window_)
-            Terminate();
+    signals_.emplace(Terminate);
+    qApp->installEventFilter(this);
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [] {
+        // The desktop may kill the program as soon as this returns. The program's end ends this loop.
+        Terminate();
+        QEventLoop().exec();
     });
     Forget(DidFinishLaunchingAsync());
+}
+
+bool AppDelegate::eventFilter(QObject* watched, QEvent* event) {
+    const bool ends = (event->type() == QEvent::Quit && watched == qApp)
+                      || (event->type() == QEvent::Close && window_ && watched == &window_->Window());
+    if (ends) {
+        event->ignore();
+        Terminate();
+    }
+    return ends;
 }
 
 Task<> AppDelegate::DidFinishLaunchingAsync() {
@@ -79,7 +106,8 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
     try {
         co_await InitRuntime();
         event = AppEvent::LaunchFailed;
-        co_await Launch();
+        if (!terminating_)
+            co_await Launch();
     } catch (...) {
         failure = std::current_exception();
     }
@@ -93,14 +121,9 @@ Task<> AppDelegate::InitRuntime() {
                         || event == AppEvent::RecordDamaged;
     });
     co_await Env::Start();
-    Options& options = Dbs::Options();
-    if (options.Data().GlobalSequence == 0)
-        options.Set(MiscFlag::DarkTheme, Theme::SystemIsDark());
-    Theme::SetDark(options.Is(MiscFlag::DarkTheme));
+    Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
 
-    const auto onUnhandled = [this](const std::exception_ptr& failure) { OnUnhandledException(failure); };
-    OnGuardedFailure(onUnhandled);
-    OnForgottenFailure(onUnhandled);
+    OnGuardedFailure([this](const std::exception_ptr& failure) { OnUnhandledException(failure); });
 }
 
 Task<> AppDelegate::Launch() {
@@ -155,11 +178,8 @@ void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
 Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
     VL::ReportAppEvent(event, failure);
     Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
-    if (window_) {
-        // Its going would end the program at once.
-        disconnect(qApp, nullptr, this, nullptr);
+    if (window_)
         window_->Window().hide();
-    }
     co_await Delay(LastWordsMs);
     Terminate();
 }
@@ -178,6 +198,8 @@ Task<> AppDelegate::WillTerminate() {
         co_return;
     std::exception_ptr failure;
     try {
+        co_await LeaveDialogs();
+        Dbs::UndoHandler().EditsDue();
         AssetsWindowController::Close();
         if (window_) {
             window_->RememberPlace();
@@ -191,8 +213,13 @@ Task<> AppDelegate::WillTerminate() {
     } catch (...) {
         failure = std::current_exception();
     }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::ShutdownFailed, failure);
+    if (failure) {
+        VL::ReportAppEvent(AppEvent::ShutdownFailed, failure,
+                           QStringLiteral("Restart: %1, command line: %2")
+                               .arg(int(Env::Current().RestartRequested))
+                               .arg(QApplication::arguments().join(' ')));
+        co_await Delay(LastWordsMs);
+    }
     QApplication::exit();
 }
 

@@ -4,6 +4,8 @@
 #include "base/Task.h"
 #include "runtime/AppEvent.h"
 #include "runtime/UISection.h"
+#include "shell/EndSignals.h"
+#include "shell/WindowKeys.h"
 
 #include <QLockFile>
 #include <QObject>
@@ -33,6 +35,9 @@ public:
     /// In the main window, if it is there yet.
     static void GoToUISection(UISection section, const QUuid& item);
 
+    /// Closing the main window and Qt's own quit end the program as Terminate does.
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     Task<> DidFinishLaunchingAsync();
     Task<> InitRuntime();
@@ -45,6 +50,8 @@ private:
     Task<> WillTerminate();
 
     std::optional<QLockFile> lock_;
+    std::optional<EndSignals> signals_;
+    WindowKeys keys_;
     std::unique_ptr<MainWindowController> window_;
     Connection onDamage_;
     bool dataDamaged_ = false;

@@ -55,9 +55,7 @@ void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
 
 void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
     InvokeOnMainThread([=] {
-        // Calm news come under another heading than trouble.
-        const Phrase heading = style == AlertStyle::Information ? Phrase::Information : Phrase::Attention;
-        NSAlert alert(Env::rsc(heading), message, style, MainWindowController::ForDialogs());
+        NSAlert alert(Env::rsc(Phrase::Information), message, style, MainWindowController::ForDialogs());
         alert.AddButton(button.isEmpty() ? Env::rsc(Phrase::OK) : button);
         alert.RunModal();
     });
@@ -65,7 +63,8 @@ void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, cons
 
 bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
                                      Phrase headingPhrase) {
-    NSAlert alert(Env::rsc(headingPhrase), message, AlertStyle::Information, MainWindowController::ForDialogs());
+    const auto style = confirmPhrase == Phrase::Delete ? AlertStyle::Warning : AlertStyle::Information;
+    NSAlert alert(Env::rsc(headingPhrase), message, style, MainWindowController::ForDialogs());
     alert.AddButton(Env::rsc(confirmPhrase));
     alert.AddButton(Env::rsc(cancelPhrase));
     return alert.RunModal() == 0;
@@ -92,7 +91,11 @@ void MacPlatform::ShowConfigFormIfNeeded() {
 }
 
 void MacPlatform::DoAddAssets(const std::shared_ptr<Batch>& batch) {
-    FileChoosers::AddAssets(batch);
+    try {
+        FileChoosers::AddAssets(batch);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::AddAssetsChooserFailed, std::current_exception());
+    }
 }
 
 void MacPlatform::DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) {
@@ -125,7 +128,8 @@ void MacPlatform::GoToUISection(UISection section, const QUuid& item) {
 }
 
 void MacPlatform::StoreToClipboard(const QString& text) {
-    QGuiApplication::clipboard()->setText(text);
+    if (!text.isEmpty())
+        QGuiApplication::clipboard()->setText(text);
 }
 
 void MacPlatform::ExitApplication() {

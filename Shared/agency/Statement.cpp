@@ -163,12 +163,15 @@ Statements::Item Statements::GetForPeriod(const QString& contractID, const DateT
 }
 
 Task<> Statements::Delete(QSet<QUuid> ids) {
-    for (const QUuid& id : ids) {
-        Img::DeleteAll(id, ImgType::dat);
+    for (const QUuid& id : ids)
         if (const Item statement = (*this)[id])
             Remove(statement);
-    }
     co_await Dbs::Sales().RemoveOfStatements(ids);
+    // Until the catalogue is saved, the next start may still find the statements in it.
+    co_await Dbs::PersistIfDirtyAsync(true);
+    if (SaveTrouble().isEmpty())
+        for (const QUuid& id : ids)
+            Img::DeleteAll(id, ImgType::dat);
 }
 
 } // namespace Velmora

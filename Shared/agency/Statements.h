@@ -17,7 +17,7 @@ public:
     /// The statement of that contract and month, or none.
     Item GetForPeriod(const QString& contractID, const DateTime& period, StatementType type) const;
 
-    /// Deletes them at once, with the copies of their files, and then their sales.
+    /// Deletes them at once, then their sales, and the copies of their files once that is saved.
     Task<> Delete(QSet<QUuid> ids);
 };
 

@@ -97,6 +97,9 @@ struct Dbs::Members {
         }
     }
 
+    /// A statement is never there without its sales, so their files are replaced together.
+    static std::vector<PersistableRootObject*> Royalties() { return {&Dbs::Sales(), &Dbs::Statements()}; }
+
     /// The members that have a place there, in its order.
     std::vector<const Member*> InOrder(int Places::* place) const {
         std::vector<const Member*> found;
@@ -149,6 +152,7 @@ const QString& Dbs::SaveTrouble() {
 Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     Members& members = Members::Get();
     const auto order = members.InOrder(&Places::loaded);
+    co_await PersistableRootObject::SettleSave(Members::Royalties());
     // All are read side by side. They are taken over in their order, since later ones link to earlier ones.
     std::vector<Task<std::shared_ptr<PersistableRootObject::Reading>>> tasks;
     for (const Member* member : order)
@@ -171,22 +175,21 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
 
 Task<bool> Dbs::PersistToFileAsync() {
     // All are caught at the same moment, so that no file speaks of a record that another one lacks.
-    struct Save {
-        PersistableRootObject* root;
-        PersistableRootObject::Encode encode;
-    };
-
-    std::vector<Save> saves;
-    for (const Member* member : Members::Get().InOrder(&Places::saved))
-        if (auto encode = member->root->BeginSave())
-            saves.push_back({member->root, std::move(encode)});
-    bool written = false;
-    QString trouble;
-    for (Save& save : saves) {
-        written |= co_await save.root->FinishSave(std::move(save.encode));
-        if (trouble.isEmpty())
-            trouble = save.root->SaveTrouble();
+    const auto royalties = Members::Royalties();
+    std::vector<std::vector<PersistableRootObject::Save>> groups;
+    for (const Member* member : Members::Get().InOrder(&Places::saved)) {
+        if (!std::ranges::count(royalties, member->root))
+            groups.push_back({{member->root, member->root->BeginSave()}});
+        else if (member->root == royalties.front())
+            groups.push_back({{royalties[0], royalties[0]->BeginSave()}, {royalties[1], royalties[1]->BeginSave()}});
     }
+    bool written = false;
+    for (auto& group : groups)
+        written |= co_await PersistableRootObject::FinishSave(std::move(group));
+    QString trouble;
+    for (const Member* member : Members::Get().InOrder(&Places::saved))
+        if (trouble.isEmpty())
+            trouble = member->root->SaveTrouble();
     if (std::exchange(Members::Get().saveTrouble, trouble).isEmpty() != trouble.isEmpty())
         SaveTroubleChanged();
     co_return written;

@@ -42,6 +42,14 @@ Task<> SaveForAMinute() {
     }
 }
 
+Task<> SaveWhatChanged() {
+    try {
+        co_await Dbs::PersistIfDirtyAsync(false);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::TickFailed, std::current_exception());
+    }
+}
+
 void ScheduleTick() {
     Env::Current().Housekeeping.SetAction([] {
         ScheduleTick();
@@ -59,6 +67,7 @@ const QString& Env::RunId() {
 
 Task<> Env::Start() {
     OnContainedFailure(VL::ReportContained);
+    OnForgottenFailure(VL::ReportContained);
     Macros::Init();
     ThrowIfUnreadable(co_await Dbs::Options().UnpersistFromFile());
     Singleton<RuntimeItems>::Instance().ScanFolder();
@@ -80,7 +89,7 @@ Task<> Env::LoadCatalogue() {
 
 void Env::HandleTimerTick() {
     const int tick = ++Current().TickCount;
-    Forget(Dbs::PersistIfDirtyAsync(false));
+    Forget(SaveWhatChanged());
     // The start itself is to be quick, so all that can wait comes later.
     if (tick == 5)
         Macros::UpdateRuntime().Request();

@@ -5,6 +5,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/FieldRestrictions.h"
+#include "undo/UndoHandler.h"
 
 #include <QStringBuilder>
 
@@ -31,12 +32,10 @@ void FieldControls::SetVisible(bool visible) const {
 }
 
 UIField::UIField(FieldDef field, const FieldControls& controls)
-    : field_(field), controls_(controls), saveDelay_(SaveDelayMs, [this] {
-          // It reports a failure, which would otherwise end the program or keep the next selection from showing.
-          Env::Platform().InvokeOnMainThread([this] { LostFocus(); });
-      }) {}
+    : field_(field), controls_(controls), saveDelay_(SaveDelayMs, [this] { LostFocus(); }) {}
 
 void UIField::OnLoad() {
+    onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([this] { saveDelay_.Stop(); });
     SetLabelText(FieldRestriction::FieldLabel(field_));
     if (controls_.status) {
         controls_.status->SetRevealError(Restrictions().FieldNeedsRevealErrors(field_));
@@ -50,6 +49,7 @@ void UIField::OnLoad() {
 void UIField::OnUnload() {
     saveDelay_.Stop();
     onStatus_.disconnect();
+    onEditsDue_.disconnect();
 }
 
 void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest) {
@@ -90,10 +90,18 @@ void UIField::Changed() {
 
 void UIField::LostFocus() {
     saveDelay_.Cancel();
-    const AssetList assets =
-        digest_->Filter([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); });
-    if (!assets.empty())
+    if (const AssetList assets = EditedAssets(); !assets.empty())
         SaveChange(assets);
+}
+
+auto UIField::EditedAssets() const -> AssetList {
+    return digest_->Filter([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); });
+}
+
+bool UIField::AllEditedHave(const FieldValue& value) const {
+    const AssetList assets = EditedAssets();
+    return !assets.empty()
+           && std::ranges::all_of(assets, [&](const auto& asset) { return asset->GetField(field_) == value; });
 }
 
 void UIField::UpdateUI() {

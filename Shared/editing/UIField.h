@@ -71,11 +71,15 @@ protected:
 
     void UpdateUI();
 
+    /// Whether the assets that edits go to have this value. The others of the selection may differ.
+    bool AllEditedHave(const FieldValue& value) const;
+
     const FieldControls& Controls() const { return controls_; }
 
     const AssetDigest& Digest() const { return *digest_; }
 
 private:
+    AssetList EditedAssets() const;
     QString FieldErrors() const;
 
     const FieldDef field_;
@@ -83,6 +87,7 @@ private:
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     SmartDelay saveDelay_;
     Connection onStatus_;
+    Connection onEditsDue_;
 };
 
 } // namespace Velmora

@@ -31,7 +31,7 @@ protected:
     void Init(ThrottleReason reason) final {
         const T common = CommonValue();
         // The user may be typing the next one.
-        if (reason != ThrottleReason::DataChanged || common != lastValue_) {
+        if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllEditedHave(lastValue_))) {
             Show(common);
             lastValue_ = common;
         }

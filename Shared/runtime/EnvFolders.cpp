@@ -33,6 +33,9 @@ void Env::Init(const QString& accountDirName) {
 }
 
 void Env::CreateDataFoldersIfNotExists() {
+    CreateDirIfNotExists(DataPath());
+    // The sign-in lies in it. Some file systems know no such rights, and the program must run there too.
+    QFile::setPermissions(DataPath(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     for (const QString& path : {DataPathUpdates(), DataPathRuntime(), DataPathAccountDbs(), DataPathAccountBackups()})
         CreateDirIfNotExists(path);
     for (const auto& [size, name] : EnumMembers<ImgSize>)
@@ -63,7 +66,7 @@ Task<> Env::DeleteDataPathRecursive(bool olderLayout) {
 }
 
 int Env::OptimalParallelCount() {
-    return std::max(2, QThread::idealThreadCount());
+    return std::max(2, QThread::idealThreadCount() / 2);
 }
 
 qint64 Env::AvailableDiskSpace() {

@@ -111,10 +111,8 @@ public:
     /// As a new account begins.
     void Reset();
 
-    /// Counts one use of a command.
-    void CountUse(UIEvent event) {
-        Change([event](AdminFields& f) { f.Session.IncUIEvent(event); });
-    }
+    /// Counts one use of a command. The count is saved with the next change: mere browsing writes nothing.
+    void CountUse(UIEvent event) { data_.Session.IncUIEvent(event); }
 
     /// Nobody ever signed in: the preferences come first.
     bool MemberConfigNeeded() const { return !Data().LoginData.ArePresent(); }

@@ -325,14 +325,20 @@ private:
     }
 
     void RaiseWaiting() {
-        const auto changes = std::exchange(waiting_, {});
+        // The window gets its turn between the changes of a hundred thousand records.
+        constexpr size_t AtOnce = 2000;
+        const auto last = waiting_.begin() + std::ptrdiff_t(std::min(AtOnce, waiting_.size()));
+        const std::vector<Change> changes(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(last));
+        waiting_.erase(waiting_.begin(), last);
+        if (!waiting_.empty())
+            throttle_.Start(1);
         for (const Change& change : changes)
             CollectionChanged(change);
     }
 
     std::unique_ptr<Contents> contents_;
     std::shared_ptr<CollectionWriter<Fields>> writer_ = std::make_shared<CollectionWriter<Fields>>();
-    std::vector<Change> waiting_;
+    std::deque<Change> waiting_;
     Timer throttle_;
 };
 
@@ -382,8 +388,9 @@ auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryRead
         for (const auto& values : UnpersistSideBySide<Fields>(from))
             for (const auto& value : values)
                 contents.Put(value);
-        // Records were passed over because their number or a length is wrong.
-        if (from.Left() > 0)
+        // Records were passed over because their number or a length is wrong, unless a newer version has put
+        // something behind them.
+        if (from.Left() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)
             throw RecordException(QStringLiteral("%1 bytes too many").arg(from.Left()));
         return [this, read] { contents_ = std::move(*read); };
     };

@@ -56,6 +56,15 @@ bool IsFromNewerVersion(const std::exception_ptr& failure) {
     }
 }
 
+bool IsWhole(const QString& path) {
+    try {
+        InflateFile(ReadFileWhole(path));
+        return true;
+    } catch (const Exception&) {
+        return false;
+    }
+}
+
 } // namespace
 
 PersistIdException::PersistIdException(PersistID stored, PersistID expected)
@@ -82,35 +91,55 @@ auto PersistableRootObject::BeginSave() -> Encode {
     return Snapshot();
 }
 
-Task<bool> PersistableRootObject::FinishSave(Encode encode) {
-    if (!encode)
+FileReplacement PersistableRootObject::Files() const {
+    return {NewPath(), CurPath(), OldPath(), keepCurrent_};
+}
+
+Task<bool> PersistableRootObject::FinishSave(std::vector<Save> saves) {
+    std::erase_if(saves, [](const Save& save) { return !save.encode; });
+    if (saves.empty())
         co_return false;
-    Env::Platform().Log("Saving " + NameForFile());
-    const FileReplacement place = {NewPath(), CurPath(), OldPath()};
+    std::vector<FileReplacement> files;
+    std::vector<Encode> encoders;
+    for (Save& save : saves) {
+        Env::Platform().Log("Saving " + save.root->NameForFile());
+        files.push_back(save.root->Files());
+        encoders.push_back(std::exchange(save.encode, {}));
+    }
     std::exception_ptr failure;
     try {
-        co_await OnPool([place, keepCurrent = keepCurrent_, encode = std::move(encode)]() mutable {
+        co_await OnPool([files, encoders = std::move(encoders)]() mutable {
+            QByteArrayList contents;
             // What only the snapshot still holds is freed here too, not on the main thread.
-            const QByteArray file = std::exchange(encode, {})();
-            place.Write(file, keepCurrent);
+            for (Encode& encode : encoders)
+                contents << std::exchange(encode, {})();
+            FileReplacement::WriteTogether(files, contents);
         });
-        keepCurrent_ = false;
     } catch (...) {
         failure = std::current_exception();
     }
-    const bool failedBefore = !saveTrouble_.isEmpty();
-    saveTrouble_ = MessageOf(failure);
-    if (!failure)
-        co_return true;
-    dirty_ = true;
     // Each second tries again; a full disk is told once.
-    if (!failedBefore)
-        VL::ReportAppEvent(AppEvent::FileNotWritten, failure, place.curPath);
-    co_return false;
+    if (failure && saves.front().root->saveTrouble_.isEmpty())
+        VL::ReportAppEvent(AppEvent::FileNotWritten, failure, files.front().curPath);
+    for (const Save& save : saves) {
+        save.root->saveTrouble_ = MessageOf(failure);
+        if (failure)
+            save.root->dirty_ = true;
+        else
+            save.root->keepCurrent_ = false;
+    }
+    co_return !failure;
+}
+
+Task<> PersistableRootObject::SettleSave(std::vector<PersistableRootObject*> roots) {
+    std::vector<FileReplacement> files;
+    for (const auto* root : roots)
+        files.push_back(root->Files());
+    return OnPool([files] { FileReplacement::Settle(files, IsWhole); });
 }
 
 Task<bool> PersistableRootObject::PersistToFile() {
-    co_return co_await FinishSave(BeginSave());
+    return FinishSave({{this, BeginSave()}});
 }
 
 auto PersistableRootObject::ReadFiles() -> Task<std::shared_ptr<Reading>> {

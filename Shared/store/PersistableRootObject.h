@@ -8,6 +8,8 @@
 
 namespace Velmora {
 
+struct FileReplacement;
+
 /// What a file's reading came to.
 enum class LoadResult {
     Loaded,
@@ -65,7 +67,17 @@ public:
     /// and written one by one. It is empty when there is nothing to write.
     using Encode = std::function<QByteArray()>;
     Encode BeginSave();
-    Task<bool> FinishSave(Encode encode);
+
+    struct Save {
+        PersistableRootObject* root;
+        Encode encode;
+    };
+
+    /// Replaces the files of all these or of none: for objects that make no sense without each other.
+    static Task<bool> FinishSave(std::vector<Save> saves);
+
+    /// Before these are read: completes or drops such a save of theirs that the program's sudden end has cut short.
+    static Task<> SettleSave(std::vector<PersistableRootObject*> roots);
 
     /// The two halves of a load. The first reads on the pool, any number of objects side by side; the second puts what
     /// it found in force.
@@ -92,6 +104,7 @@ protected:
 
 private:
     QString PathWith(const char* suffix) const;
+    FileReplacement Files() const;
     Task<std::shared_ptr<Reading>> ReadPaths(QStringList paths);
 
     bool dirty_ = false;

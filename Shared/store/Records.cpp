@@ -6,6 +6,12 @@
 
 namespace Velmora {
 
+/// Qt takes a U+FEFF at the beginning for a byte-order mark and drops it. Here it belongs to the text.
+static QString TextOf(QByteArrayView utf8) {
+    const QString text = QString::fromUtf8(utf8);
+    return utf8.startsWith("\xEF\xBB\xBF") ? QChar(QChar::ByteOrderMark) + text : text;
+}
+
 void BinaryWriter::WriteDecimal(const Decimal& value) {
     for (const quint32 word : value.ToWords())
         WriteUInt32(word);
@@ -55,7 +61,7 @@ const Sparse<QString>& ReadContext::Share(QByteArrayView utf8) {
     const auto raw = QByteArray::fromRawData(utf8.data(), utf8.size());
     if (const auto known = texts_.constFind(raw); known != texts_.cend())
         return *known;
-    return *texts_.insert(utf8.toByteArray(), QString::fromUtf8(utf8));
+    return *texts_.insert(utf8.toByteArray(), TextOf(utf8));
 }
 
 QByteArrayView BinaryReader::Take(qsizetype count) {
@@ -94,14 +100,14 @@ quint32 BinaryReader::ReadCompact() {
 }
 
 QString BinaryReader::ReadString() {
-    return QString::fromUtf8(ReadUtf8());
+    return TextOf(ReadUtf8());
 }
 
 Sparse<QString> BinaryReader::ReadSparseString() {
     const auto utf8 = ReadUtf8();
     if (utf8.isEmpty())
         return {};
-    return context_ ? context_->Share(utf8) : QString::fromUtf8(utf8);
+    return context_ ? context_->Share(utf8) : TextOf(utf8);
 }
 
 QVersionNumber BinaryReader::ReadVersion() {

@@ -60,6 +60,26 @@ void WriteAndSync(const QString& path, const QByteArray& bytes) {
     throw Exception(path + ": " + reason);
 }
 
+void PutInPlace(const FileReplacement& file) {
+    try {
+        if (QFile::exists(file.curPath)) {
+            if (!file.keepCurrent)
+                fs::remove(Native(file.oldPath));
+            LinkOrMove(file.curPath, file.keepCurrent ? FreeName(file.curPath + ".damaged") : file.oldPath);
+        }
+        fs::rename(Native(file.newPath), Native(file.curPath));
+    } catch (const fs::filesystem_error& e) {
+        throw Exception(file.curPath + ": " + QString::fromStdString(e.code().message()));
+    }
+    SyncFolder(QFileInfo(file.curPath).path());
+}
+
+/// The first goes last: its absence says that it has taken its place.
+void DropNew(const std::vector<FileReplacement>& files) {
+    for (auto file = files.rbegin(); file != files.rend(); ++file)
+        QFile::remove(file->newPath);
+}
+
 } // namespace
 
 QByteArray ReadFileWhole(const QString& path) {
@@ -72,21 +92,25 @@ QByteArray ReadFileWhole(const QString& path) {
     return bytes;
 }
 
-void FileReplacement::Write(const QByteArray& bytes, bool keepCurrent) const {
-    const QString folder = QFileInfo(curPath).path();
-    QDir().mkpath(folder);
-    WriteAndSync(newPath, bytes);
+void FileReplacement::WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents) {
+    QDir().mkpath(QFileInfo(files.front().curPath).path());
     try {
-        if (QFile::exists(curPath)) {
-            if (!keepCurrent)
-                fs::remove(Native(oldPath));
-            LinkOrMove(curPath, keepCurrent ? FreeName(curPath + ".damaged") : oldPath);
-        }
-        fs::rename(Native(newPath), Native(curPath));
-    } catch (const fs::filesystem_error& e) {
-        throw Exception(curPath + ": " + QString::fromStdString(e.code().message()));
+        for (size_t i = 0; i < files.size(); ++i)
+            WriteAndSync(files[i].newPath, contents[qsizetype(i)]);
+        PutInPlace(files.front());
+    } catch (const Exception&) {
+        DropNew(files);
+        throw;
     }
-    SyncFolder(folder);
+    std::for_each(files.begin() + 1, files.end(), PutInPlace);
+}
+
+void FileReplacement::Settle(const std::vector<FileReplacement>& files, bool (*isWhole)(const QString&)) {
+    if (!QFile::exists(files.front().newPath))
+        for (const FileReplacement& file : files)
+            if (QFile::exists(file.newPath) && isWhole(file.newPath))
+                PutInPlace(file);
+    DropNew(files);
 }
 
 } // namespace Velmora

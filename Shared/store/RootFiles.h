@@ -1,7 +1,9 @@
 #pragma once
 
-#include <QByteArray>
+#include <QByteArrayList>
 #include <QString>
+
+#include <vector>
 
 namespace Velmora {
 
@@ -14,11 +16,20 @@ struct FileReplacement {
     QString newPath;
     QString curPath;
     QString oldPath;
+    /// The current file is damaged: it gets a name of its own in place of the old path, and stays there for good.
+    bool keepCurrent = false;
 
-    /// Puts new contents in the current file's place; the former ones go to the old path. With `keepCurrent` they go to
-    /// a name of their own instead and stay there for good. Throws Exception when it cannot; the current file is as it
-    /// was then.
-    void Write(const QByteArray& bytes, bool keepCurrent = false) const;
+    /// Puts new contents in the current file's place; the former ones go to the old path. Throws Exception when it
+    /// cannot; the current file is as it was then.
+    void Write(const QByteArray& bytes) const { WriteTogether({*this}, {bytes}); }
+
+    /// The same for files that belong together. All are written before the first takes its place, so a full disk
+    /// leaves all as they were.
+    static void WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents);
+
+    /// Clears up behind a WriteTogether that the program did not live through. If the first file has taken its place,
+    /// the others follow it; else none does.
+    static void Settle(const std::vector<FileReplacement>& files, bool (*isWhole)(const QString& path));
 };
 
 } // namespace Velmora

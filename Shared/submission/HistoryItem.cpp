@@ -16,6 +16,12 @@ bool HistoryItem::PassesFilter(const FilterData& filter) const {
 
 QString HistoryItem::DurationStr() const {
     const int seconds = int(EndedAt.MillisecondsSince(StartedAt) / 1000);
+    if (seconds < 1)
+        return Env::rsc(Phrase::LessThanASecond);
+    if (seconds < 60)
+        return Env::rsc(Phrase::Seconds, seconds);
+    if (seconds < 3600)
+        return Env::rsc(Phrase::MinutesSeconds, seconds / 60, seconds % 60);
     return Env::rsc(Phrase::HoursMinutesSeconds, seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 

@@ -28,13 +28,15 @@ public:
     DateTime EndedAt;
     QString Action;
     QString Result;
+    /// The result tells of a failure, and is shown like one.
+    bool Failed = false;
     /// The bytes that the job handled.
     qint64 FileSize = 0;
     QString BatchName;
 
     bool PassesFilter(const FilterData& filter) const;
 
-    /// The whole hours, minutes and seconds that the job took.
+    /// How long the job took, without the hours and minutes that it did not take.
     QString DurationStr() const;
     QString StartedAtStr() const;
     QString EndedAtStr() const;

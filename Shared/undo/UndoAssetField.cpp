@@ -34,8 +34,7 @@ bool UndoAssetField::Set(Asset& copy, const FieldValue& value) const {
 }
 
 QString UndoAssetField::TextOf(bool undone) const {
-    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, FieldRestriction::FieldLabel(field_),
-                    ChangedIDs().size());
+    return FieldText(undone, FieldRestriction::FieldLabel(field_));
 }
 
 UndoAssetShootCountry::UndoAssetShootCountry(const AssetList& assets, const Country* country)

@@ -43,8 +43,7 @@ void UndoAssetPosterTimecode::PostUndo(const Asset& asset) {
 }
 
 QString UndoAssetPosterTimecode::TextOf(bool undone) const {
-    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, Env::rsc(Phrase::PosterTimecode),
-                    ChangedIDs().size());
+    return FieldText(undone, Env::rsc(Phrase::PosterTimecode));
 }
 
 } // namespace Velmora

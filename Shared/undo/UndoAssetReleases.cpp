@@ -45,8 +45,7 @@ bool UndoAssetReleases::Restore(Asset& copy, const Asset& before) {
 }
 
 QString UndoAssetReleases::TextOf(bool undone) const {
-    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, Env::rsc(Phrase::Releases),
-                    ChangedIDs().size());
+    return FieldText(undone, Env::rsc(Phrase::Releases));
 }
 
 } // namespace Velmora

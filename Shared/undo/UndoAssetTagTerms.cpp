@@ -53,8 +53,7 @@ bool UndoAssetTagTerms::Restore(Asset& copy, const Asset& before) {
 }
 
 QString UndoAssetTagTerms::TextOf(bool undone) const {
-    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, Env::rsc(Phrase::Keywords),
-                    ChangedIDs().size());
+    return FieldText(undone, Env::rsc(Phrase::Keywords));
 }
 
 bool UndoAssetTagDeleteAll::Apply(Asset& copy) {
@@ -69,7 +68,7 @@ bool UndoAssetTagDeleteAll::Restore(Asset& copy, const Asset& before) {
 }
 
 QString UndoAssetTagDeleteAll::TextOf(bool undone) const {
-    return Env::rsc(undone ? Phrase::RestoredTags : Phrase::RemovedAllTags, ChangedIDs().size(), AssetCount());
+    return ShareText(undone ? Phrase::RestoredTags : Phrase::RemovedAllTags);
 }
 
 bool UndoAssetTermDeleteAll::Apply(Asset& copy) {
@@ -84,7 +83,7 @@ bool UndoAssetTermDeleteAll::Restore(Asset& copy, const Asset& before) {
 }
 
 QString UndoAssetTermDeleteAll::TextOf(bool undone) const {
-    return Env::rsc(undone ? Phrase::RestoredKeywords : Phrase::RemovedAllKeywords, ChangedIDs().size(), AssetCount());
+    return ShareText(undone ? Phrase::RestoredKeywords : Phrase::RemovedAllKeywords);
 }
 
 } // namespace Velmora

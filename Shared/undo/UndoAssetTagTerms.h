@@ -37,6 +37,10 @@ protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
     QString TextOf(bool undone) const override;
+
+    bool UpdatesStatus() const override { return false; }
+
+    bool DescribesUndo() const override { return true; }
 };
 
 /// Takes all terms off some assets.
@@ -48,6 +52,8 @@ protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
     QString TextOf(bool undone) const override;
+
+    bool DescribesUndo() const override { return true; }
 };
 
 } // namespace Velmora

@@ -2,7 +2,12 @@
 
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Util.h"
 #include "undo/UndoHandler.h"
+
+#include <QLocale>
 
 namespace Velmora {
 
@@ -14,9 +19,8 @@ std::shared_ptr<Asset> FindEditable(const QUuid& id) {
     return asset && asset->AllowEdit() ? asset : nullptr;
 }
 
-std::shared_ptr<Asset> Store(Asset copy, bool releasesChanged, std::optional<QUuid> changeID) {
-    copy.SetStatus(copy.CalcStatusAfterEdit(releasesChanged));
-    return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(copy), true, changeID);
+QString CountedAssets(qsizetype count) {
+    return QLocale().toString(count) + ' ' + Util::PlurifyLabel(int(count), Phrase::Asset, Phrase::Assets, true);
 }
 
 } // namespace
@@ -27,20 +31,38 @@ UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
         before_.emplace_back(*asset);
 }
 
+std::shared_ptr<Asset> UndoAssetsEntry::Store(Asset copy, std::optional<QUuid> changeID) const {
+    if (UpdatesStatus())
+        copy.SetStatus(copy.CalcStatusAfterEdit(EditsReleases()));
+    return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(copy), true, changeID);
+}
+
+/// When the portal got the edit meanwhile, an undo has to send it the old value again.
+void UndoAssetsEntry::NoteIfSent(const Asset& asset) const {
+    if (changedIDs_.contains(asset.ID()) && !asset.StockDirty())
+        Dbs::UndoHandler().SentAssets().insert(asset.ID());
+}
+
 QString UndoAssetsEntry::Do(std::optional<QUuid> changeID) {
-    changedIDs_.clear();
+    QSet<QUuid> changed;
     for (const Asset& before : before_) {
         const auto asset = FindEditable(before.ID());
         if (!asset)
             continue;
+        if (isDone_)
+            NoteIfSent(*asset);
         Asset copy(*asset);
         if (!Apply(copy))
             continue;
         copy.SetUpdatedAt(DateTime::Now());
         copy.SetStockDirty(true);
-        PostDo(*Store(std::move(copy), EditsReleases(), changeID));
-        changedIDs_.insert(before.ID());
+        PostDo(*Store(std::move(copy), changeID));
+        changed.insert(before.ID());
     }
+    // An edit that goes on with this one adds to what there is to take back.
+    if (std::exchange(isDone_, true))
+        changed.unite(changedIDs_);
+    changedIDs_ = std::move(changed);
     description_ = TextOf(false);
     return description_;
 }
@@ -50,21 +72,32 @@ QString UndoAssetsEntry::Undo() {
         const auto asset = FindEditable(before.ID());
         if (!asset)
             continue;
-        // When the portal got the edit meanwhile, it has to get the old value again.
-        auto& sent = Dbs::UndoHandler().SentAssets();
-        if (changedIDs_.contains(before.ID()) && !asset->StockDirty())
-            sent.insert(before.ID());
+        NoteIfSent(*asset);
         Asset copy(*asset);
         const bool changed = Restore(copy, before);
-        copy.SetStockDirty(before.StockDirty() || sent.contains(before.ID()));
+        copy.SetStockDirty(before.StockDirty() || Dbs::UndoHandler().SentAssets().contains(before.ID()));
         if (!changed) {
             asset->SetCoreStockDirty(copy.StockDirty());
             continue;
         }
         copy.SetUpdatedAt(before.UpdatedAt());
-        PostUndo(*Store(std::move(copy), EditsReleases(), {}));
+        PostUndo(*Store(std::move(copy), {}));
     }
+    isDone_ = false;
+    if (DescribesUndo())
+        description_ = TextOf(true);
     return TextOf(true);
+}
+
+QString UndoAssetsEntry::FieldText(bool undone, QString label) const {
+    // Not an abbreviation.
+    if (label.size() > 1 && label[1].isLower())
+        label[0] = label[0].toLower();
+    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, label, CountedAssets(changedIDs_.size()));
+}
+
+QString UndoAssetsEntry::ShareText(Phrase phrase) const {
+    return Env::rsc(phrase, changedIDs_.size(), CountedAssets(qsizetype(before_.size())));
 }
 
 bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& other) const {

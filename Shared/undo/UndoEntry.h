@@ -8,6 +8,8 @@
 
 namespace Velmora {
 
+enum class Phrase;
+
 using AssetList = std::vector<std::shared_ptr<Asset>>;
 
 /// An edit of assets that can be taken back and done again, as the UndoHandler keeps it.
@@ -69,13 +71,26 @@ protected:
     /// Whether the releases are what it edits, which leads to a status of its own.
     virtual bool EditsReleases() const { return false; }
 
+    virtual bool UpdatesStatus() const { return true; }
+
+    /// Whether Description tells of the undo once it was undone, and no longer of the edit.
+    virtual bool DescribesUndo() const { return false; }
+
+    /// "Changed the title of 14 assets"
+    QString FieldText(bool undone, QString label) const;
+
+    /// "Removed all tags from 3 of 14 assets"
+    QString ShareText(Phrase phrase) const;
+
     bool HasSameAssets(const UndoAssetsEntry& other) const;
 
-    qsizetype AssetCount() const { return qsizetype(before_.size()); }
-
 private:
+    std::shared_ptr<Asset> Store(Asset copy, std::optional<QUuid> changeID) const;
+    void NoteIfSent(const Asset& asset) const;
+
     /// In the order of the selection. The values are shared with the catalogue until they change there.
     std::vector<Asset> before_;
+    bool isDone_ = false;
 };
 
 } // namespace Velmora

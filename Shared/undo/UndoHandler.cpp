@@ -8,21 +8,29 @@ UndoHandler::UndoHandler() = default;
 UndoHandler::~UndoHandler() = default;
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
-    redo_.clear();
     if (!undo_.empty() && undo_.back()->IsEqual(*entry)) {
-        StatusChanged(undo_.back()->UpdateAndDo(*entry));
+        const QString text = undo_.back()->UpdateAndDo(*entry);
+        redo_.clear();
+        StatusChanged(text);
         return;
     }
+    const QString text = entry->Do(changeID);
+    // There is nothing to tell or to take back.
+    if (entry->ChangedIDs().isEmpty())
+        return;
+    redo_.clear();
     undo_.push_back(std::move(entry));
-    StatusChanged(undo_.back()->Do(changeID));
+    StatusChanged(text);
 }
 
 void UndoHandler::Undo() {
+    EditsDue();
     if (!undo_.empty())
         StatusChanged(Move(undo_, redo_).Undo());
 }
 
 void UndoHandler::Redo() {
+    EditsDue();
     if (!redo_.empty())
         StatusChanged(Move(redo_, undo_).Do({}));
 }

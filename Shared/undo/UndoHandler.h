@@ -25,6 +25,10 @@ public:
     /// Raised after each edit, undo and redo with what it did, and with an empty text when the history ends.
     Event<const QString&> StatusChanged;
 
+    /// Whoever holds an edit back, since the user may go on typing, makes it now. Raised before an undo or a redo, and
+    /// before the program ends.
+    Event<> EditsDue;
+
     /// Makes an edit. One that goes on with the latest becomes a part of it.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
     void Undo();

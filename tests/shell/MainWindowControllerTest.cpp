@@ -150,7 +150,7 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, QStringLiteral("Oak")));
-    EXPECT_EQ(undo.text(), "Undo “Changed Title, assets: 1”");
+    EXPECT_EQ(undo.text(), "Undo “Changed the title of 1 asset”");
 
     const auto buttons = Find<UndoStrip>(window(), "undoStrip").findChildren<QToolButton*>();
     ASSERT_EQ(buttons.size(), 2);
@@ -158,7 +158,7 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
     QTest::mouseClick(buttons[0], Qt::LeftButton);
     EXPECT_EQ(asset->Title(), "");
     EXPECT_FALSE(undo.isEnabled());
-    EXPECT_EQ(controller_.Menu().Item(MenuCommand::Redo).text(), "Redo “Changed Title, assets: 1”");
+    EXPECT_EQ(controller_.Menu().Item(MenuCommand::Redo).text(), "Redo “Changed the title of 1 asset”");
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {

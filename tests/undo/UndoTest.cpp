@@ -50,18 +50,18 @@ private:
 TEST_F(UndoTest, AnEditOfManyAssetsIsTakenBackAsOne) {
     const AssetList assets = {Add("Oak"), Add("Ash"), Add("Elm")};
     SetTitle(assets, "Elm");
-    EXPECT_EQ(said.back(), "Changed Title, assets: 2") << "one had it already";
+    EXPECT_EQ(said.back(), "Changed the title of 2 assets") << "one had it already";
     EXPECT_EQ(assets[0]->Title(), "Elm");
     EXPECT_TRUE(assets[0]->StockDirty());
     EXPECT_FALSE(assets[2]->StockDirty());
 
     undo.Undo();
-    EXPECT_EQ(said.back(), "Restored Title, assets: 2");
+    EXPECT_EQ(said.back(), "Restored the title of 2 assets");
     EXPECT_EQ(assets[0]->Title(), "Oak");
     EXPECT_EQ(assets[1]->Title(), "Ash");
     EXPECT_FALSE(assets[0]->StockDirty());
     EXPECT_EQ(assets[0]->UpdatedAt()->Ticks(), LongAgo);
-    EXPECT_EQ(undo.TopRedoDescription(), "Changed Title, assets: 2");
+    EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 2 assets");
 
     undo.Redo();
     EXPECT_EQ(assets[0]->Title(), "Elm");
@@ -96,7 +96,7 @@ TEST_F(UndoTest, SparesWhatMayNotBeEditedAnyMore) {
     EXPECT_EQ(oak->Title(), "Tree");
     EXPECT_EQ(ash->Title(), "Ash");
     undo.Redo();
-    EXPECT_EQ(said.back(), "Changed Title, assets: 1");
+    EXPECT_EQ(said.back(), "Changed the title of 1 asset");
 }
 
 TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
@@ -159,7 +159,7 @@ TEST_F(UndoTest, TagsAndTermsChangeTogether) {
     EXPECT_EQ(asset->TermRefs().IDs, (std::vector<qint32>{6, 9}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("leaf"));
     undo.PushAndDo(std::make_unique<UndoAssetTermDeleteAll>(AssetList{asset, Add("Ash")}));
-    EXPECT_EQ(said.back(), "Removed all keywords, assets: 1 of 2");
+    EXPECT_EQ(said.back(), "Removed all keywords from 1 of 2 assets");
     undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
     EXPECT_EQ(asset->TermCount() + asset->Keywords().Count(), 0);
 

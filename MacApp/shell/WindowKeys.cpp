@@ -1,0 +1,80 @@
+#include "shell/WindowKeys.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "shell/MainWindowController.h"
+#include "undo/UndoHandler.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+namespace Velmora {
+
+namespace {
+
+bool EditsAssets(const QWidget* widget) {
+    return widget && (widget->property(WindowKeys::EditsAssets).toBool() || EditsAssets(widget->parentWidget()));
+}
+
+/// Whether Undo or Redo is meant for the text that has the keyboard.
+bool TextTakes(MenuCommand command, const QWidget* focus) {
+    if (const auto* combo = qobject_cast<const QComboBox*>(focus))
+        focus = combo->lineEdit();
+    const auto* line = qobject_cast<const QLineEdit*>(focus);
+    const auto* area = qobject_cast<const QPlainTextEdit*>(focus);
+    if ((!line && !area) || EditsAssets(focus))
+        return false;
+    // One press too many must not take back an edit that a dialog hides.
+    if (focus->window()->isModal())
+        return true;
+    if (command == MenuCommand::Undo)
+        return line ? line->isUndoAvailable() : area->document()->isUndoAvailable();
+    return line ? line->isRedoAvailable() : area->document()->isRedoAvailable();
+}
+
+void Run(MenuCommand command) {
+    auto* main = MainWindowController::Instance();
+    if (!main)
+        return;
+    // What was just typed may be the only thing to take back.
+    Dbs::UndoHandler().EditsDue();
+    main->Menu().Item(command).trigger();
+}
+
+std::function<void()> ActionFor(const QKeyEvent& key, QWidget* focus) {
+    const auto isControl = [&](Qt::Key letter) { return key.keyCombination() == (Qt::ControlModifier | letter); };
+    if (isControl(Qt::Key_Q))
+        return [] { Env::Platform().ExitApplication(); };
+    if (isControl(Qt::Key_W) || key.matches(QKeySequence::Close))
+        return [focus] { focus->window()->close(); };
+    for (const auto& [keys, command] :
+         {std::pair(QKeySequence::Undo, MenuCommand::Undo), std::pair(QKeySequence::Redo, MenuCommand::Redo)})
+        if (key.matches(keys) && !TextTakes(command, focus))
+            return [command] { Run(command); };
+    return {};
+}
+
+} // namespace
+
+WindowKeys::WindowKeys() {
+    qApp->installEventFilter(this);
+}
+
+bool WindowKeys::eventFilter(QObject* watched, QEvent* event) {
+    const bool isPress = event->type() == QEvent::KeyPress;
+    if ((!isPress && event->type() != QEvent::ShortcutOverride) || !watched->isWidgetType())
+        return false;
+    const auto action = ActionFor(static_cast<QKeyEvent&>(*event), static_cast<QWidget*>(watched));
+    if (!action)
+        return false;
+    event->accept();
+    if (isPress)
+        action();
+    return true;
+}
+
+} // namespace Velmora

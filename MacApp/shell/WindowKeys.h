@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QObject>
+
+namespace Velmora {
+
+/// While it lives, Undo, Redo, Close and Quit work by their keys in every window. The menu bar's own keys reach only
+/// the main window, and nothing behind a dialog.
+class WindowKeys final : public QObject {
+public:
+    /// Set this property on a widget whose text fields store what is typed as edits of assets. There Undo takes back
+    /// the edit, which gives each asset its own text again. Other text fields take back their typing first.
+    static constexpr const char* EditsAssets = "editsAssets";
+
+    WindowKeys();
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+};
+
+} // namespace Velmora
