@@ -82,8 +82,8 @@ public:
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
 
-    /// Selects this record alone. One that the list lacks is selected as soon as it is there, unless the user has chosen
-    /// another by then.
+    /// Selects this record alone. One that the list lacks is selected as soon as it is there, unless the user has
+    /// chosen another by then.
     void SelectItem(const Item& item) {
         const QScopedValueRollback own(byProgram_, true);
         const auto place = std::ranges::find(rows_, item);

@@ -46,7 +46,7 @@ void Run(MenuCommand command) {
 }
 
 std::function<void()> ActionFor(const QKeyEvent& key, QWidget* focus) {
-    const auto isControl = [&](Qt::Key letter) { return key.keyCombination() == (Qt::ControlModifier | letter); };
+    const auto isControl = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
     if (isControl(Qt::Key_Q))
         return [] { Env::Platform().ExitApplication(); };
     if (isControl(Qt::Key_W) || key.matches(QKeySequence::Close))

@@ -2,6 +2,7 @@
 #include "editing/UITextField.h"
 #include "runtime/Dbs.h"
 #include "support/TestWorld.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 
@@ -55,6 +56,35 @@ TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) 
     box.Type("Nobody listens.");
     clock.Advance(5000);
     EXPECT_EQ(asset->Description(), "A lane.");
+}
+
+TEST_F(UIFieldTest, TypingGoesOnBesideAnAssetThatMayNotBeEdited) {
+    const auto fresh = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto submitted = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    fresh->SetDescription("A shed");
+    submitted->SetDescription("A lane");
+    submitted->SetCoreStatus(AssetStatus::Submitted);
+    ManualClock clock;
+    TypedText box;
+    UITextField field(FieldDef::Description, FieldControls{box});
+    const auto show = [&](ThrottleReason reason) {
+        field.ModelToView(reason, std::make_shared<AssetDigest>(AssetDigest::AssetList{fresh, submitted}));
+    };
+    field.OnLoad();
+    show(ThrottleReason::OtherItems);
+    box.Type("Red ba");
+    clock.Advance(1000);
+    show(ThrottleReason::DataChanged);
+    box.Type(box.Text() + "rn");
+    clock.Advance(1000);
+    EXPECT_EQ(fresh->Description(), "Red barn");
+
+    box.Type("Red barns");
+    Dbs::UndoHandler().Undo();
+    show(ThrottleReason::DataChanged);
+    clock.Advance(1000);
+    EXPECT_EQ(fresh->Description(), "A shed") << "what still waited is taken back with the rest";
+    EXPECT_EQ(box.Text(), "");
 }
 
 } // namespace

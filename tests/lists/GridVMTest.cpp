@@ -1,5 +1,6 @@
 #include "lists/GridVM.h"
 
+#include "desktop/Menus.h"
 #include "settings/Options.h"
 #include "support/TestWorld.h"
 
@@ -53,6 +54,8 @@ public:
 };
 
 CellValue ValueOf(ColumnID column, const Note& note) {
+    if (note.Data().Count < 0 && column == ColumnID::BatchAssetCount)
+        throw Exception("A bad record");
     return column == ColumnID::BatchName ? CellValue(note.Data().Text) : CellValue(note.Data().Count);
 }
 
@@ -73,10 +76,11 @@ protected:
     FastSort<Note> Sorter(int direction, const QString& property) const override {
         if (property == "Name")
             return {direction, [](const Note& note) { return SortKey(note.Data().Text); }};
-        return {direction, [](const Note& note) { return SortKey(note.Data().Count); }};
+        return {direction,
+                [](const Note& note) { return SortKey(std::get<qint32>(ValueOf(ColumnID::BatchAssetCount, note))); }};
     }
 
-    ColumnChoice HeaderContextMenuItems() const override { return {ColumnID::BatchName}; }
+    ColumnChoice HeaderContextMenuItems() const override { return {ColumnID::BatchName, ColumnID::BatchNote}; }
 
     void DoubleAction(const NotePtr& note) override { doubleClicked.push_back(note); }
 };
@@ -190,6 +194,62 @@ TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
     search = "birch";
     grid.UpdateContent();
     EXPECT_EQ(Selected(grid), QStringList()) << "what the filter hides can't be acted on";
+}
+
+TEST_F(GridVMTest, KeysAndShiftGoOnFromWhereTheUserWasBeforeAReload) {
+    for (const char* text : {"a", "b", "c", "d", "e"})
+        notes.Add(text);
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    ClickRow(2);
+    ClickRow(3, Qt::ShiftModifier);
+    grid.UpdateContent();
+    ClickRow(4, Qt::ShiftModifier);
+    EXPECT_EQ(Selected(grid), (QStringList{"c", "d", "e"}));
+    ClickHeader(0);
+    QTest::keyClick(&table, Qt::Key_Down);
+    EXPECT_EQ(Selected(grid), QStringList("d"));
+}
+
+TEST_F(GridVMTest, OtherColumnsLeaveTheSelectionAndTheOrderAlone) {
+    notes.Add("oak", 1);
+    notes.Add("ash", 2);
+    notes.Add("elm", 3);
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    ClickRow(0);
+    const auto nameOf = [](ColumnID id) { return ColumnDefs::Find(id)->NameWithShortInfo(); };
+    const QStringList commands[] = {{"Insert Column", nameOf(ColumnID::BatchNote)},
+                                    {"Fit Columns to Width"},
+                                    {"Remove Column"},
+                                    {"Insert Column", nameOf(ColumnID::BatchName)}};
+    for (const QStringList& command : commands) {
+        SCOPED_TRACE(command.join(' ').toStdString());
+        const QPoint second(table.Header().sectionViewportPosition(1) + 5, 5);
+        ChooseFromMenu([&] { RightClick(*table.Header().viewport(), second); }, command);
+        EXPECT_EQ(Selected(grid), QStringList("ash"));
+        EXPECT_EQ(grid.SelectedIndex(), 0);
+    }
+    EXPECT_EQ(table.Header().sortIndicatorSection(), 1) << "the arrow has moved with its column";
+    grid.InitSorting();
+    EXPECT_EQ(grid.SelectedIndex(), 0) << "and so has the stored order";
+}
+
+TEST_F(GridVMTest, ABadRecordCostsItsCellOrOneRefresh) {
+    notes.Add("oak", -1);
+    notes.Add("ash", 1);
+    NoteGrid grid(table, notes, nullptr);
+    grid.SetRefreshEvent(AppEvent::BatchListNotRefreshed);
+    grid.UpdateContent();
+    EXPECT_EQ(table.model()->index(1, 1).data().toString(), "");
+    ClickHeader(1);
+    EXPECT_EQ(Events(), std::vector{AppEvent::BatchListNotRefreshed});
+    EXPECT_EQ(Rows(), (QStringList{"ash", "oak"}));
+    ClickHeader(0);
+    notes.Add("elm");
+    clock.Advance(200);
+    RunDue();
+    EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
 }
 
 TEST_F(GridVMTest, AChangedRecordComesAndGoesWithTheFilter) {

@@ -1,6 +1,7 @@
 #include "shell/AppDelegate.h"
 
 #include "appkit/NSAlert.h"
+#include "appkit/NSComboBox.h"
 #include "appkit/NSLabel.h"
 #include "appkit/NSToolbar.h"
 #include "appkit/NSVLTableView.h"
@@ -13,18 +14,26 @@
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
+#include "runtime/VL.h"
 #include "settings/Options.h"
 #include "shell/MainWindowController.h"
 #include "shell/NSVLViewController.h"
+#include "submission/Batches.h"
 #include "support/Await.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDir>
+#include <QLineEdit>
+#include <QSessionManager>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
+
+#include <csignal>
 
 namespace Velmora {
 
@@ -72,18 +81,43 @@ protected:
         file.write(bytes);
     }
 
+    /// Opens the editor on the catalogue's only asset, and returns its title field.
+    static NSComboBox& EditTitle() {
+        if (Dbs::Assets().Count() == 0)
+            Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>())),
+                                      true);
+        Env::Platform().DoAssets(Dbs::Assets().AsList());
+        NSComboBox* title = nullptr;
+        EXPECT_TRUE(RunUntil([&] {
+            for (auto* window : QApplication::topLevelWidgets())
+                if (window->isVisible() && window != &MainWindowController::Instance()->Window())
+                    title = window->findChild<NSComboBox*>("title");
+            return title && title->isVisible() && title->currentText() == Title();
+        }));
+        return *title;
+    }
+
+    static QString Title() { return Dbs::Assets().Count() == 0 ? QString() : (*Dbs::Assets().begin())->Title(); }
+
+    static void Type(NSComboBox& field, const QString& text) {
+        field.lineEdit()->selectAll();
+        QTest::keyClicks(&field, text);
+    }
+
     QStringList alerts_;
+    /// What is pressed in an alert.
+    QKeyCombination answer_ = Qt::Key_Return;
 
 private:
     void Pulse() {
         if (auto* alert = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
             alerts_ << alert->findChildren<NSLabel*>().last()->text();
-            QTest::keyClick(alert, Qt::Key_Return);
+            QTest::keyClick(alert, answer_.key(), answer_.keyboardModifiers());
             return;
         }
         const auto* window = MainWindowController::Instance();
         if (whenUp_ && window && window->CurrentSection())
-            std::exchange(whenUp_, {})();
+            PostToMainThread(std::exchange(whenUp_, {}));
         clock_.Advance(100);
     }
 
@@ -129,6 +163,93 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
         Quit();
     });
     EXPECT_TRUE(row.contains("Old harbour")) << row.join(" | ").toStdString();
+}
+
+TEST_F(AppDelegateTest, EveryWayToEndKeepsWhatWasTypedLast) {
+    Run(Quit);
+    const std::pair<QString, std::function<void(QWidget&)>> ways[] = {
+        {"Menu", [](QWidget&) { Quit(); }},
+        {"Key in the editor", [](QWidget& field) { QTest::keyClick(&field, Qt::Key_Q, Qt::ControlModifier); }},
+        {"Key in a dialog",
+         [this](QWidget&) {
+             answer_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
+             EXPECT_FALSE(Env::Platform().UserConfirmsDialog("?", Phrase::OK, Phrase::Cancel, Phrase::Attention));
+         }},
+        {"Main window", [](QWidget&) { MainWindowController::Instance()->Window().close(); }},
+        {"Terminate", [](QWidget&) { std::raise(SIGTERM); }},
+        {"Interrupt", [](QWidget&) { std::raise(SIGINT); }},
+        {"Hang up", [](QWidget&) { std::raise(SIGHUP); }},
+        {"Toolkit", [](QWidget&) { QCoreApplication::quit(); }},
+        {"Logout",
+         [](QWidget&) {
+             Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>());
+             EXPECT_FALSE(Dbs::Assets().DiskDirty() || Dbs::IsSaving()) << "the desktop waits no longer than this";
+         }},
+    };
+    QString before;
+    for (const auto& way : ways) {
+        Run([&] {
+            EXPECT_EQ(Title(), before);
+            auto& title = EditTitle();
+            Type(title, before = way.first);
+            way.second(title);
+        });
+    }
+    Run([&] {
+        EXPECT_EQ(Title(), before);
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, UndoRedoAndCloseWorkInTheEditor) {
+    Run(Quit);
+    Run([] {
+        auto& title = EditTitle();
+        Type(title, "Harbour");
+        QTest::keySequence(&title, QKeySequence::Undo);
+        EXPECT_EQ(Title(), "");
+        QTest::keySequence(&title, QKeySequence::Redo);
+        EXPECT_EQ(Title(), "Harbour");
+        const QPointer editor = title.window();
+        QTest::keyClick(&title, Qt::Key_W, Qt::ControlModifier);
+        EXPECT_TRUE(!editor || !editor->isVisible());
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, AFailureBehindTheScenesIsReportedAndEndsNothing) {
+    Run(Quit);
+    int reported = 0;
+    const Connection onReport = VL::Reported.connect(
+        [&](AppEvent event, auto&&...) { reported += event == AppEvent::MainThreadActionFailed ? 1 : 0; });
+    const auto alerts = Run([&] {
+        const auto fail = [] { throw Exception("Failed"); };
+        Forget(OnPool(fail));
+        PostToMainThread(fail);
+        Timer timer(fail);
+        timer.Start(1);
+        Event<> event;
+        bool heard = false;
+        event.connect(fail);
+        event.connect([&] { heard = true; });
+        event();
+        EXPECT_TRUE(heard) << "the next listener has its turn";
+        EXPECT_TRUE(RunUntil([&] { return reported == 4; }));
+        EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible());
+        Quit();
+    });
+    EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(AppDelegateTest, KeepsItsDataAndTheClipboardFromHarm) {
+    Run([] {
+        Env::Platform().StoreToClipboard("Harbour");
+        Env::Platform().StoreToClipboard("");
+        EXPECT_EQ(QGuiApplication::clipboard()->text(), "Harbour");
+        EXPECT_EQ(int(QFile::permissions(Env::DataPath())) & 0x77, 0) << "nothing for the group and for others";
+        EXPECT_EQ(Env::Current().SoftVersion.segmentCount(), 4);
+        Quit();
+    });
 }
 
 TEST_F(AppDelegateTest, ASecondStartSaysSoAndEnds) {

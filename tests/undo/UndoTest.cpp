@@ -120,6 +120,28 @@ TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
     EXPECT_TRUE(oak->StockDirty()) << "the portal still has the new title";
 }
 
+TEST_F(UndoTest, AnAssetThatWasSentBetweenTwoMergedEditsIsSentBack) {
+    const auto oak = Add("Oak");
+    SetTitle({oak}, "Tree");
+    oak->SetCoreStockDirty(false); // sent
+    SetTitle({oak}, "Trees");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Oak");
+    EXPECT_TRUE(oak->StockDirty());
+}
+
+TEST_F(UndoTest, RemovingAllTagsLeavesTheStatusAlone) {
+    // Any other edit would find out that it lacks too much to be ready.
+    const auto oak = Add("", AssetStatus::Ready);
+    Keywords tags;
+    tags.Add("bark", false);
+    oak->SetKeywords(tags);
+    undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{oak}));
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), AssetStatus::Ready);
+    EXPECT_EQ(undo.TopRedoDescription(), "Restored the tags of 1 of 1 asset");
+}
+
 TEST_F(UndoTest, WhateverElseChangesAssetsEndsTheHistory) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
@@ -178,7 +200,8 @@ TEST_F(UndoTest, ReleasesComeAndGo) {
     };
     edit({.releases = {ann->ID()}});
     edit({.releases = {ann->ID()}});
-    EXPECT_EQ(said.back(), "Changed Releases, assets: 0");
+    EXPECT_EQ(said, QStringList("Changed the releases of 1 asset")) << "an edit that changes nothing is none";
+    EXPECT_EQ(undo.UndoCount(), 1);
     edit({.releases = {bob->ID()}, .replaceAll = true});
     EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{bob->ID()});
     Await(Dbs::Releases().Remove(ann->ID()));

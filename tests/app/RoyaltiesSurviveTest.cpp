@@ -1,0 +1,123 @@
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "media/Img.h"
+#include "operations/Macro_AddStatements.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "support/MadeStatement.h"
+#include "support/TestWorld.h"
+
+#include <QFile>
+#include <QProcess>
+#include <QThread>
+
+#include <random>
+
+namespace Velmora {
+
+namespace {
+
+/// A statement that is imported again and again, each time in place of the one before.
+class RoyaltiesSurviveTest : public TestWorld {
+protected:
+    RoyaltiesSurviveTest() {
+        Env::Current().RootPath = qEnvironmentVariable("VELMORA_VICTIM", Folder());
+        Env::Init(Env::Current().AccountDirName);
+        Start();
+    }
+
+    ~RoyaltiesSurviveTest() override { Macros::Close(); }
+
+    /// Forgets all that is not on the disk.
+    void Start() {
+        EndWork();
+        Macros::Close();
+        Dbs::Close();
+        ASSERT_EQ(Await(Dbs::UnpersistFromFileAsync()), LoadResult::Loaded);
+        Macros::Init();
+    }
+
+    void Import(int sales) {
+        MadeStatement july;
+        for (int i = 0; i < sales; ++i)
+            july.Add({});
+        Await(Macros::AddStatements().ImportAsync({july.WriteTo(Env::Current().RootPath + "/july.txt")}));
+        Await(Dbs::PersistIfDirtyAsync(true));
+    }
+
+    /// The sales that the next start finds, if they are those of the statement and its lines are there too. Else -1.
+    int SalesAfterRestart() {
+        Start();
+        if (Dbs::Statements().Count() != 1)
+            return -1;
+        const auto statement = *Dbs::Statements().begin();
+        const bool isWhole = Dbs::Sales().Count() == statement->Data().ItemCount
+                             && Img::ImageExists(ImgSize::Statement, statement->ID(), ImgType::dat);
+        return isWhole ? statement->Data().ItemCount : -1;
+    }
+
+    static QString File(const QString& name) { return Env::DataPathAccountDbs() + '/' + name; }
+};
+
+TEST_F(RoyaltiesSurviveTest, ADiskThatIsFullAtAnyPointOfASave) {
+    Import(2);
+    for (const char* name : {"Sales.db.new", "Statements.db.new"}) {
+        SCOPED_TRACE(name);
+        MadeStatement july;
+        july.Add({});
+        ASSERT_TRUE(QFile::link("/dev/full", File(name)));
+        Await(Macros::AddStatements().ImportAsync({july.WriteTo(Folder("july.txt"))}));
+        EXPECT_TRUE(Dbs::SaveTrouble().contains("No space"));
+        EXPECT_EQ(SalesAfterRestart(), 2);
+    }
+}
+
+TEST_F(RoyaltiesSurviveTest, AnEndBetweenTheTwoFiles) {
+    const auto takeBack = [](const QString& name) {
+        EXPECT_TRUE(QFile::rename(File(name), File(name + ".new")) && QFile::rename(File(name + ".old"), File(name)));
+    };
+    Import(2);
+    Import(3);
+    takeBack("Statements.db");
+    EXPECT_EQ(SalesAfterRestart(), 3) << "the sales had taken their place";
+
+    Import(4);
+    takeBack("Statements.db");
+    takeBack("Sales.db");
+    Start();
+    EXPECT_EQ(Dbs::Sales().Count(), 3) << "both were only written";
+    EXPECT_FALSE(QFile::exists(File("Statements.db.new")));
+}
+
+/// The program that the next test kills.
+TEST_F(RoyaltiesSurviveTest, DISABLED_Victim) {
+    std::fputs("!", stderr);
+    for (int round = 0; round < 1000; ++round)
+        Import(1 + round % 7);
+}
+
+TEST_F(RoyaltiesSurviveTest, AKillAtAnyMoment) {
+    Import(2);
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("VELMORA_VICTIM", Folder());
+    // What it cannot clear away goes with this test's folder.
+    environment.insert("TMPDIR", Folder());
+    std::mt19937 random(1);
+    for (int kill = 0; kill < 150; ++kill) {
+        QProcess victim;
+        victim.setProcessEnvironment(environment);
+        victim.setReadChannel(QProcess::StandardError);
+        victim.start(QCoreApplication::applicationFilePath(),
+                     {"--gtest_also_run_disabled_tests", "--gtest_filter=*.DISABLED_Victim"});
+        ASSERT_TRUE(victim.waitForReadyRead(60'000));
+        // Nothing is waited for: any moment will do.
+        QThread::usleep(random() % 40'000);
+        victim.kill();
+        ASSERT_TRUE(victim.waitForFinished(60'000));
+        ASSERT_GT(SalesAfterRestart(), 0) << "kill " << kill;
+    }
+}
+
+} // namespace
+
+} // namespace Velmora
