@@ -1216,6 +1216,9 @@ enum class Phrase {
     AddedFromRecentActivity = 1394,
     ChartGroup = 1395,
     ChartDirection = 1396,
+    PortalUnreachable = 1397,
+    SignInServiceFailed = 1398,
+    AssetWithoutBatch = 1399,
 };
 
 } // namespace Velmora
