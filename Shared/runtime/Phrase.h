@@ -1219,6 +1219,8 @@ enum class Phrase {
     PortalUnreachable = 1397,
     SignInServiceFailed = 1398,
     AssetWithoutBatch = 1399,
+    NothingIsSelected = 1400,
+    PreviewSize = 1401,
 };
 
 } // namespace Velmora
