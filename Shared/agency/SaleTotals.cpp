@@ -40,6 +40,14 @@ size_t PartOf(size_t hash) {
 
 // Assets
 
+const QString& MasterIDOf(const SaleFields& sale) {
+    return sale.IsDACS() ? Sale::DACSMasterID : sale.AssetMasterID;
+}
+
+bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b) {
+    return a.SalesDate != b.SalesDate ? a.SalesDate < b.SalesDate : MasterIDOf(a) < MasterIDOf(b);
+}
+
 /// One run over all sales, in three steps. Each part first reads a stretch of them and hands every line on to the part
 /// that its invoice number hashes to. That one finds the downloads, and hands the line on by its master ID. So no two
 /// parts ever touch the same invoice or asset, and no line is looked at by a part that has no use for it.
@@ -85,16 +93,6 @@ struct AssetSaleRun {
         return Handed<T>(size_t(PartCount()), std::vector<std::vector<T>>(size_t(PartCount())));
     }
 
-    static const QString& MasterIDOf(const SaleFields& sale) {
-        return sale.IsDACS() ? Sale::DACSMasterID : sale.AssetMasterID;
-    }
-
-    static bool ComesBefore(const Line& a, const Line& b) {
-        if (a.sale->SalesDate != b.sale->SalesDate)
-            return a.sale->SalesDate < b.sale->SalesDate;
-        return *a.masterID.text < *b.masterID.text;
-    }
-
     void Read(int part) {
         auto& handed = byInvoice[part];
         for (auto& lines : handed)
@@ -123,7 +121,7 @@ struct AssetSaleRun {
                 if (line.isConnect)
                     continue;
                 Line*& earliest = first[invoice];
-                if (earliest && !ComesBefore(line, *earliest))
+                if (earliest && !ComesBeforeOnInvoice(*line.sale, *earliest->sale))
                     continue;
                 if (earliest)
                     earliest->isDownload = false;

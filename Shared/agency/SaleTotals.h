@@ -24,8 +24,12 @@ private:
     std::vector<QHash<QString, AssetSaleAggregate>> parts_;
 };
 
-/// `connect` names the statements whose sales are no downloads. Of several lines with one invoice number, the first by
-/// date and asset counts as the download.
+const QString& MasterIDOf(const SaleFields& sale);
+
+/// Of several lines with one invoice number, the first by date and asset counts as the download.
+bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b);
+
+/// `connect` names the statements whose sales are no downloads.
 Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales, QSet<QUuid> connect);
 
 using TermSaleTotals = QHash<qint32, AssetsSaleAggregate>;

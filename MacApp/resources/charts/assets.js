@@ -1,0 +1,57 @@
+// The two charts that list assets with their pictures.
+'use strict';
+
+function thumbnail(sums, key) {
+    const frame = element('span.picture');
+    const id = sums.data.assetHashes[key];
+    if (id)
+        frame.append(element('img', {src: thumbnailAddress(id), alt: '', loading: 'lazy', onerror: e => e.target.remove()}));
+    return frame;
+}
+
+function thumbnailAddress(id) {
+    return page.thumbnails + encodeURIComponent(id);
+}
+
+function drawBestAssets(body, sums, options) {
+    const {items} = sums.items(options);
+    const drawn = options.yMetricIDs;
+    const largest = drawn.map(metric => Math.max(...items.map(measures[metric].of)));
+    const bar = (item, metric, index) => {
+        const fill = element('span');
+        fill.style.background = measureColour(metric);
+        fill.style.width = 100 * Math.max(measures[metric].of(item) / largest[index] || 0, 0) + '%';
+        return element('div.bar', {title: metricNames[metric]}, element('div', {}, fill),
+                       element('span.number', {}, valueText(metric, item)));
+    };
+    const row = item => {
+        const name = groupName(sums, Metric.Asset, item.key);
+        const title = [name, ...ALL_MEASURES.map(m => `${metricNames[m]}: ${valueText(m, item)}`)].join('\n');
+        return element('li', {title}, thumbnail(sums, item.key),
+                       element('div', {}, element('span.quiet', {}, name), ...drawn.map((m, i) => bar(item, m, i))));
+    };
+    body.append(legendOf(drawn.map(metric => ({name: metricNames[metric], color: measureColour(metric)}))),
+                element('ol.best-assets', {}, ...items.map(row)));
+}
+
+/** What the table shows of an asset besides its figures. What the catalogue doesn't have, nobody knows that of. */
+const assetCells = {
+    [Metric.Thumbnail]: (sums, {key}) => thumbnail(sums, key),
+    [Metric.Asset]: (sums, {key}) => groupName(sums, Metric.Asset, key),
+    [Metric.UploadDate]: (sums, {key, row}) =>
+        sums.data.assetHashes[key] ? format.day(new Date(...row.slice(Field.UploadYear, Field.UploadYear + 3))) : '–',
+    [Metric.AssetType]: (sums, {row}) => sums.nameOf(Metric.AssetType, row[Field.Type]),
+    [Metric.Release]: (sums, {key, row}) =>
+        sums.data.assetHashes[key] ? sums.nameOf(Metric.Release, row[Field.HasRelease]) : '–',
+};
+
+function drawAssetTable(body, sums, options) {
+    const columns = options.yMetricIDs;
+    const heads = {...metricNames, [Metric.Thumbnail]: '', [Metric.UploadDate]: texts.uploadDate};
+    const head = metric => element(metric in measures ? 'th.number' : 'th', {}, heads[metric]);
+    const cell = (item, metric) => metric in measures ? element('td.number', {}, valueText(metric, item))
+                                                      : element('td', {}, assetCells[metric](sums, item));
+    const rows = sums.items(options).items.map(item => element('tr', {}, ...columns.map(m => cell(item, m))));
+    body.append(element('div.sideways', {},
+                        element('table.figures.asset-table', {}, element('tr', {}, ...columns.map(head)), ...rows)));
+}

@@ -1,0 +1,120 @@
+// The chart page: takes the data from the program, shows a card for each chart, and sends the user's choices back.
+'use strict';
+
+const byID = id => document.getElementById(id);
+
+/** Of the data shown; none before the first. */
+let sums = null;
+const cards = new Map();
+
+function tell(kind, payload = '') {
+    app.event_(`${kind}:${payload}`);
+}
+
+function iconButton(icon, title, onclick) {
+    return element(`button.tool.${icon}`, {title, ariaLabel: title, onclick});
+}
+
+class Card {
+    constructor(id, options) {
+        this.kind = kinds[id];
+        this.options = options;
+        this.heading = element('h3');
+        this.body = element('div.body');
+        this.settings = settingsOf(this.kind, options, () => this.changed());
+        const toggle = iconButton('adjust', texts.settings, () => {
+            this.settings.hidden = !this.settings.hidden;
+            toggle.ariaExpanded = !this.settings.hidden;
+        });
+        const hide = iconButton('close', texts.hide, () => this.show(false));
+        this.element = element('section.chart-card', {id: 'chart' + id, hidden: true},
+                               element('header', {}, this.heading, toggle, hide), this.settings, this.body);
+        this.element.classList.toggle('narrow', Boolean(this.kind.isNarrow));
+        this.entry = checkBox(this.kind.name, options.show, ({target}) => this.show(target.checked));
+    }
+
+    show(isShown) {
+        this.options.show = this.entry.control.checked = isShown;
+        this.changed();
+        if (isShown)
+            this.element.scrollIntoView({block: 'nearest', behavior: 'smooth'});
+    }
+
+    changed() {
+        this.arrange();
+        this.draw();
+        tell('options', JSON.stringify(sums.data.options));
+    }
+
+    arrange() {
+        this.element.hidden = !this.options.show;
+        this.heading.textContent = titleOf(this.kind, this.options);
+        byID('no-chart').hidden = [...cards.values()].some(card => card.options.show);
+    }
+
+    draw() {
+        clearPlots(this.body);
+        if (this.options.show)
+            this.kind.draw(this.body, sums, this.options);
+    }
+}
+
+function showTotals() {
+    const total = sums.total();
+    const months = sums.groups(Metric.SalesMonth).filter(({key}) => key >= FIRST_MONTH);
+    const figure = (name, value) => element('div', {}, element('b', {}, value), element('span.quiet', {}, name));
+    byID('totals').replaceChildren(...ALL_MEASURES.map(metric => figure(metricNames[metric], valueText(metric, total))),
+                                   figure(texts.assetsSold, format.count(sums.data.assetIDs.length)));
+    const ends = new Set([months.at(0), months.at(-1)].filter(Boolean).map(({key}) => format.month(key)));
+    byID('period').textContent = [...ends].join(' – ');
+}
+
+/** Cards stay while the choice is the same, so that new figures close no settings and move nothing. */
+function takeOptions(options, before) {
+    for (const [id, kind] of Object.entries(kinds))
+        options.charts[id] = mended(kind, options.charts[id]);
+    if (JSON.stringify(options) === JSON.stringify(before))
+        return before;
+    clearPlots(byID('cards'));
+    for (const id of Object.keys(kinds))
+        cards.set(id, new Card(id, options.charts[id]));
+    byID('cards').append(...[...cards.values()].map(card => card.element));
+    byID('menu').replaceChildren(...[...cards.values()].map(card => card.entry));
+    return options;
+}
+
+function showState(state) {
+    document.body.dataset.state = state;
+}
+
+/** For the program. The empty text means that it could not make the data. */
+function setData(json) {
+    if (!json)
+        return showState('failed');
+    const data = JSON.parse(json);
+    data.options = takeOptions(data.options, sums?.data.options);
+    sums = new Sums(data);
+    if (!data.sales.length)
+        return showState(page.hasSales ? 'nothing-chosen' : 'no-sales');
+    const scrolled = scrollY;
+    showState('charts');
+    showTotals();
+    // All have their place before the first one measures its own.
+    cards.forEach(card => card.arrange());
+    cards.forEach(card => card.draw());
+    scrollTo(0, scrolled);
+}
+
+/** For the program: where the slider stands, from 0 to 100. */
+function setSize(text) {
+    document.documentElement.style.setProperty('--chart-size', Number(text));
+}
+
+addEventListener('error', ({message, filename, lineno}) => {
+    showState('failed');
+    tell('report', `${message} (${filename}:${lineno})`);
+});
+addEventListener('click', ({target}) => byID('chooser').open &&= byID('chooser').contains(target));
+addEventListener('keydown', ({key}) => byID('chooser').open &&= key !== 'Escape');
+setSize(page.size);
+tell('release');

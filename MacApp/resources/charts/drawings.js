@@ -1,0 +1,143 @@
+// The charts with axes, and the ring. Each draws into the body of its card from the sums and its options.
+'use strict';
+
+function groupAxis(sums, metric, items, more) {
+    const isMonth = groupings[metric].isMonth;
+    const data = items.map(item => groupName(sums, metric, item.key, true));
+    return baseAxis({type: 'category', data, ...more}, isMonth ? {} : {width: 110, overflow: 'truncate'});
+}
+
+/** Ranked names can't be guessed from their neighbours, so all of them are written while they fit aslant. */
+function slantedIfNeeded(axis, options, body) {
+    const isCourse = groupings[options.xMetricID].isMonth && [Metric.X, Metric.None].includes(options.sortMetricID);
+    const room = (body.clientWidth - 60) / axis.data.length;
+    const longest = Math.max(...axis.data.slice(0, 100).map(name => name.length));
+    if (!isCourse && room < longest * 7)
+        Object.assign(axis.axisLabel, {rotate: 45, hideOverlap: false, interval: room >= 15 ? 0 : 'auto'});
+    return axis;
+}
+
+function measureSeries(metric, items) {
+    return {name: metricNames[metric], color: measureColour(metric), data: items.map(measures[metric].of)};
+}
+
+function itemTips(sums, options, items, pointer) {
+    return {
+        trigger: 'axis',
+        axisPointer: {type: pointer, shadowStyle: {color: cssValue('hover')}, lineStyle: {color: cssValue('border')}},
+        formatter: ([{dataIndex}]) => figuresTip(groupName(sums, options.xMetricID, items[dataIndex].key),
+                                                 items[dataIndex], options.yMetricIDs),
+    };
+}
+
+const BAR = {type: 'bar', barMaxWidth: 36, barCategoryGap: '25%'};
+
+function drawColumns(body, sums, options) {
+    const {items} = sums.items(options);
+    const [y] = options.yMetricIDs;
+    plot(body, {
+        xAxis: slantedIfNeeded(groupAxis(sums, options.xMetricID, items), options, body),
+        yAxis: measureAxis(y),
+        series: [{...BAR, ...measureSeries(y, items), itemStyle: {borderRadius: [2, 2, 0, 0]}}],
+        tooltip: itemTips(sums, options, items, 'shadow'),
+    });
+}
+
+function drawBars(body, sums, options) {
+    const {items} = sums.items(options);
+    const [y] = options.yMetricIDs;
+    plot(body, {
+        xAxis: measureAxis(y, {splitNumber: 3}),
+        yAxis: groupAxis(sums, options.xMetricID, items, {inverse: true}),
+        series: [{...BAR, ...measureSeries(y, items), barMaxWidth: 22, itemStyle: {borderRadius: [0, 2, 2, 0]}}],
+        tooltip: itemTips(sums, options, items, 'shadow'),
+    });
+}
+
+function drawStacked(body, sums, options) {
+    const {xMetricID: x, yMetricIDs: [y], zMetricID: z} = options;
+    if (z === Metric.None)
+        return drawColumns(body, sums, options);
+    const {items} = sums.items(options);
+    const layers = sums.layers(x, items, z, SERIES_COLOURS);
+    const series = layers.map((layer, place) => ({
+                                  ...BAR,
+                                  stack: 'all',
+                                  name: groupName(sums, z, layer.key),
+                                  color: groupColour(z, layer.key, place),
+                                  data: layer.parts.map(measures[y].of),
+                              }));
+    const formatter = ([{dataIndex}]) => tooltip(groupName(sums, x, items[dataIndex].key), [
+        ...series.map(({name, color}, i) => ({name, colour: color, value: valueText(y, layers[i].parts[dataIndex])})),
+        {name: texts.total, value: valueText(y, items[dataIndex])},
+    ]);
+    body.append(legendOf(series));
+    plot(body, {
+        xAxis: slantedIfNeeded(groupAxis(sums, x, items), options, body),
+        yAxis: measureAxis(y),
+        series,
+        tooltip: {...itemTips(sums, options, items, 'shadow'), formatter},
+    });
+}
+
+/** The measures differ in size a thousandfold, so each has an axis of its own, in its colour. */
+function drawLines(body, sums, options) {
+    const {items} = sums.items(options);
+    const line = (metric, index) => ({
+        ...measureSeries(metric, items),
+        type: 'line',
+        yAxisIndex: index,
+        symbol: 'circle',
+        symbolSize: 6,
+        showSymbol: items.length <= 24,
+        emphasis: {disabled: true},
+        areaStyle: index === 0 ? {opacity: 0.1} : undefined,
+    });
+    const axis = (metric, index) => {
+        const made = measureAxis(metric, {position: index ? 'right' : 'left', offset: index === 2 ? 44 : 0});
+        made.axisLabel.color = measureColour(metric);
+        made.splitLine.show = index === 0;
+        made.alignTicks = index > 0;
+        return made;
+    };
+    const series = options.yMetricIDs.map(line);
+    body.append(legendOf(series));
+    plot(body, {
+        xAxis: slantedIfNeeded(groupAxis(sums, options.xMetricID, items), options, body),
+        yAxis: options.yMetricIDs.map(axis),
+        series,
+        tooltip: itemTips(sums, options, items, 'line'),
+    });
+}
+
+/** A ring can't show what refunds have made negative; the list beside it does. */
+function drawRing(body, sums, options) {
+    const {xMetricID: x, yMetricIDs: [y]} = options;
+    const {items, rest} = sums.items(options);
+    const groups = rest ? [...items, rest] : items;
+    const whole = measures[y].of(sums.total());
+    const slices = groups.map((group, place) => ({
+                                  name: groupName(sums, x, group.key),
+                                  value: Math.max(measures[y].of(group), 0),
+                                  itemStyle: {color: groupColour(x, group.key, place)},
+                              }));
+    const row = ({name, itemStyle}, i) => element(
+        'tr', {}, element('td.name', {title: name}, swatch(itemStyle.color), name),
+        element('td.number', {}, valueText(y, groups[i])),
+        element('td.number.quiet', {}, whole > 0 ? format.share(measures[y].of(groups[i]) / whole) : ''));
+    const both = body.appendChild(element('div.ring'));
+    const ring = both.appendChild(element('div'));
+    both.append(element('table.figures', {}, ...slices.map(row)));
+    plot(ring, {
+        series: [{
+            type: 'pie',
+            radius: ['58%', '92%'],
+            stillShowZeroSum: false,
+            label: {show: false},
+            emphasis: {scaleSize: 3},
+            itemStyle: {borderColor: cssValue('card'), borderWidth: 2, borderRadius: 3},
+            data: slices,
+        }],
+        tooltip: {formatter: ({dataIndex}) => figuresTip(slices[dataIndex].name, groups[dataIndex])},
+    });
+}

@@ -1,0 +1,80 @@
+// The look that all drawn charts share, in the colours of the window.
+'use strict';
+
+function cssValue(name) {
+    return getComputedStyle(document.documentElement).getPropertyValue('--' + name).trim();
+}
+
+const SERIES_COLOURS = 8;
+
+function seriesColour(index) {
+    return cssValue('series' + index % SERIES_COLOURS);
+}
+
+function axisText() {
+    return {color: cssValue('secondary'), fontSize: 11, hideOverlap: true};
+}
+
+function valueAxis(formatter, more) {
+    return {
+        type: 'value',
+        splitNumber: 4,
+        axisLabel: {...axisText(), formatter},
+        splitLine: {lineStyle: {color: cssValue('hairline')}},
+        ...more,
+    };
+}
+
+function baseAxis(more, label) {
+    return {
+        axisLine: {lineStyle: {color: cssValue('border')}},
+        axisTick: {show: false},
+        axisLabel: {...axisText(), ...label},
+        ...more,
+    };
+}
+
+function legendOf(series) {
+    return element('div.legend', {},
+                   ...series.map(({name, color}) => element('span', {}, swatch(color), element('span', {}, name))));
+}
+
+const resizer = new ResizeObserver(entries => {
+    for (const {target, contentRect} of entries) {
+        const chart = echarts.getInstanceByDom(target);
+        if (chart && Math.hypot(chart.getWidth() - contentRect.width, chart.getHeight() - contentRect.height) >= 1)
+            chart.resize();
+    }
+});
+
+/** Draws at the end of a parent that is in the page already, and follows its size from then on. */
+function plot(parent, {tooltip, ...options}) {
+    const area = parent.appendChild(element('div.plot'));
+    const chart = echarts.init(area);
+    chart.setOption({
+        animation: false,
+        textStyle: {fontFamily: getComputedStyle(document.body).fontFamily},
+        grid: {left: 4, right: 8, top: 12, bottom: 4, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel'},
+        tooltip: {
+            confine: true,
+            transitionDuration: 0,
+            padding: 0,
+            borderWidth: 0,
+            backgroundColor: 'transparent',
+            extraCssText: 'box-shadow: none',
+            axisPointer: {shadowStyle: {color: cssValue('hover')}, lineStyle: {color: cssValue('border')}},
+            ...tooltip,
+        },
+        ...options,
+    });
+    resizer.observe(area);
+    return chart;
+}
+
+function clearPlots(parent) {
+    for (const area of parent.querySelectorAll('.plot')) {
+        resizer.unobserve(area);
+        echarts.dispose(area);
+    }
+    parent.replaceChildren();
+}

@@ -1,0 +1,106 @@
+#include "previews/SaleBuckets.h"
+
+#include "agency/Sale.h"
+#include "catalogue/Asset.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+using enum SaleProductType;
+
+constexpr struct {
+    SaleProductType first;
+    SaleProductType last;
+    /// Of a group of several; a single code has its own name.
+    QStringView label = {};
+} Transactions[] = {
+    {Credits, Credits},
+    {Subscription, Subscription},
+    {Premium, PremiumByMonth},
+    {ExtendedLicence, ExtendedLicence},
+    {CustomLicence, CustomLicence},
+    {SingleLicence, SingleLicence},
+    {CreditsWeb, CreditsVector, u"Credits by Size"},
+    {SubscriptionDaily, SubscriptionTrial, u"Subscription Plan"},
+    {VideoWeb, Video8K, u"Video"},
+    {PartnerSale, PartnerSale},
+    {DACSPayment, DACSPayment},
+    {None, None},
+    {Adjustment, Adjustment},
+    {Refund, Refund},
+    {Assignment, Assignment},
+    {CopyrightClaim, CopyrightClaim},
+};
+
+constexpr AssetType Types[] = {AssetType::None,         AssetType::Photo,          AssetType::Video,
+                               AssetType::Illustration, AssetType::EditorialPhoto, AssetType::EditorialVideo};
+
+QString Other() {
+    return Env::rsc(Phrase::Other);
+}
+
+} // namespace
+
+SaleProductType SaleBuckets::Of(SaleProductType type) {
+    for (const auto& group : Transactions)
+        if (type >= group.first && type <= group.last)
+            return group.first;
+    return Unknown;
+}
+
+SaleCollection SaleBuckets::Of(SaleCollection collection) {
+    return collection == SaleCollection::Inkwell || collection > SaleCollection::Tideline ? SaleCollection::Unknown
+                                                                                          : collection;
+}
+
+SaleSite SaleBuckets::Of(SaleSite site) {
+    return site > SaleSite::Ostrova ? SaleSite::Unknown : site;
+}
+
+SaleRegion SaleBuckets::Of(SaleRegion region) {
+    return region > SaleRegion::NonUS ? SaleRegion::Unknown : region;
+}
+
+QString SaleBuckets::Label(SaleProductType bucket) {
+    for (const auto& group : Transactions)
+        if (bucket == group.first)
+            return group.label.isEmpty() ? Sale::ProductTypeAsStr(bucket) : group.label.toString();
+    return Other();
+}
+
+QString SaleBuckets::Label(SaleCollection bucket) {
+    if (bucket == SaleCollection::None)
+        return Env::rsc(Phrase::None);
+    return bucket == SaleCollection::Unknown ? Other() : Sale::CollectionAsStr(bucket);
+}
+
+QString SaleBuckets::Label(SaleSite bucket) {
+    return bucket == SaleSite::Unknown ? Other() : Sale::SiteAsStr(bucket);
+}
+
+QString SaleBuckets::Label(SaleRegion bucket) {
+    return Sale::RegionAsStr(bucket);
+}
+
+int SaleBuckets::IndexOf(AssetType type) {
+    const auto found = std::ranges::find(Types, type);
+    return found == std::end(Types) ? 0 : int(found - Types);
+}
+
+QStringList SaleBuckets::TypeLabels() {
+    QStringList labels;
+    for (const AssetType type : Types)
+        labels << (type == AssetType::None ? Env::rsc(Phrase::Unknown) : Asset::TypeAsStr(type));
+    return labels;
+}
+
+int SaleBuckets::PercentOf(quint16 rate) {
+    return int(std::nearbyint(rate / 100.0));
+}
+
+} // namespace Velmora

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "settings/StatsOptions.h"
+
+#include <map>
+
+namespace Velmora {
+
+/// A choice of charts as the chart page gets it and sends it back: all by numbers, and the charts by theirs as text.
+struct StatsOptionJson {
+    struct Chart {
+        bool show = false;
+        qint32 xMetricID = 0;
+        std::vector<qint32> yMetricIDs = {};
+        qint32 zMetricID = 0;
+        qint32 sortMetricID = 0;
+        qint32 sortDirection = 0;
+        qint32 maxItems = -1;
+
+        template <class V>
+        void Fields(V& v) {
+            v("show", show)("xMetricID", xMetricID)("yMetricIDs", yMetricIDs)("zMetricID", zMetricID);
+            v("sortMetricID", sortMetricID)("sortDirection", sortDirection)("maxItems", maxItems);
+        }
+    };
+
+    qint32 type = 0;
+    QString name = {};
+    std::map<QString, Chart> charts = {};
+
+    template <class V>
+    void Fields(V& v) {
+        v("type", type)("name", name)("charts", charts);
+    }
+
+    static StatsOptionJson From(const StatsOption& option);
+
+    /// Numbers that mean nothing become 0, as they do in the settings file.
+    StatsOption ToOption() const;
+};
+
+} // namespace Velmora
