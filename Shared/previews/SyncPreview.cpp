@@ -1,0 +1,93 @@
+#include "previews/SyncPreview.h"
+
+#include "previews/Preview.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+
+namespace Velmora {
+
+namespace {
+
+using Time = std::optional<DateTime> AdminFields::*;
+
+constexpr struct Page {
+    PreviewMode mode;
+    Phrase title;
+    Time source;
+    /// The step of the sync that brings its data, unless every sync does. The agency's own accounts have none of them.
+    Phrase step = Phrase::Absent;
+} Pages[] = {
+    {PreviewMode::SyncReviewQueue, Phrase::ReviewQueue, &AdminFields::LastSyncOn},
+    {PreviewMode::SyncReviews, Phrase::ReviewsPage, &AdminFields::LastSyncOn},
+    {PreviewMode::SyncLatestViews, Phrase::LatestViewsHeading, &AdminFields::ActivityFetchedOn,
+     Phrase::SalesAndActivity},
+    {PreviewMode::SyncLatestInteractions, Phrase::LatestInteractions, &AdminFields::ActivityFetchedOn,
+     Phrase::SalesAndActivity},
+    {PreviewMode::SyncPortfolio, Phrase::Portfolio, &AdminFields::PortfolioImportedOn, Phrase::PortfolioImportSummary},
+};
+
+constexpr struct {
+    Phrase label;
+    Time time;
+    bool isAlwaysShown;
+} Operations[] = {
+    {Phrase::LastSync, &AdminFields::LastSyncOn, true},
+    {Phrase::PortfolioImportSummary, &AdminFields::PortfolioImportedOn, true},
+    {Phrase::SalesAndActivity, &AdminFields::StatementsImportedOn, true},
+    {Phrase::RecentActivity, &AdminFields::ActivityFetchedOn, false},
+    {Phrase::Boards, &AdminFields::BoardsSyncedOn, true},
+    {Phrase::ImportFromOlderVersion, &AdminFields::V2DataImportedOn, false},
+};
+
+Html AppendLastSyncTable() {
+    Html facts;
+    for (const auto& [label, time, isAlwaysShown] : Operations)
+        if (const auto& at = Dbs::Admin().Data().*time; at || isAlwaysShown)
+            facts << Preview::Fact(label, Preview::ConstructDate(at));
+    return Preview::Section(Phrase::LastSync, Preview::Facts(facts));
+}
+
+} // namespace
+
+Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
+    const auto notice = [](const Html& text) { return Preview::Placeholder(u"Sync", {}, text); };
+    const auto about = std::ranges::find(Pages, mode, &Page::mode);
+    if (about == std::end(Pages))
+        co_return notice({});
+    Html page;
+    try {
+        auto source = Dbs::Admin().Data().*about->source;
+        if (mode == PreviewMode::SyncPortfolio && !HasPortfolioData())
+            source.reset();
+        page << Preview::Title(
+            Html::Of("{} <small>{}</small>", about->title, source ? Preview::ConstructDateOnly(source) : QString()));
+        const bool needsStep = about->step != Phrase::Absent;
+        if (needsStep && Dbs::Admin().DomainIsQUARRIN())
+            co_return page << notice(Phrase::PageNotForQuarrin);
+        if (!source)
+            co_return page << notice(needsStep ? Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(about->step))
+                                               : Env::rsc(Phrase::PageNeedsSync));
+        if (!needsStep)
+            page << AppendLastSyncTable();
+        page << co_await (mode == PreviewMode::SyncReviewQueue ? AppendWaitingForReview(*source)
+                          : mode == PreviewMode::SyncReviews   ? AppendReviews()
+                          : mode == PreviewMode::SyncPortfolio
+                              ? AppendPortfolioData()
+                              : AppendLatestViewsOrInteractions(mode == PreviewMode::SyncLatestViews));
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent(1272), std::current_exception(), QStringLiteral("Sync, mode %1").arg(int(mode)));
+    }
+    co_return page;
+}
+
+Html SyncPreview::Cards(const Html& heading, const Html& cards, size_t count, size_t limit) {
+    Html content = Html::Of(R"(<div class="cards">{}</div>)", cards);
+    if (count >= limit)
+        Preview::AppendOnlyFirstXShown(content, int(limit));
+    return Preview::Section(heading, content);
+}
+
+} // namespace Velmora

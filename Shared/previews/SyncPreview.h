@@ -1,0 +1,30 @@
+#pragma once
+
+#include "base/Task.h"
+#include "previews/Html.h"
+#include "previews/PreviewMode.h"
+
+namespace Velmora {
+
+class DateTime;
+
+/// The pages beside the sync, which tell what it brought. Main thread; the catalogue is searched on the pool.
+class SyncPreview {
+public:
+    /// The body of the page. A failure is reported, and the page ends there.
+    static Task<Html> AppendHTML(PreviewMode mode);
+
+    static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
+
+private:
+    static Task<Html> AppendWaitingForReview(DateTime lastSync);
+    static Task<Html> AppendReviews();
+    static Task<Html> AppendLatestViewsOrInteractions(bool views);
+    static bool HasPortfolioData();
+    static Task<Html> AppendPortfolioData();
+
+    /// With a note when they are as many as the limit.
+    static Html Cards(const Html& heading, const Html& cards, size_t count, size_t limit);
+};
+
+} // namespace Velmora
