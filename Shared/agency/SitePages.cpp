@@ -33,6 +33,13 @@ int CodeOf(MediaType type) {
     return 0;
 }
 
+QString FilterOf(AssetType type) {
+    return type == AssetType::Illustration     ? QStringLiteral("?type=illustration")
+           : type == AssetType::Video          ? QStringLiteral("?type=video")
+           : type == AssetType::EditorialPhoto ? QStringLiteral("?type=editorial")
+                                               : QStringLiteral("?type=photo");
+}
+
 } // namespace
 
 QString SitePages::Of(const Batch& batch) {
@@ -46,6 +53,21 @@ QString SitePages::Of(const Brief& brief) {
 QString SitePages::Of(const Asset& asset) {
     const QString id = asset.MasterID().isEmpty() ? asset.LumbreIDStr() : asset.MasterID();
     return Page(Dbs::Admin().DomainUrl(), "assets/", id) + "?media=" + QString::number(CodeOf(asset.AssetMediaType()));
+}
+
+QString SitePages::LumbrePortfolio(AssetType type) {
+    if (type == AssetType::EditorialVideo)
+        return {};
+    return Page(Deployment::Current().pages.Lumbre, "portfolio/", Dbs::Admin().Data().LumbreUserName) + FilterOf(type);
+}
+
+QString SitePages::QuarrinPortfolio(AssetType type) {
+    if (type == AssetType::EditorialVideo)
+        return {};
+    const char* folder = type == AssetType::Video ? "artist-videos/" : "artist/";
+    const bool isOfLumbre = type == AssetType::EditorialPhoto && !Dbs::Admin().DomainIsQUARRIN();
+    return Page(Deployment::Current().pages.Quarrin, folder, Dbs::Admin().GetMainQuarrinArtistName()) + FilterOf(type)
+           + (isOfLumbre ? "&source=lumbre" : "");
 }
 
 QString SitePages::ThumbnailOf(const Asset& asset) {

@@ -7,6 +7,7 @@ namespace Velmora {
 class Asset;
 class Batch;
 class Brief;
+enum class AssetType;
 
 /// The web addresses of records on the agency's sites.
 class SitePages {
@@ -17,6 +18,10 @@ public:
 
     /// Where customers find it, on the site of the account.
     static QString Of(const Asset& asset);
+
+    /// What the account has on sale of a type there. Empty where the site has no such page.
+    static QString LumbrePortfolio(AssetType type);
+    static QString QuarrinPortfolio(AssetType type);
 
     /// The small picture that everybody may see. Empty for an asset that the agency doesn't sell yet.
     static QString ThumbnailOf(const Asset& asset);

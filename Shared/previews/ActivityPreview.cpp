@@ -57,7 +57,7 @@ Html AppendCharts(int size, const DateTime& date) {
             continue;
         YearChart chart(entries, date, kind.media, admin.Data().Roles);
         chart.colour = SaleBuckets::IndexOf(kind.type) - 1;
-        charts << Preview::Section(Html::Of("{} {} {} <small>{}</small>", Preview::Icon(Icons::Of(kind.type)),
+        charts << Preview::Section(Html::Of("{} {} {} <small>{}</small>", Preview::Icon(Icons::ForType(kind.type)),
                                             kind.name, date.Year(), admin.GetLumbreUploadStatus(kind.media)),
                                    ChartPage::Trend(u"year", Json::Write(chart), height));
     }
@@ -182,7 +182,7 @@ Task<Html> ActivityPreview::AppendHTML(int size, DateTime date) {
         page << ActivityTable(date, co_await OnPool([entries = NewestFirst()] { return ActivityRows(entries); }));
         page << KeywordTable(co_await OnPool([assets = Dbs::Assets().Values()] { return ScoreKeywords(assets); }));
     } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent(1271), std::current_exception(), QStringLiteral("Statistics, size %1").arg(size));
+        VL::ReportAppEvent(AppEvent::StatsPreviewFailed, std::current_exception(), QStringLiteral("Statistics, size %1").arg(size));
     }
     co_return page;
 }

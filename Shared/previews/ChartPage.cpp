@@ -82,13 +82,13 @@ QString LanguageTag(const QLocale& locale) {
     return locale.language() == QLocale::C ? QStringLiteral("en") : locale.name().replace(u'_', u'-');
 }
 
-QString Language() {
+QString PageLanguage() {
     return LanguageTag(QLocale(Dbs::Options().Data().UILanguage)).section(u'-', 0, 0);
 }
 
 /// What every page with a chart begins its scripts with.
 Html CommonScripts(int size) {
-    PageSettings settings = {LanguageTag(QLocale()), Language(), size, Dbs::Sales().Count() > 0};
+    PageSettings settings = {LanguageTag(QLocale()), PageLanguage(), size, Dbs::Sales().Count() > 0};
     for (const auto& [name, phrase] : Texts)
         settings.texts[name] = Env::rsc(phrase);
     return Html::Of(R"(<meta id="page-settings" content="{}"><script src="/charts/lib/echarts.min.js"></script>)"
@@ -102,7 +102,7 @@ QString ChartPage::GetChartHTML(ViewSectionID section) {
     Html noSales;
     Preview::AppendNoStatsData(noSales);
     const std::pair<const char*, Html> markers[] = {
-        {"%language%", Language()},
+        {"%language%", PageLanguage()},
         {"%common%", CommonScripts(Dbs::Options().View(section).GetPreviewSize(PreviewSizeID::Charts))},
         {"%no-sales%", noSales},
         {"%nothing-chosen%", Preview::Placeholder(u"Statistics", Phrase::NoSalesInSelection)},

@@ -78,9 +78,17 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
                               ? AppendPortfolioData()
                               : AppendLatestViewsOrInteractions(mode == PreviewMode::SyncLatestViews));
     } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent(1272), std::current_exception(), QStringLiteral("Sync, mode %1").arg(int(mode)));
+        VL::ReportAppEvent(AppEvent::SyncPreviewFailed, std::current_exception(), QStringLiteral("Sync, mode %1").arg(int(mode)));
     }
     co_return page;
+}
+
+bool SyncPreview::HasPortfolioData() {
+    return false;
+}
+
+Task<Html> SyncPreview::AppendPortfolioData() {
+    co_return {};
 }
 
 Html SyncPreview::Cards(const Html& heading, const Html& cards, size_t count, size_t limit) {

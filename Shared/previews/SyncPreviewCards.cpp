@@ -58,7 +58,7 @@ std::vector<Html> OutcomeSnippets(const Asset& asset) {
         lines.push_back(Preview::ConstructGenericSnippet(icon, text, {}, true));
     };
     if (asset.TPlusAccepted())
-        add(Icons::Of(asset.Nomination()), asset.NominationStr());
+        add(Icons::ForNomination(asset.Nomination()), asset.NominationStr());
     if (Dbs::Admin().UserHasLumbrePortfolio()) {
         if (asset.PublishedLUMBRE())
             add(u"LBR", Env::rsc(Phrase::PublishedOn, Sale::SiteAsStr(SaleSite::Lumbre)));

@@ -1,5 +1,6 @@
 #include "previews/UploadPreview.h"
 
+#include "agency/Sale.h"
 #include "agency/SitePages.h"
 #include "base/Json.h"
 #include "catalogue/Assets.h"
@@ -42,7 +43,7 @@ Html CountTable(LastColumn last, const Html& rows) {
     std::vector<Preview::TableColumn> columns(1);
     for (const AssetType type : CountsPerType::Types)
         if (HasColumn(type))
-            columns.push_back({Preview::Icon(Icons::Of(type)), Asset::TypeAsStr(type), true});
+            columns.push_back({Preview::Icon(Icons::ForType(type)), Asset::TypeAsStr(type), true});
     columns.push_back({Phrase::Total, Phrase::Total, true});
     if (last == LastColumn::Active)
         columns.push_back({Phrase::ActiveColumn, Phrase::ActiveColumn, true});

@@ -5,12 +5,16 @@ function thumbnail(sums, key) {
     const frame = element('span.picture');
     const id = sums.data.assetHashes[key];
     if (id)
-        frame.append(element('img', {src: thumbnailAddress(id), alt: '', loading: 'lazy', onerror: e => e.target.remove()}));
+        frame.append(
+            element('img', {src: thumbnailAddress(id), alt: '', loading: 'lazy', onerror: e => e.target.remove()}));
     return frame;
 }
 
 function thumbnailAddress(id) {
-    return page.thumbnails + encodeURIComponent(id);
+    // The ID comes as the Base64 text of its bytes, of which the first three fields are little-endian.
+    const bytes = atob(id.replaceAll('-', '+').replaceAll('_', '/'));
+    const hex = places => places.map(place => bytes.charCodeAt(place).toString(16).padStart(2, '0')).join('');
+    return '/pictures/Small/' + [[3, 2, 1, 0], [5, 4], [7, 6], [8, 9], [10, 11, 12, 13, 14, 15]].map(hex).join('-');
 }
 
 function drawBestAssets(body, sums, options) {
@@ -28,7 +32,7 @@ function drawBestAssets(body, sums, options) {
         const name = groupName(sums, Metric.Asset, item.key);
         const title = [name, ...ALL_MEASURES.map(m => `${metricNames[m]}: ${valueText(m, item)}`)].join('\n');
         return element('li', {title}, thumbnail(sums, item.key),
-                       element('div', {}, element('span.quiet', {}, name), ...drawn.map((m, i) => bar(item, m, i))));
+                       element('div', {}, element('span.note', {}, name), ...drawn.map((m, i) => bar(item, m, i))));
     };
     body.append(legendOf(drawn.map(metric => ({name: metricNames[metric], color: measureColour(metric)}))),
                 element('ol.best-assets', {}, ...items.map(row)));
@@ -53,5 +57,5 @@ function drawAssetTable(body, sums, options) {
                                                       : element('td', {}, assetCells[metric](sums, item));
     const rows = sums.items(options).items.map(item => element('tr', {}, ...columns.map(m => cell(item, m))));
     body.append(element('div.sideways', {},
-                        element('table.figures.asset-table', {}, element('tr', {}, ...columns.map(head)), ...rows)));
+                        element('table.sums.asset-table', {}, element('tr', {}, ...columns.map(head)), ...rows)));
 }

@@ -62,7 +62,7 @@ class Card {
 function showTotals() {
     const total = sums.total();
     const months = sums.groups(Metric.SalesMonth).filter(({key}) => key >= FIRST_MONTH);
-    const figure = (name, value) => element('div', {}, element('b', {}, value), element('span.quiet', {}, name));
+    const figure = (name, value) => element('div', {}, element('dt', {}, name), element('dd', {}, value));
     byID('totals').replaceChildren(...ALL_MEASURES.map(metric => figure(metricNames[metric], valueText(metric, total))),
                                    figure(texts.assetsSold, format.count(sums.data.assetIDs.length)));
     const ends = new Set([months.at(0), months.at(-1)].filter(Boolean).map(({key}) => format.month(key)));
@@ -116,5 +116,6 @@ addEventListener('error', ({message, filename, lineno}) => {
 });
 addEventListener('click', ({target}) => byID('chooser').open &&= byID('chooser').contains(target));
 addEventListener('keydown', ({key}) => byID('chooser').open &&= key !== 'Escape');
+followTheme(() => cards.forEach(card => card.draw()));
 setSize(page.size);
 tell('release');

@@ -25,12 +25,16 @@ function itemTips(sums, options, items, pointer) {
     return {
         trigger: 'axis',
         axisPointer: {type: pointer, shadowStyle: {color: cssValue('hover')}, lineStyle: {color: cssValue('border')}},
-        formatter: ([{dataIndex}]) => figuresTip(groupName(sums, options.xMetricID, items[dataIndex].key),
-                                                 items[dataIndex], options.yMetricIDs),
+        formatter: ([{dataIndex}]) =>
+            figuresTip(groupName(sums, options.xMetricID, items[dataIndex].key), items[dataIndex], options.yMetricIDs),
     };
 }
 
-const BAR = {type: 'bar', barMaxWidth: 36, barCategoryGap: '25%'};
+const BAR = {
+    type: 'bar',
+    barMaxWidth: 36,
+    barCategoryGap: '25%'
+};
 
 function drawColumns(body, sums, options) {
     const {items} = sums.items(options);
@@ -121,13 +125,13 @@ function drawRing(body, sums, options) {
                                   value: Math.max(measures[y].of(group), 0),
                                   itemStyle: {color: groupColour(x, group.key, place)},
                               }));
-    const row = ({name, itemStyle}, i) => element(
-        'tr', {}, element('td.name', {title: name}, swatch(itemStyle.color), name),
-        element('td.number', {}, valueText(y, groups[i])),
-        element('td.number.quiet', {}, whole > 0 ? format.share(measures[y].of(groups[i]) / whole) : ''));
+    const row = ({name, itemStyle}, i) =>
+        element('tr', {}, element('td.name', {title: name}, swatch(itemStyle.color), name),
+                element('td.number', {}, valueText(y, groups[i])),
+                element('td.number.note', {}, whole > 0 ? format.share(measures[y].of(groups[i]) / whole) : ''));
     const both = body.appendChild(element('div.ring'));
     const ring = both.appendChild(element('div'));
-    both.append(element('table.figures', {}, ...slices.map(row)));
+    both.append(element('table.sums', {}, ...slices.map(row)));
     plot(ring, {
         series: [{
             type: 'pie',
@@ -135,7 +139,7 @@ function drawRing(body, sums, options) {
             stillShowZeroSum: false,
             label: {show: false},
             emphasis: {scaleSize: 3},
-            itemStyle: {borderColor: cssValue('card'), borderWidth: 2, borderRadius: 3},
+            itemStyle: {borderColor: cssValue('content'), borderWidth: 2, borderRadius: 3},
             data: slices,
         }],
         tooltip: {formatter: ({dataIndex}) => figuresTip(slices[dataIndex].name, groups[dataIndex])},

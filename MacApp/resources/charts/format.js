@@ -2,7 +2,7 @@
 'use strict';
 
 /** What the program tells the page: its locale, texts and addresses. */
-const page = JSON.parse(document.getElementById('page-settings').textContent);
+const page = JSON.parse(document.getElementById('page-settings').content);
 const texts = page.texts;
 
 const format = (() => {

@@ -63,7 +63,7 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
             top: 0,
             bottom: 0,
             selectedMode: false,
-            itemStyle: {areaColor: cssValue('land'), borderColor: cssValue('card'), borderWidth: 0.5},
+            itemStyle: {areaColor: cssValue('land'), borderColor: cssValue('content'), borderWidth: 0.5},
             emphasis: {label: {show: false}, itemStyle: {areaColor: cssValue('land'), borderColor: cssValue('text')}},
             data: [...byCode].map(region),
         }],
@@ -71,5 +71,5 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
     });
     const elsewhere = all.filter(group => !onMap.has(codeOf(group)));
     if (elsewhere.length)
-        body.append(element('p.quiet', {}, format.text(texts.notOnMap, valueText(y, joined(REST, elsewhere)))));
+        body.append(element('p.note', {}, format.text(texts.notOnMap, valueText(y, joined(REST, elsewhere)))));
 }

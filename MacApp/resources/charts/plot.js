@@ -11,6 +11,16 @@ function seriesColour(index) {
     return cssValue('series' + index % SERIES_COLOURS);
 }
 
+/** Has the style sheet take the colours of the theme, now and whenever it changes. */
+function followTheme(redraw) {
+    const adopt = () => document.documentElement.classList.toggle('dark', cssValue('dark') === '1');
+    adopt();
+    addEventListener('themechanged', () => {
+        adopt();
+        redraw();
+    });
+}
+
 function axisText() {
     return {color: cssValue('secondary'), fontSize: 11, hideOverlap: true};
 }
@@ -20,7 +30,7 @@ function valueAxis(formatter, more) {
         type: 'value',
         splitNumber: 4,
         axisLabel: {...axisText(), formatter},
-        splitLine: {lineStyle: {color: cssValue('hairline')}},
+        splitLine: {lineStyle: {color: cssValue('rule')}},
         ...more,
     };
 }

@@ -6,7 +6,7 @@ const LIMITS = [5, 10, 12, 24, 25, 50, 100, -1];
 function choice(label, name, entries, value, choose) {
     const select = element('select', {name, onchange: () => choose(Number(select.value))},
                            ...entries.map(([number, text]) => new Option(text, number, false, number === value)));
-    return element('label', {}, element('span.quiet', {}, label), select);
+    return element('label', {}, element('span.note', {}, label), select);
 }
 
 function checkBox(text, checked, onchange) {

@@ -39,7 +39,8 @@ function drawYear(parent, {year, today, actual, projection, maxY, targets, colou
                 points.map(({seriesName, value}) => ({name: seriesName, value: format.count(value[1])})));
     const range = {min: new Date(year, 0, 1), max: new Date(year, 11, 31)};
     plot(parent, {
-        xAxis: baseAxis({type: 'time', minInterval: 28 * 864e5, splitNumber: 12, ...range}, {formatter: format.monthOnly}),
+        xAxis:
+            baseAxis({type: 'time', minInterval: 28 * 864e5, splitNumber: 12, ...range}, {formatter: format.monthOnly}),
         // The axis reaches the next target, and ends on a round number above it.
         yAxis: valueAxis(format.briefCount, {minInterval: 1}),
         series: [
