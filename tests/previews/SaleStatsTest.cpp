@@ -1,0 +1,144 @@
+#include "previews/SaleStats.h"
+
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "base/Json.h"
+#include "catalogue/CatalogueTest.h"
+#include "catalogue/Refs.h"
+#include "previews/StatsOptionJson.h"
+#include "store/GuidTools.h"
+#include "support/MadeCatalogue.h"
+
+namespace Velmora {
+
+namespace {
+
+using nlohmann::json;
+using Scope = SaleStats::Scope;
+
+class SaleStatsTest : public CatalogueTest {
+protected:
+    static QUuid AddStatement(StatementType type) {
+        const auto statement = std::make_shared<Statement>();
+        statement->Change([&](StatementFields& f) {
+            f.Type = type;
+            f.Period = DateTime(2021, 7, 1);
+        });
+        return Dbs::Statements().AddOrUpdate(statement)->ID();
+    }
+
+    static std::shared_ptr<const SaleFields> AddSale(SaleFields fields) {
+        const auto sale = std::make_shared<const SaleFields>(std::move(fields));
+        Await(Dbs::Sales().Add({sale}));
+        return sale;
+    }
+
+    static QByteArray Text(Scope scope = {}) { return Await(SaleStats::Create(ViewSectionID::Stats, std::move(scope))); }
+
+    static json Stats(Scope scope = {}) { return json::parse(Text(std::move(scope)).toStdString()); }
+
+    static json Column(const json& stats, SaleStats::Field field) {
+        json values = json::array();
+        for (const json& row : stats["sales"])
+            values.push_back(row[field]);
+        return values;
+    }
+
+    const QUuid regular = AddStatement(StatementType::Regular);
+};
+
+TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
+    const auto asset = AddAsset(AddBatch(BatchType::Video), [](AssetFields& f) {
+        f.MasterID = "7";
+        f.KRTID = "k";
+        f.Status = AssetStatus::Active;
+        f.RawUploadedAt = DateTime(2019, 3, 4);
+        f.Set(AssetFlag::HasRelease, true);
+    });
+    AddSale({.StatementID = regular,
+             .SalesDate = DateTime(2021, 6, 30),
+             .GrossRoyalty = Money(Decimal::Of("30000.12345")),
+             .InvoiceNumber = "A",
+             .AssetMasterID = "7",
+             .Territory = Refs::GetUnifiedCountryStateIndex(Refs::UnitedStates(), Refs::USStates()[1]),
+             .RoyaltyRate = 1250,
+             .Collection = SaleCollection::Altamar,
+             .Region = SaleRegion::US,
+             .ProductType = SaleProductType::Video4K,
+             .Site = SaleSite::Quarrin,
+             .Exclusive = true});
+    AddSale({.StatementID = regular,
+             .SalesDate = DateTime(2021, 5, 1),
+             .GrossRoyalty = Money(Decimal::Of("-1.5")),
+             .InvoiceNumber = "A",
+             .AssetMasterID = "</script>",
+             .RoyaltyRate = 1350,
+             .Collection = SaleCollection::Inkwell,
+             .ProductType = SaleProductType::VideoWeb,
+             .Site = SaleSite::Other,
+             .AssetType = AssetType::Illustration});
+
+    const json stats = Stats({.allAssets = true});
+    EXPECT_EQ(stats["sales"][0], json({2021, 6, 2021, 5, 30, 0, 0, 0, 3'000'012'345, 0, 0, 0, 2, 0, 1, 0, 2019, 2, 4, 1}));
+    EXPECT_EQ(stats["sales"][1], json({2021, 6, 2021, 4, 1, 1, 0, 1, -150'000, 1, 1, 1, 3, 1, 0, 1, 2019, 2, 4, 0}))
+        << "the earlier line of the invoice is its download";
+    EXPECT_EQ(stats["assetCount"], -1);
+    EXPECT_EQ(stats["dates"], json({2021, 4, 1, 2019, 2, 4, 2021, 6, 2}));
+    EXPECT_EQ(stats["assetIDs"], json({"7", "</script>"}));
+    EXPECT_EQ(stats["assetHashes"], json({GuidTools::ToBase64(asset->ID()).toStdString(), ""}));
+    EXPECT_EQ(stats["locations"][0].size(), 3u);
+    EXPECT_EQ(stats["locations"][0][1], "US");
+    EXPECT_EQ(stats["locations"][1], json::array({"Unknown", ""}));
+    EXPECT_EQ(stats["fields"]["9"], json({"12%", "14%"}));
+    EXPECT_EQ(stats["fields"]["10"], json({"Altamar", "Other"}));
+    EXPECT_EQ(stats["fields"]["13"], json({"Quarrin", "Other"}));
+    EXPECT_EQ(stats["fields"]["12"][2], "Video");
+    EXPECT_FALSE(Text().contains('<'));
+}
+
+TEST_F(SaleStatsTest, TheScopeChoosesTheSales) {
+    const QUuid connect = AddStatement(StatementType::Connect);
+    const auto add = [](QUuid statement, const char* masterID, int units) {
+        return AddSale({.StatementID = statement, .GrossRoyalty = Money::FromUnits(units), .AssetMasterID = masterID});
+    };
+    add(regular, "1", 1);
+    const auto second = add(connect, "1", 2);
+    add({}, "2", 3);
+
+    const std::pair<Scope, json> cases[] = {
+        {{}, {1, 3}},
+        {{.includeConnect = true}, {1, 2, 3}},
+        {{.includeRegular = false}, json::array()},
+        {{.sales = std::vector{second}, .includeConnect = true}, json::array({2})},
+        {{.statements = QSet{regular}, .includeConnect = true}, json::array({1})},
+        {{.assetSet = QSet<QString>{"2"}}, json::array({3})},
+        {{.assetSet = QSet<QString>()}, json::array()},
+    };
+    for (const auto& [scope, royalties] : cases)
+        EXPECT_EQ(Column(Stats(scope), SaleStats::Royalty), royalties);
+    EXPECT_EQ(Stats({.includeRegular = false})["dates"], json({9999, 11, 31, 2000, 0, 1, 1, 0, 2}));
+}
+
+TEST_F(SaleStatsTest, TheRowsAddUpToWhatTheListsShow) {
+    MadeCatalogue({.assets = 60, .sales = 1500}).Fill();
+    Await(Dbs::Sales().AggregateAssetSales());
+    const json stats = Stats({.includeConnect = true});
+    ASSERT_EQ(qsizetype(stats["sales"].size()), Dbs::Sales().Count());
+    std::map<size_t, qint64> royalties, downloads;
+    for (const json& row : stats["sales"])
+        royalties[row[SaleStats::AssetIndex]] += row[SaleStats::Royalty].get<qint64>();
+    for (const auto& [asset, units] : royalties)
+        EXPECT_EQ(Dbs::Sales().AssetSaleAggregate(QString::fromStdString(stats["assetIDs"][asset])).Royalty.Units(), units);
+}
+
+TEST_F(SaleStatsTest, AChoiceOfChartsComesBackAsItWent) {
+    const auto sent = Json::Read<StatsOptionJson>(QByteArray::fromStdString(Stats()["options"].dump()));
+    EXPECT_EQ(sent.ToOption(), Dbs::Options().View(ViewSectionID::Stats).StatsOptions.Active());
+
+    const auto odd = Json::Read<StatsOptionJson>(R"({"charts": {"3": {"xMetricID": 99, "yMetricIDs": null}}})");
+    EXPECT_EQ(odd.ToOption().charts.at(ChartID::SeveralLines), ChartOptions());
+}
+
+} // namespace
+
+} // namespace Velmora
