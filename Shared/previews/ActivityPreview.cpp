@@ -53,7 +53,7 @@ Html AppendCharts(int size, const DateTime& date) {
     const Admin& admin = Dbs::Admin();
     Html charts;
     for (const auto& kind : Kinds) {
-        if (!admin.Data().Roles.UserCanUploadToLumbre(kind.media))
+        if (YearChart::GetTargets(kind.media, admin.Data().Roles).empty())
             continue;
         YearChart chart(entries, date, kind.media, admin.Data().Roles);
         chart.colour = SaleBuckets::IndexOf(kind.type) - 1;
@@ -114,10 +114,9 @@ Html ActivityTable(const DateTime& date, const Html& rows) {
              {Html::Of("{} {}", Phrase::DownloadsPage, date.Year()), Html(Phrase::NewLowerCase), views, interactions})
             heads << Html::Of(R"(<th class="number">{}</th>)", head);
     }
-    const Html heading = Html::Of("{} {} · {} <small>{} – {}</small>", Preview::Icon(u"Statistics"),
-                                  Phrase::DownloadsPage, Phrase::YearToDate,
-                                  Preview::ConstructDateOnly(DateTime(date.Year(), 1, 1)),
-                                  Preview::ConstructDateOnly(date));
+    const Html heading = Html::Of(
+        "{} {} · {} <small>{} – {}</small>", Preview::Icon(u"Statistics"), Phrase::DownloadsPage, Phrase::YearToDate,
+        Preview::ConstructDateOnly(DateTime(date.Year(), 1, 1)), Preview::ConstructDateOnly(date));
     Html content;
     Preview::AppendSmallPrint(content, Html::Of("{} {}<br>{} {}<br>{}: {} – {}", Phrase::ViewsExplained, views,
                                                 Phrase::InteractionsExplained, interactions, Phrase::Attention,
@@ -182,7 +181,8 @@ Task<Html> ActivityPreview::AppendHTML(int size, DateTime date) {
         page << ActivityTable(date, co_await OnPool([entries = NewestFirst()] { return ActivityRows(entries); }));
         page << KeywordTable(co_await OnPool([assets = Dbs::Assets().Values()] { return ScoreKeywords(assets); }));
     } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent::StatsPreviewFailed, std::current_exception(), QStringLiteral("Statistics, size %1").arg(size));
+        VL::ReportAppEvent(AppEvent::StatsPreviewFailed, std::current_exception(),
+                           QStringLiteral("Statistics, size %1").arg(size));
     }
     co_return page;
 }

@@ -78,7 +78,8 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
                               ? AppendPortfolioData()
                               : AppendLatestViewsOrInteractions(mode == PreviewMode::SyncLatestViews));
     } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent::SyncPreviewFailed, std::current_exception(), QStringLiteral("Sync, mode %1").arg(int(mode)));
+        VL::ReportAppEvent(AppEvent::SyncPreviewFailed, std::current_exception(),
+                           QStringLiteral("Sync, mode %1").arg(int(mode)));
     }
     co_return page;
 }

@@ -127,10 +127,13 @@ constexpr ActivityKind Interactions = {&AssetStatistics::LastInteractionDate,
 QString SyncPreview::TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded) {
     if (!uploaded)
         return Literals::MissingValue.toString();
-    const auto inUtc = [](const DateTime& time) { return time.GetKind() == DateTime::Kind::Local ? time.ToUtc() : time; };
+    const auto inUtc = [](const DateTime& time) {
+        return time.GetKind() == DateTime::Kind::Local ? time.ToUtc() : time;
+    };
     const qint64 waited = inUtc(lastSync).MillisecondsSince(inUtc(*uploaded));
     const qint64 minutes = waited / 60'000;
-    return waited > 0 ? Env::rsc(Phrase::WaitingForDuration, minutes / 1440, minutes / 60 % 24, minutes % 60) : QString();
+    return waited > 0 ? Env::rsc(Phrase::WaitingForDuration, minutes / 1440, minutes / 60 % 24, minutes % 60)
+                      : QString();
 }
 
 Task<Html> SyncPreview::AppendWaitingForReview(DateTime lastSync) {
@@ -166,7 +169,8 @@ Task<Html> SyncPreview::AppendReviews() {
     Html cards;
     QSet<QUuid> taken;
     for (const auto& review : reviews)
-        for (auto id = review->AssetIDs.begin(); id != review->AssetIDs.end() && size_t(taken.size()) < MostCards; ++id) {
+        for (auto id = review->AssetIDs.begin(); id != review->AssetIDs.end() && size_t(taken.size()) < MostCards;
+             ++id) {
             const auto asset = Dbs::Assets()[*id];
             if (!asset || WaitsForReview(*asset) || asset->IsDeleted() || taken.contains(*id))
                 continue;

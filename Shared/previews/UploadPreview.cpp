@@ -26,10 +26,10 @@ using Groups = UploadCounts::Named;
 enum class LastColumn { None, Active, Share };
 
 constexpr AssetStatus ListedStatuses[] = {
-    AssetStatus::New,           AssetStatus::ReadySubmit,    AssetStatus::Ready,          AssetStatus::ReadyReleases,
-    AssetStatus::Queued,        AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit,   AssetStatus::Submitted,
-    AssetStatus::Revise,        AssetStatus::Resubmitted,    AssetStatus::ReadyResubmit,  AssetStatus::QueuedResubmit,
-    AssetStatus::Active,        AssetStatus::Rejected,       AssetStatus::Deleted,
+    AssetStatus::New,    AssetStatus::ReadySubmit,    AssetStatus::Ready,         AssetStatus::ReadyReleases,
+    AssetStatus::Queued, AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit,  AssetStatus::Submitted,
+    AssetStatus::Revise, AssetStatus::Resubmitted,    AssetStatus::ReadyResubmit, AssetStatus::QueuedResubmit,
+    AssetStatus::Active, AssetStatus::Rejected,       AssetStatus::Deleted,
 };
 
 /// A type that the account's site doesn't have gets no column, and still counts in the total.

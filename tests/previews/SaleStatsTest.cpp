@@ -33,7 +33,9 @@ protected:
         return sale;
     }
 
-    static QByteArray Text(Scope scope = {}) { return Await(SaleStats::Create(ViewSectionID::Stats, std::move(scope))); }
+    static QByteArray Text(Scope scope = {}) {
+        return Await(SaleStats::Create(ViewSectionID::Stats, std::move(scope)));
+    }
 
     static json Stats(Scope scope = {}) { return json::parse(Text(std::move(scope)).toStdString()); }
 
@@ -79,7 +81,8 @@ TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
              .AssetType = AssetType::Illustration});
 
     const json stats = Stats({.allAssets = true});
-    EXPECT_EQ(stats["sales"][0], json({2021, 6, 2021, 5, 30, 0, 0, 0, 3'000'012'345, 0, 0, 0, 2, 0, 1, 0, 2019, 2, 4, 1}));
+    EXPECT_EQ(stats["sales"][0],
+              json({2021, 6, 2021, 5, 30, 0, 0, 0, 3'000'012'345, 0, 0, 0, 2, 0, 1, 0, 2019, 2, 4, 1}));
     EXPECT_EQ(stats["sales"][1], json({2021, 6, 2021, 4, 1, 1, 0, 1, -150'000, 1, 1, 1, 3, 1, 0, 1, 2019, 2, 4, 0}))
         << "the earlier line of the invoice is its download";
     EXPECT_EQ(stats["assetCount"], -1);
@@ -120,15 +123,16 @@ TEST_F(SaleStatsTest, TheScopeChoosesTheSales) {
 }
 
 TEST_F(SaleStatsTest, TheRowsAddUpToWhatTheListsShow) {
-    MadeCatalogue({.assets = 60, .sales = 1500}).Fill();
+    MadeCatalogue({.assets = 400, .sales = 1500}).Fill();
     Await(Dbs::Sales().AggregateAssetSales());
     const json stats = Stats({.includeConnect = true});
     ASSERT_EQ(qsizetype(stats["sales"].size()), Dbs::Sales().Count());
-    std::map<size_t, qint64> royalties, downloads;
+    std::map<size_t, qint64> royalties;
     for (const json& row : stats["sales"])
         royalties[row[SaleStats::AssetIndex]] += row[SaleStats::Royalty].get<qint64>();
     for (const auto& [asset, units] : royalties)
-        EXPECT_EQ(Dbs::Sales().AssetSaleAggregate(QString::fromStdString(stats["assetIDs"][asset])).Royalty.Units(), units);
+        EXPECT_EQ(Dbs::Sales().AssetSaleAggregate(QString::fromStdString(stats["assetIDs"][asset])).Royalty.Units(),
+                  units);
 }
 
 TEST_F(SaleStatsTest, AChoiceOfChartsComesBackAsItWent) {

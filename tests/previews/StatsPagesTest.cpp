@@ -37,8 +37,8 @@ protected:
         return Page(mode).replace(QRegularExpression("<[^>]*>"), " ").simplified();
     }
 
-    std::shared_ptr<Asset> Add(AssetStatus status, const QString& title,
-                               const std::function<void(Asset&)>& edit = [](Asset&) {}) const {
+    std::shared_ptr<Asset>
+    Add(AssetStatus status, const QString& title, const std::function<void(Asset&)>& edit = [](Asset&) {}) const {
         const auto asset = std::make_shared<Asset>(*batch);
         asset->Change([&](AssetFields& f) {
             f.Status = status;
@@ -132,7 +132,8 @@ TEST_F(StatsPagesTest, TheQueueBeginsWithWhatHasWaitedLongest) {
         [](Asset& asset) { asset.SetRawUploadedAt(DateTime(2021, 7, 6).AddHours(19).AddSeconds(1)); });
     Add(AssetStatus::Submitted, "unsent", [](Asset& asset) { asset.Change([](AssetFields& f) { f.KRTID.clear(); }); });
     const QString text = Text(SyncReviewQueue);
-    EXPECT_TRUE(text.contains(QRegularExpression("Assets: 2 Waiting for 3 d 4 h 59 min first.*second"))) << qPrintable(text);
+    EXPECT_TRUE(text.contains(QRegularExpression("Assets: 2 Waiting for 3 d 4 h 59 min first.*second")))
+        << qPrintable(text);
     EXPECT_FALSE(text.contains("unsent"));
 }
 
