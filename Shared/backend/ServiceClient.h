@@ -50,6 +50,8 @@ public:
         QString (*failureText)(const HttpResponse* answer) = nullptr;
         bool reportsCancellation = true;
         bool reportsHeaders = false;
+        /// A refusal must be readable as the record too; one that is not fails as an unreadable answer.
+        bool readsBeforeStatus = false;
     };
 
     ServiceClient(HttpClient::Settings settings, Rules rules) : http_(std::move(settings)), rules_(std::move(rules)) {}
@@ -75,12 +77,15 @@ private:
         std::optional<HttpResponse> answer;
         try {
             answer = co_await Send(client, call);
-            RequireSuccess(call, *answer);
+            if (!client.rules_.readsBeforeStatus)
+                RequireSuccess(call, *answer);
             T result;
             if constexpr (std::same_as<T, QByteArray>)
                 result = answer->body;
             else
                 result = co_await DeserializeAsync<T>(answer->body);
+            if (client.rules_.readsBeforeStatus)
+                RequireSuccess(call, *answer);
             if (accept)
                 accept(result);
             co_return result;

@@ -18,7 +18,7 @@ QString PathOf(const JsonPlace& place) {
     return outer.isEmpty() ? name : outer + u'.' + name;
 }
 
-QString KindOf(const nlohmann::json& value) {
+QString KindOf(const JsonValue& value) {
     if (value.is_string())
         return QStringLiteral("a text");
     if (value.is_number())
@@ -30,36 +30,36 @@ QString KindOf(const nlohmann::json& value) {
 
 } // namespace
 
-void FailJson(const JsonPlace& place, const char* expected, const nlohmann::json& found) {
+void FailJson(const JsonPlace& place, const char* expected, const JsonValue& found) {
     const auto path = PathOf(place);
     throw JsonException(
         QStringLiteral("%1: %2 was expected, not %3")
             .arg(path.isEmpty() ? QStringLiteral("The JSON text") : path, QString::fromUtf8(expected), KindOf(found)));
 }
 
-nlohmann::json ParseJson(QByteArrayView text) {
-    const auto limitDepth = [](int depth, nlohmann::json::parse_event_t, const nlohmann::json&) {
+JsonValue ParseJson(QByteArrayView text) {
+    const auto limitDepth = [](int depth, JsonValue::parse_event_t, const JsonValue&) {
         if (depth > DeepestNesting)
             throw JsonException(QStringLiteral("The JSON text is nested too deeply"));
         return true;
     };
     try {
-        return nlohmann::json::parse(text.begin(), text.end(), limitDepth);
-    } catch (const nlohmann::json::parse_error& e) {
+        return JsonValue::parse(text.begin(), text.end(), limitDepth);
+    } catch (const JsonValue::parse_error& e) {
         throw JsonException(
             QStringLiteral("The text is no JSON: it is wrong at byte %1 of %2").arg(e.byte).arg(text.size()));
-    } catch (const nlohmann::json::exception& e) {
+    } catch (const JsonValue::exception& e) {
         throw JsonException(QStringLiteral("The text is no JSON: %1").arg(QString::fromUtf8(e.what())));
     }
 }
 
-QString TextOf(const nlohmann::json& from, const JsonPlace& place, const char* expected) {
+QString TextOf(const JsonValue& from, const JsonPlace& place, const char* expected) {
     if (!from.is_string())
         FailJson(place, expected, from);
     return QString::fromStdString(from.get_ref<const std::string&>());
 }
 
-DateTime DateTimeOf(const nlohmann::json& from, const JsonPlace& place) {
+DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place) {
     static const QRegularExpression iso(
         QStringLiteral("^(\\d{4})-(\\d\\d)-(\\d\\d)"
                        "(?:T(\\d\\d):(\\d\\d)(?::(\\d\\d)(?:\\.(\\d{1,16}))?)?(Z|([+-])(\\d\\d):?(\\d\\d))?)?$"));
@@ -84,7 +84,7 @@ DateTime DateTimeOf(const nlohmann::json& from, const JsonPlace& place) {
     }
 }
 
-Decimal DecimalOf(const nlohmann::json& from, const JsonPlace& place) {
+Decimal DecimalOf(const JsonValue& from, const JsonPlace& place) {
     if (from.is_number_unsigned())
         return from.get<quint64>();
     if (from.is_number_integer())
@@ -98,7 +98,7 @@ Decimal DecimalOf(const nlohmann::json& from, const JsonPlace& place) {
     }
 }
 
-QUuid UuidOf(const nlohmann::json& from, const JsonPlace& place) {
+QUuid UuidOf(const JsonValue& from, const JsonPlace& place) {
     const auto text = TextOf(from, place, "an identifier");
     const auto value = QUuid::fromString(text);
     if (value.toString(QUuid::WithoutBraces) != text.toLower())
@@ -139,8 +139,8 @@ std::string JsonTextOf(const QUuid& value) {
     return value.toString(QUuid::WithoutBraces).toStdString();
 }
 
-QByteArray DumpJson(const nlohmann::ordered_json& value) {
-    return QByteArray::fromStdString(value.dump(-1, ' ', false, nlohmann::ordered_json::error_handler_t::replace));
+QByteArray DumpJson(const JsonValue& value) {
+    return QByteArray::fromStdString(value.dump(-1, ' ', false, JsonValue::error_handler_t::replace));
 }
 
 } // namespace Velmora::Detail

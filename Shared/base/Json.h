@@ -8,8 +8,10 @@
 #include <QUuid>
 #include <nlohmann/json.hpp>
 
+#include <algorithm>
 #include <concepts>
 #include <optional>
+#include <vector>
 
 namespace Velmora {
 
@@ -17,6 +19,29 @@ namespace Velmora {
 class JsonException : public Exception {
 public:
     using Exception::Exception;
+};
+
+/// A member that may hold anything.
+using JsonValue = nlohmann::ordered_json;
+
+/// A map for a few members whose order matters.
+template <class T>
+struct OrderedMap : std::vector<std::pair<QString, T>> {
+    using key_type = QString;
+    using mapped_type = T;
+    using std::vector<std::pair<QString, T>>::vector;
+
+    /// Adds the key at the end unless it is there.
+    T& operator[](const QString& key) {
+        const auto found = std::ranges::find(*this, key, &std::pair<QString, T>::first);
+        return found != this->end() ? found->second : this->emplace_back(key, T()).second;
+    }
+
+    /// An empty value for a key that is not there.
+    T value(const QString& key) const {
+        const auto found = std::ranges::find(*this, key, &std::pair<QString, T>::first);
+        return found != this->end() ? found->second : T();
+    }
 };
 
 namespace Detail {
@@ -28,13 +53,13 @@ struct JsonPlace {
     size_t index = 0;
 };
 
-[[noreturn]] void FailJson(const JsonPlace& place, const char* expected, const nlohmann::json& found);
-nlohmann::json ParseJson(QByteArrayView text);
+[[noreturn]] void FailJson(const JsonPlace& place, const char* expected, const JsonValue& found);
+JsonValue ParseJson(QByteArrayView text);
 
-QString TextOf(const nlohmann::json& from, const JsonPlace& place, const char* expected = "a text");
-DateTime DateTimeOf(const nlohmann::json& from, const JsonPlace& place);
-Decimal DecimalOf(const nlohmann::json& from, const JsonPlace& place);
-QUuid UuidOf(const nlohmann::json& from, const JsonPlace& place);
+QString TextOf(const JsonValue& from, const JsonPlace& place, const char* expected = "a text");
+DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place);
+Decimal DecimalOf(const JsonValue& from, const JsonPlace& place);
+QUuid UuidOf(const JsonValue& from, const JsonPlace& place);
 
 std::string JsonTextOf(const QString& value);
 std::string JsonTextOf(const DateTime& value);
@@ -65,11 +90,11 @@ concept JsonList = requires(T list) {
 } && !std::same_as<T, QString> && !std::same_as<T, QByteArray> && !JsonMap<T>;
 
 template <class T>
-void ReadJson(const nlohmann::json& from, T& to, const JsonPlace& place);
+void ReadJson(const JsonValue& from, T& to, const JsonPlace& place);
 
 class JsonReader {
 public:
-    JsonReader(const nlohmann::json& from, const JsonPlace& place) : from_(from), place_(place) {}
+    JsonReader(const JsonValue& from, const JsonPlace& place) : from_(from), place_(place) {}
 
     template <class T>
     JsonReader& operator()(const char* name, T& value) {
@@ -79,13 +104,17 @@ public:
     }
 
 private:
-    const nlohmann::json& from_;
+    const JsonValue& from_;
     const JsonPlace& place_;
 };
 
 template <class T>
-void ReadJson(const nlohmann::json& from, T& to, const JsonPlace& place) {
-    if constexpr (IsOptional<T>) {
+void ReadJson(const JsonValue& from, T& to, const JsonPlace& place) {
+    if (std::is_arithmetic_v<T> && from.is_null())
+        return;
+    if constexpr (std::same_as<T, JsonValue>) {
+        to = from;
+    } else if constexpr (IsOptional<T>) {
         if (from.is_null())
             to.reset();
         else
@@ -140,7 +169,7 @@ void ReadJson(const nlohmann::json& from, T& to, const JsonPlace& place) {
 }
 
 template <class T>
-nlohmann::ordered_json WriteJson(const T& value, bool withNulls);
+JsonValue WriteJson(const T& value, bool withNulls);
 
 class JsonWriter {
 public:
@@ -151,30 +180,30 @@ public:
         auto written = WriteJson(value, withNulls_);
         if (withNulls_ || !written.is_null())
             // Names differ, so the search that operator[] makes for each is spared.
-            object_.get_ref<nlohmann::ordered_json::object_t&>().emplace_back(name, std::move(written));
+            object_.get_ref<JsonValue::object_t&>().emplace_back(name, std::move(written));
         return *this;
     }
 
-    nlohmann::ordered_json TakeObject() { return std::move(object_); }
+    JsonValue TakeObject() { return std::move(object_); }
 
 private:
     bool withNulls_;
-    nlohmann::ordered_json object_ = nlohmann::ordered_json::object();
+    JsonValue object_ = JsonValue::object();
 };
 
 template <class T>
-nlohmann::ordered_json WriteJson(const T& value, bool withNulls) {
+JsonValue WriteJson(const T& value, bool withNulls) {
     if constexpr (IsOptional<T>) {
-        return value ? WriteJson(*value, withNulls) : nlohmann::ordered_json();
-    } else if constexpr (std::is_arithmetic_v<T>) {
+        return value ? WriteJson(*value, withNulls) : JsonValue();
+    } else if constexpr (std::is_arithmetic_v<T> || std::same_as<T, JsonValue>) {
         return value;
     } else if constexpr (std::same_as<T, Decimal>) {
         return value.ToDouble();
     } else if constexpr (requires { JsonTextOf(value); }) {
         return JsonTextOf(value);
     } else if constexpr (JsonMap<T>) {
-        auto object = nlohmann::ordered_json::object();
-        auto& members = object.template get_ref<nlohmann::ordered_json::object_t&>();
+        auto object = JsonValue::object();
+        auto& members = object.template get_ref<JsonValue::object_t&>();
         for (auto entry = value.begin(); entry != value.end(); ++entry) {
             if constexpr (requires { entry.key(); })
                 members.emplace_back(entry.key().toStdString(), WriteJson(entry.value(), withNulls));
@@ -183,7 +212,7 @@ nlohmann::ordered_json WriteJson(const T& value, bool withNulls) {
         }
         return object;
     } else if constexpr (JsonList<T>) {
-        auto array = nlohmann::ordered_json::array();
+        auto array = JsonValue::array();
         for (const auto& item : value)
             array.push_back(WriteJson(item, withNulls));
         return array;
@@ -196,7 +225,7 @@ nlohmann::ordered_json WriteJson(const T& value, bool withNulls) {
     }
 }
 
-QByteArray DumpJson(const nlohmann::ordered_json& value);
+QByteArray DumpJson(const JsonValue& value);
 
 } // namespace Detail
 
@@ -225,8 +254,13 @@ public:
         return Detail::DumpJson(Detail::WriteJson(value, nulls == Nulls::Keep));
     }
 
-    /// Names are matched exactly, unknown members ignored, and what the text lacks keeps its default. A number in
-    /// quotes is no number. Throws JsonException.
+    template <class T>
+    static JsonValue ValueOf(const T& value) {
+        return Detail::WriteJson(value, false);
+    }
+
+    /// Names are matched exactly, unknown members ignored, and what the text lacks keeps its default. So does a number
+    /// or flag that is null. A number in quotes is no number. Throws JsonException.
     template <class T>
     static T Read(QByteArrayView text) {
         T value = {};

@@ -1,4 +1,3 @@
-#include "base/Json.h"
 #include "catalogue/Asset.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
@@ -48,16 +47,6 @@ const FieldRestriction* RuleWithDefault(const Asset& asset, FieldDef field) {
     return rule && !rule->DefaultText.isEmpty() ? rule : nullptr;
 }
 
-std::optional<QString> DefaultOf(const FieldRestriction& rule) {
-    return rule.Is(FieldRestriction::HasDefault) ? std::optional(rule.DefaultText) : std::nullopt;
-}
-
-std::optional<qint32> AsNumber(const QString& text) {
-    bool isNumber = false;
-    const qint32 number = text.toInt(&isNumber);
-    return isNumber ? std::optional(number) : std::nullopt;
-}
-
 void SetToDefault(Asset& asset, FieldDef field, qint32 (*indexOf)(FieldDef, const QString&)) {
     if (const auto* rule = RuleWithDefault(asset, field))
         asset.SetField(field, indexOf(field, rule->DefaultText));
@@ -68,7 +57,7 @@ void SetSitesToDefault(Asset& asset) {
     if (!rule)
         return;
     std::vector<qint32> sites;
-    for (const QString& site : Json::Read<std::vector<QString>>(rule->DefaultText.toUtf8()))
+    for (const QString& site : rule->DefaultAsStrings().value_or(std::vector<QString>()))
         if (const qint32 index = ControlledValues::GetValueIndex(SiteDestination, site))
             sites.push_back(index);
     asset.SetSiteDestination(sites);
@@ -81,7 +70,7 @@ void SetQuarrinDefaults(Asset& asset) {
     for (const FieldDef field : ByKey)
         SetToDefault(asset, field, ControlledValues::GetKeyIndex);
     if (const auto* rule = RuleWithDefault(asset, Rank))
-        if (const auto rank = AsNumber(rule->DefaultText))
+        if (const auto rank = rule->DefaultAsInt())
             asset.SetRank(*rank);
     for (const FieldDef field : Texts)
         if (const auto* rule = RuleWithDefault(asset, field))
@@ -89,7 +78,7 @@ void SetQuarrinDefaults(Asset& asset) {
     SetSitesToDefault(asset);
     for (const FieldDef field : Flags)
         if (const auto* rule = RuleWithDefault(asset, field))
-            asset.SetField(field, rule->DefaultText.compare(QStringLiteral("true"), Qt::CaseInsensitive) == 0);
+            asset.SetField(field, rule->DefaultAsBool());
 }
 
 } // namespace
@@ -99,7 +88,7 @@ std::optional<QString> Asset::StringFieldValueOrDefault(FieldDef field) const {
     if (!rule)
         return {};
     const auto text = std::get<QString>(GetField(field));
-    return text.isEmpty() ? DefaultOf(*rule) : text;
+    return text.isEmpty() ? rule->DefaultAsString() : text;
 }
 
 std::optional<qint32> Asset::IntFieldValueOrDefault(FieldDef field) const {
@@ -107,7 +96,7 @@ std::optional<qint32> Asset::IntFieldValueOrDefault(FieldDef field) const {
     if (!rule)
         return {};
     const auto number = std::get<qint32>(GetField(field));
-    return number ? number : AsNumber(rule->DefaultText);
+    return number ? number : rule->DefaultAsInt();
 }
 
 std::optional<bool> Asset::BoolFieldValue(FieldDef field) const {
@@ -120,7 +109,7 @@ std::optional<QString> Asset::IntFieldControlledValueOrDefault(FieldDef field, b
         return {};
     const auto index = std::get<qint32>(GetField(field));
     if (index == 0)
-        return DefaultOf(*rule);
+        return rule->DefaultAsString();
     const QString text = byKey ? ControlledValues::GetKey(field, index) : ControlledValues::GetValue(field, index);
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }

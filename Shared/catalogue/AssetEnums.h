@@ -165,7 +165,7 @@ inline constexpr auto EnumMembers<AssetContentWarning> = EnumTable<AssetContentW
     {AssetContentWarning::Violence, u"violence"},
     {AssetContentWarning::Blood, u"blood"},
     {AssetContentWarning::Nudity, u"nudity"},
-    {AssetContentWarning::DrugUse, u"drug_use"},
+    {AssetContentWarning::DrugUse, u"drugs"},
     {AssetContentWarning::Disturbing, u"disturbing"},
 });
 

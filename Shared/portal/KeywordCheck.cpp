@@ -3,6 +3,7 @@
 #include "base/Json.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Terms.h"
+#include "portal/KRTCmd.h"
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "runtime/VL.h"
@@ -41,7 +42,7 @@ QStringList KeywordCheck::TextsToLookUp(const TermRefs& terms) {
 KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount) {
     QHash<qint32, QString> textsByID;
     QHash<QString, qint32> idsByText;
-    for (const auto& found : answer)
+    for (const auto& [asked, found] : answer)
         for (const KRT_SubmissionTerm& term : found)
             if (const auto id = Term::IDFromString(term.term_id)) {
                 if (!textsByID.contains(*id))
@@ -83,6 +84,11 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
             report("The portal doesn't know", id, text);
         }
     }
+}
+
+Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop) {
+    const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(KeywordCheck::TextsToLookUp(terms), stop);
+    co_return KeywordCheck(terms, answer.keywords.value(), maxCount);
 }
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Task.h"
 #include "catalogue/TermRefs.h"
 #include "portal/KeywordMessages.h"
 
@@ -7,8 +8,7 @@
 
 namespace Velmora {
 
-/// An asset's terms as the portal takes them. Ask it about TextsToLookUp first, then make this from its answer.
-/// Main thread only.
+/// An asset's terms as the portal takes them, from its answer about TextsToLookUp. Main thread only.
 struct KeywordCheck {
     KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount);
 
@@ -20,5 +20,8 @@ struct KeywordCheck {
     /// replace those that the portal has.
     bool IsComplete = true;
 };
+
+/// Asks the portal about the terms. Load the term data first. Throws as KRTCmd does.
+Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop);
 
 } // namespace Velmora

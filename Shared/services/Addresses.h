@@ -21,4 +21,9 @@ inline QString AsPathSegment(const QString& value) {
     return QString::fromLatin1(QUrl::toPercentEncoding(value));
 }
 
+/// An address with places %1, %2 … for values, none of which can change where the request goes.
+QString AddressOf(QStringView pattern, const auto&... values) {
+    return pattern.arg(AsPathSegment(values)...);
+}
+
 } // namespace Velmora

@@ -12,7 +12,7 @@ struct AuthToken {
     struct Seconds {
         int value = 0;
 
-        friend void ReadJson(const nlohmann::json& from, Seconds& to, const Detail::JsonPlace&) {
+        friend void ReadJson(const JsonValue& from, Seconds& to, const Detail::JsonPlace&) {
             to.value = QString::fromStdString(from.is_string() ? from.get<std::string>() : from.dump()).toInt();
         }
     };

@@ -197,7 +197,7 @@ int Admin::GetRoyaltyRate(MediaType type) const {
 
 QString Admin::GetLumbreUploadStatus(MediaType type) const {
     const Roles& roles = Data().Roles;
-    if (!roles.UserIsExclusiveToLumbre(type) && !roles.UserIsNonExclusiveToLumbre(type))
+    if (!roles.UserCanUploadToLumbre(type))
         return Env::rsc(Phrase::NoUploadRights);
     const QString kind = Env::rsc(roles.UserIsExclusiveToLumbre(type) ? Phrase::Exclusive : Phrase::NonExclusive);
     return QStringLiteral("%1 (%2%)").arg(kind).arg(GetRoyaltyRate(type));

@@ -1,5 +1,6 @@
 #include "settings/FieldRestrictions.h"
 
+#include "base/Json.h"
 #include "catalogue/Asset.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -72,6 +73,40 @@ constexpr FieldDef FieldsToReveal[] = {
     FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
 };
 
+constexpr FieldDef EditorFields[] = {
+    FieldDef::AlternateId,
+    FieldDef::CameraShotDate,
+    FieldDef::Description,
+    FieldDef::City,
+    FieldDef::Collection,
+    FieldDef::ContentProviderName,
+    FieldDef::ContentProviderTitle,
+    FieldDef::Copyright,
+    FieldDef::ShootCountry,
+    FieldDef::CreatedDate,
+    FieldDef::CreditLine,
+    FieldDef::EditorialUseOnly,
+    FieldDef::EventID,
+    FieldDef::ExclusiveToQuarrin,
+    FieldDef::Title,
+    FieldDef::IptcCategory,
+    FieldDef::Keywords,
+    FieldDef::TPlusNominated,
+    FieldDef::ParentSource,
+    FieldDef::PosterTimecode,
+    FieldDef::PreferredLicenseModel,
+    FieldDef::ProvinceState,
+    FieldDef::Rank,
+    FieldDef::ReadyForSale,
+    FieldDef::RecordedDate,
+    FieldDef::Releases,
+    FieldDef::RiskCategory,
+    FieldDef::ShotSpeed,
+    FieldDef::SiteDestination,
+    FieldDef::Source,
+    FieldDef::VisualColor,
+};
+
 constexpr FieldDef Dates[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
 
 /// Whether the rule for a field of the asset is like that. The three dates are one field to the user.
@@ -86,17 +121,10 @@ bool AnyRule(const FieldRestrictions& all, const Asset& asset, FieldDef field,
 
 /// The premium collection takes photos, and illustrations with a vector file, of those who sell nowhere else.
 bool MayNominate(const Asset& asset) {
-    constexpr qint64 ExclusivePhotos = 0x20;
-    constexpr qint64 ExclusiveIllustrations = 0x40;
-    const Roles& roles = Dbs::Admin().Data().Roles;
-    switch (asset.APIType()) {
-    case AssetAPIType::LumbrePhoto:
-        return roles.IsRoleFlagSet(ExclusivePhotos);
-    case AssetAPIType::LumbreIllustration:
-        return roles.IsRoleFlagSet(ExclusiveIllustrations) && !asset.FileOrigPath().isEmpty();
-    default:
-        return false;
-    }
+    const AssetAPIType type = asset.APIType();
+    return Dbs::Admin().Data().Roles.UserIsExclusive(type)
+           && (type == AssetAPIType::LumbrePhoto
+               || (type == AssetAPIType::LumbreIllustration && !asset.FileOrigPath().isEmpty()));
 }
 
 } // namespace
@@ -104,6 +132,40 @@ bool MayNominate(const Asset& asset) {
 QString FieldRestriction::FieldLabel(FieldDef field) {
     const auto label = std::ranges::find(LabelPhrases, field, &std::pair<FieldDef, Phrase>::first);
     return label == std::end(LabelPhrases) ? QString() : Env::rsc(label->second);
+}
+
+std::optional<QString> FieldRestriction::DefaultAsString() const {
+    return Is(HasDefault) ? std::optional(DefaultText) : std::nullopt;
+}
+
+std::optional<qint32> FieldRestriction::DefaultAsInt() const {
+    bool isNumber = false;
+    const qint32 number = DefaultText.toInt(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+bool FieldRestriction::DefaultAsBool() const {
+    return DefaultText.compare(QStringLiteral("true"), Qt::CaseInsensitive) == 0;
+}
+
+std::optional<std::vector<QString>> FieldRestriction::DefaultAsStrings() const {
+    if (DefaultText.isEmpty())
+        return {};
+    return Json::Read<std::vector<QString>>(DefaultText.toUtf8());
+}
+
+std::vector<FieldDef> FieldRestrictionsForType::DefsRequiringUI() const {
+    std::vector<FieldDef> required;
+    for (const auto& [field, rule] : Fields)
+        if (rule.IsUIRequired())
+            required.push_back(field);
+    return required;
+}
+
+std::vector<FieldDef> FieldRestrictionsForType::DefsMissingUI() const {
+    auto missing = DefsRequiringUI();
+    std::erase_if(missing, [](FieldDef field) { return std::ranges::count(EditorFields, field) > 0; });
+    return missing;
 }
 
 const FieldRestriction* FieldRestrictions::GetForTypeAndDef(AssetAPIType type, FieldDef field) const {
@@ -116,6 +178,15 @@ const FieldRestriction* FieldRestrictions::GetForTypeAndDef(AssetAPIType type, F
 
 bool FieldRestrictions::FieldExists(FieldDef field) const {
     return std::ranges::any_of(ByType, [&](const auto& entry) { return entry.second.Fields.contains(field); });
+}
+
+bool FieldRestrictions::FieldIsNullOrHidden(FieldDef field) const {
+    return std::ranges::all_of(ByType, [&](const auto& entry) { return FieldIsNullOrHidden(entry.first, field); });
+}
+
+bool FieldRestrictions::FieldIsNullOrHidden(AssetAPIType type, FieldDef field) const {
+    const FieldRestriction* rule = GetForTypeAndDef(type, field);
+    return !rule || rule->Is(FieldRestriction::Hidden);
 }
 
 bool FieldRestrictions::FieldNeedsRevealErrors(FieldDef field) const {

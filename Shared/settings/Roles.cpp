@@ -1,7 +1,10 @@
 #include "settings/Roles.h"
 
 #include "base/Json.h"
+#include "catalogue/Asset.h"
+#include "runtime/Dbs.h"
 #include "runtime/VL.h"
+#include "settings/Admin.h"
 
 #include <algorithm>
 
@@ -71,6 +74,35 @@ constexpr RoleBit RoleBits[] = {
     {u"payout_choice", 57},
 };
 
+/// The bits that concern one of the portal's kinds.
+struct KindBits {
+    AssetAPIType kind;
+    AssetType type;
+    int upload;
+    int exclusive;
+};
+
+constexpr KindBits Kinds[] = {
+    {AssetAPIType::QuarrinVideo, AssetType::Video, 24, 28},
+    {AssetAPIType::QuarrinPhoto, AssetType::Photo, 22, 26},
+    {AssetAPIType::QuarrinEditorialVideo, AssetType::EditorialVideo, 23, 27},
+    {AssetAPIType::QuarrinEditorialPhoto, AssetType::EditorialPhoto, 25, 29},
+    {AssetAPIType::LumbreVideo, AssetType::Video, 3, 7},
+    {AssetAPIType::LumbrePhoto, AssetType::Photo, 1, 5},
+    {AssetAPIType::LumbreEditorialPhoto, AssetType::EditorialPhoto, 4, 8},
+    {AssetAPIType::LumbreIllustration, AssetType::Illustration, 2, 6},
+};
+
+/// One bit of each row that has this key. 0 when none has.
+template <typename Key>
+qint64 MaskOf(int KindBits::* bit, Key KindBits::* column, Key key) {
+    qint64 mask = 0;
+    for (const KindBits& row : Kinds)
+        if (row.*column == key)
+            mask |= qint64(1) << row.*bit;
+    return mask;
+}
+
 } // namespace
 
 void Roles::ReadFromKRT(const std::vector<QString>& roles) {
@@ -127,6 +159,44 @@ bool Roles::UserCanUpload(MediaType type) const {
         break;
     }
     return UserCanUpload(MediaType::Photo) || UserCanUpload(MediaType::Video) || UserCanUpload(MediaType::Illustration);
+}
+
+bool Roles::UserCanUpload(AssetAPIType type) const {
+    return IsRoleFlagSet(MaskOf(&KindBits::upload, &KindBits::kind, type));
+}
+
+bool Roles::UserCanUpload(AssetType type) const {
+    return UserCanUpload(Asset::AssetAPITypeForType(type));
+}
+
+bool Roles::UserCanUpload(BatchType type) const {
+    return UserCanUpload(Asset::TypeForBatchType(type));
+}
+
+bool Roles::UserIsExclusive(AssetAPIType type) const {
+    const qint64 mask = MaskOf(&KindBits::exclusive, &KindBits::kind, type);
+    return mask == 0 || IsRoleFlagSet(mask);
+}
+
+bool Roles::UserIsExclusive(AssetType type) const {
+    return UserIsExclusive(Asset::AssetAPITypeForType(type));
+}
+
+bool Roles::UserIsExclusive(BatchType type) const {
+    return UserIsExclusive(Asset::TypeForBatchType(type));
+}
+
+bool Roles::UserIsExclusiveForAssetType(AssetType type) const {
+    const qint64 mask = MaskOf(&KindBits::exclusive, &KindBits::type, type);
+    return mask == 0 || IsRoleFlagSet(mask);
+}
+
+bool Roles::CanHaveQRNImages() const {
+    return Dbs::Admin().DomainIsQUARRIN() || UserIsExclusiveToLumbre(MediaType::Photo);
+}
+
+bool Roles::CanHaveQRNVideos() const {
+    return Dbs::Admin().DomainIsQUARRIN() || UserIsExclusiveToLumbre(MediaType::Video);
 }
 
 } // namespace Velmora

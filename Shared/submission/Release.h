@@ -148,6 +148,9 @@ public:
 
     /// Deletes it with its pictures, and takes it off all assets. The document stays where it came from.
     Task<> Delete();
+
+    /// Where the portal keeps the document, once it has told. It is not stored, and AddOrUpdate doesn't pass it on.
+    QString StorageURL = {};
 };
 
 } // namespace Velmora

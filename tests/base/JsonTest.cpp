@@ -108,7 +108,7 @@ TEST(Json, TellsWhatIsWrongAndWhere) {
          "list[1].version: a whole number in range was expected, not the number 1.5"},
         {R"({"small":256})", "small: a whole number in range was expected, not the number 256"},
         {R"({"large":1e400})", "The text is no JSON"},
-        {R"({"flag":null})", "flag: true or false was expected, not null"},
+        {R"({"flag":1})", "flag: true or false was expected, not the number 1"},
         {R"({"text":["secret"]})", "text: a text was expected, not a list"},
         {R"({"when":"2021-02-30T00:00:00"})", "when: a date and time that exist was expected, not a text"},
         {R"({"when":"yesterday"})", "when: a date and time was expected, not a text"},

@@ -1,0 +1,243 @@
+#include "backend/SignInRelay.h"
+
+#include "backend/API.h"
+#include "backend/Secrets.h"
+#include "runtime/Crypto.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "store/GuidTools.h"
+
+namespace Velmora {
+
+namespace {
+
+using Passphrases = Deployment::Passphrases;
+using Counter = qint32 AdminFields::*;
+
+/// What travels enciphered, in both directions.
+struct Bundle {
+    std::optional<QString> state = {}, userName = {}, pageAddress = {}, token = {}, handle = {}, key = {}, runID = {},
+                           proof = {}, installID = {}, accountID = {}, dataFolder = {};
+    std::optional<qint64> step = {}, lifetime = {};
+    std::optional<qint32> ticks = {};
+
+    RelayGrant Grant() const {
+        return {key.value_or(QString()), token.value_or(QString()), handle.value_or(QString()),
+                qint32(lifetime.value_or(0))};
+    }
+
+    template <class V>
+    void Fields(V& v) {
+        v("F1", state)("F2", step)("F3", userName)("F4", pageAddress)("F6", token)("F7", handle)("F8", lifetime);
+        v("F10", key)("F12", runID)("F14", ticks)("F15", proof)("F16", installID)("F17", accountID)("F19", dataFolder);
+    }
+};
+
+struct Envelope {
+    /// Each step has another name for the cipher.
+    const char* cipherName = nullptr;
+    QString SoftVersion = {}, Username = {}, cipher = {};
+
+    template <class V>
+    void Fields(V& v) {
+        v("SoftVersion", SoftVersion)("Username", Username)(cipherName, cipher);
+    }
+};
+
+struct Step {
+    qint64 code;
+    QStringView path;
+    const char* cipherName;
+    QString Passphrases::* request;
+    QString Passphrases::* answer;
+    Counter wrongProofs;
+    AppEvent proofWrong;
+    AppEvent failed;
+};
+
+constexpr Step Page = {1910,
+                       Relay::PagePath,
+                       "C840013",
+                       &Passphrases::PageRequest,
+                       &Passphrases::PageAnswer,
+                       &AdminFields::RelayCount1,
+                       AppEvent::PageRelayProofWrong,
+                       AppEvent::PageRelayFailed};
+constexpr Step Token = {1920,
+                        Relay::TokenPath,
+                        "C942611",
+                        &Passphrases::TokenRequest,
+                        &Passphrases::TokenAnswer,
+                        &AdminFields::RelayCount2,
+                        AppEvent::TokenRelayProofWrong,
+                        AppEvent::TokenRelayFailed};
+constexpr Step Renew = {1930,
+                        Relay::RenewPath,
+                        "C035959",
+                        &Passphrases::RenewRequest,
+                        &Passphrases::RenewAnswer,
+                        &AdminFields::RelayCount3,
+                        AppEvent::RenewalRelayProofWrong,
+                        AppEvent::RenewalRelayFailed};
+
+/// Reads a plain answer of the backend, which is not particular about the case of names and about quotes round numbers.
+class LenientReader {
+public:
+    explicit LenientReader(const QByteArray& text) : members_(Json::Read<OrderedMap<JsonValue>>(text)) {}
+
+    template <class T>
+    LenientReader& operator()(const char* name, T& value) {
+        for (const auto& [key, found] : members_)
+            if (key.compare(QLatin1String(name), Qt::CaseInsensitive) == 0) {
+                const bool isQuotedNumber = std::same_as<T, std::optional<qint32>> && found.is_string();
+                value = Json::Read<T>(isQuotedNumber ? found.template get<std::string>() : found.dump());
+            }
+        return *this;
+    }
+
+private:
+    OrderedMap<JsonValue> members_;
+};
+
+template <typename T>
+T ReadLeniently(const QByteArray& text, T record) {
+    LenientReader reader(text);
+    record.Fields(reader);
+    return record;
+}
+
+QString ForReport(const auto& sent, const auto& received) {
+    return WithoutSecrets(QString::fromUtf8("Sent " + Json::Write(sent) + ", received " + Json::Write(received)));
+}
+
+qint32 Ticks() {
+    return qint32(Clock::Current().Elapsed());
+}
+
+QString UserName() {
+    return Dbs::Admin().Data().LoginData.UserName;
+}
+
+QString InstallID() {
+    return GuidTools::ToBase64(Dbs::Options().Data().InstallID);
+}
+
+QString AccountID() {
+    return GuidTools::ToBase64(Dbs::Admin().Data().AccountID);
+}
+
+Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers = {}) {
+    headers.Set(Relay::MachineHeader, Relay::Machine::Here().ToHeader());
+    HttpResponse answer = co_await VL::ClientRequestWithFallbackAsync(
+        {.method = "POST", .address = path.toString(), .body = HttpBody::Json(std::move(json)), .headers = headers});
+    answer.RequireSuccess();
+    co_return answer;
+}
+
+/// Whoever can't prove to be the relay must not get to name a page, or to end a sign-in.
+[[noreturn]] void RefuseProof(Counter wrongProofs, AppEvent event, const QString& exchange) {
+    Dbs::Admin().Change([&](AdminFields& f) { ++(f.*wrongProofs); });
+    VL::ReportAppEvent(event, nullptr, exchange);
+    throw Exception(QStringLiteral("The proof of the relay is wrong"));
+}
+
+[[noreturn]] void Fail(AppEvent event, const QString& exchange) {
+    VL::ReportAppEvent(event, std::current_exception(), exchange);
+    try {
+        throw;
+    } catch (const HttpTimeout&) {
+        throw APITimeoutException();
+    } catch (const std::exception&) {
+        throw Exception(Env::rsc(Phrase::SignInServiceFailed));
+    }
+}
+
+Task<Bundle> Exchange(Step step, Bundle sent, Relay::Proofs proofs) {
+    std::optional<Bundle> received;
+    try {
+        sent.step = step.code;
+        sent.userName = UserName();
+        sent.runID = Env::RunId();
+        sent.proof = proofs.request;
+        sent.installID = InstallID();
+        sent.accountID = AccountID();
+        const Passphrases passphrases = Deployment::Current().passphrases;
+        const Envelope envelope = {
+            step.cipherName, Env::Current().SoftVersion.toString(), UserName(),
+            Crypto::EncryptAesToString(passphrases.*step.request, QString::fromUtf8(Json::Write(sent)))};
+        const HttpResponse answer = co_await Post(step.path, Json::Write(envelope));
+        const QString cipher = ReadLeniently(answer.body, Envelope{step.cipherName}).cipher;
+        // Not through API::Deserialize, which would report the deciphered text.
+        received = Json::Read<Bundle>(Crypto::DecryptAesString(passphrases.*step.answer, cipher).toUtf8());
+        if (received->proof != proofs.answer)
+            RefuseProof(step.wrongProofs, step.proofWrong, ForReport(sent, received));
+        co_return *received;
+    } catch (const std::exception&) {
+        Fail(step.failed, ForReport(sent, received));
+    }
+}
+
+} // namespace
+
+RelayGrant VL_Knock::Grant() const {
+    return {Key.value_or(QString()), Token.value_or(QString()), Handle.value_or(QString()), Exp.value_or(0)};
+}
+
+Task<QString> SignInRelay::PageAsync(QString state) {
+    const qint32 ticks = Ticks();
+    const Bundle answer = co_await Exchange(Page, {.state = state, .ticks = ticks},
+                                            Relay::PageProofs(Relay::Machine::Here(), state, ticks));
+    co_return answer.pageAddress.value_or(QString());
+}
+
+Task<RelayGrant> SignInRelay::TokenAsync(std::optional<QString> state) {
+    const qint32 ticks = Ticks();
+    const Bundle answer =
+        co_await Exchange(Token, {.state = state, .ticks = ticks},
+                          Relay::TokenProofs(Relay::Machine::Here(), Env::RunId(), UserName(), ticks));
+    if (!answer.Grant().IsComplete())
+        VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
+                           WithoutSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
+    co_return answer.Grant();
+}
+
+Task<RelayGrant> SignInRelay::RenewAsync(std::optional<QString> state) {
+    const qint32 ticks = Ticks();
+    const LoginData login = Dbs::Admin().Data().LoginData;
+    const Bundle request = {.state = state,
+                            .handle =
+                                Crypto::DecryptAesString(Deployment::Current().passphrases.Handle, login.RefreshToken),
+                            .key = login.Handle,
+                            .dataFolder = Env::DataPath(),
+                            .ticks = ticks};
+    co_return (co_await Exchange(Renew, request, Relay::RenewProofs(Relay::Machine::Here(), ticks))).Grant();
+}
+
+Task<VL_Knock> SignInRelay::Knock(VL_Knock knock) {
+    std::optional<VL_Knock> received;
+    try {
+        const int seq = knock.Seq.value_or(0);
+        const QString nonce = QString::number(Ticks());
+        const auto proofs = Relay::KnockProofs(seq, Relay::Machine::Here(), Env::RunId(), knock.Id.value_or(QString()),
+                                               knock.Username.value_or(QString()), nonce);
+        const HttpResponse answer = co_await Post(Relay::KnockPath, Json::Write(knock),
+                                                  {{Relay::RunHeader, Env::RunId().toLatin1()},
+                                                   {Relay::NonceHeader, nonce.toLatin1()},
+                                                   {Relay::ProofHeader, proofs.request.toLatin1()},
+                                                   {Relay::InstallHeader, InstallID().toLatin1()},
+                                                   {Relay::AccountHeader, AccountID().toLatin1()}});
+        received = ReadLeniently(answer.body, VL_Knock());
+        const Step& step = seq == Relay::PageKnock ? Page : seq == Relay::TokenKnock ? Token : Renew;
+        if (answer.headers.Get(Relay::ProofHeader) != proofs.answer.toLatin1())
+            RefuseProof(step.wrongProofs, AppEvent::RelayProofWrong, ForReport(knock, received));
+        co_return *received;
+    } catch (const std::exception&) {
+        Fail(AppEvent::RelayCallFailed, ForReport(knock, received));
+    }
+}
+
+} // namespace Velmora

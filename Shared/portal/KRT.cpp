@@ -1,0 +1,82 @@
+#include "portal/KRT.h"
+
+#include "portal/KRTAuth.h"
+#include "portal/UploadMessages.h"
+#include "portal/Vocabulary.h"
+#include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+template <typename Refusal>
+QString ErrorStrAs(const QByteArray& body) {
+    try {
+        return Json::Read<Refusal>(body).ErrorStr();
+    } catch (const JsonException&) {
+        return {};
+    }
+}
+
+/// Whatever was asked for: callers tell some refusals by their words even where a success has no body.
+QString RefusalText(const HttpResponse* answer) {
+    if (!answer)
+        return Env::rsc(Phrase::PortalUnreachable);
+    // Some answers have a plain list of errors.
+    for (const auto read : {ErrorStrAs<KRT_Response>, ErrorStrAs<KRT_ContributionAuth>})
+        if (const QString text = read(answer->body); !text.isEmpty())
+            return text;
+    return Env::rsc(Phrase::ServerError);
+}
+
+struct Line {
+    ServiceClient client{{.baseAddress = Dbs::Options().Map(Service::KRTAPI),
+                          .headers = API::JsonHeaders(),
+                          .redirects = 25,
+                          .largestAnswer = 2'000'000},
+                         {.failed = AppEvent::PortalCallFailed,
+                          .waits = {5, 30},
+                          .failureText = RefusalText,
+                          .reportsCancellation = false,
+                          .reportsHeaders = true,
+                          .readsBeforeStatus = true}};
+    QByteArray apiKey;
+};
+
+Task<HttpRequest> CreateRequest(HttpRequest request) {
+    // First, since a renewal brings the key too.
+    request = co_await KRTAuth::AuthorizeRequestAsync(std::move(request));
+    if (const QByteArray& key = Singleton<Line>::Instance().apiKey; !key.isEmpty())
+        request.headers.Set(Vocabulary::Header::ApiKey, key);
+    request.headers.Set(Vocabulary::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
+    co_return request;
+}
+
+Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
+    if (answer.status == 401)
+        KRTAuth::InvalidateAuthToken();
+    co_return answer;
+}
+
+} // namespace
+
+void KRT::SetApiKeyHeader(const QString& key) {
+    Singleton<Line>::Instance().apiKey = key.toUtf8();
+}
+
+const ServiceClient& KRT::Client() {
+    return Singleton<Line>::Instance().client;
+}
+
+ServiceCall KRT::CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+    return {.request = std::move(request),
+            .stop = std::move(stop),
+            .authorize = CreateRequest,
+            .answered = DropRefusedToken,
+            .answerEvent = answerEvent};
+}
+
+} // namespace Velmora

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "portal/KRT_Contribution.h"
+#include "portal/KRT_FieldRestrictions.h"
+#include "portal/KRT_Release.h"
+#include "portal/KRT_Review.h"
+#include "portal/KRT_SubmissionBatch.h"
+#include "portal/KRT_UserAccount.h"
+#include "portal/UploadMessages.h"
+
+namespace Velmora {
+
+struct DO_Briefs;
+struct Language;
+
+/// All that the portal's API can be asked. Each reports its failure and throws as KRT does. None changes the catalogue.
+/// Records are read at once: they may change or go while the answer is awaited. IDs are the portal's.
+class KRTCmd {
+public:
+    using Stop = std::stop_token;
+
+    // The account
+
+    static Task<KRT_UserAccount> GetAccountAsync(const QString& accountID, Stop stop);
+    static Task<KRT_FieldRestrictions> GetFieldRestrictionsAsync(const QString& userID, AssetAPIType type, Stop stop);
+    static Task<KRT_ControlledValues> GetControlledValuesAsync(Stop stop);
+    static Task<std::optional<KRT_Event>> GetEvent(QString eventID, Stop stop);
+    static Task<DO_Briefs> GetBriefsAsync(Stop stop);
+
+    // Keywords
+
+    static Task<> SetKeywordsLocaleAsync(const Language& language, Stop stop);
+    static Task<KRT_SubmissionKeywords> GetSubmissionKeywordsAsync(QStringList keywords, Stop stop);
+    static Task<KRT_KeywordSuggestions> GetKeywordSuggestionsAsync(const QString& query, Stop stop);
+
+    // Batches
+
+    /// Pages count from 1. The filter is the account's integration ID, or empty.
+    static Task<KRT_SubmissionBatches> GetSubmissionBatchesAsync(int page, const QString& filter, Stop stop);
+    static Task<KRT_SubmissionBatch> GetSubmissionBatchAsync(const QString& batchID, Stop stop);
+    static Task<KRT_SubmissionBatch> CreateSubmissionBatchAsync(const Batch& batch, Stop stop);
+    static Task<KRT_SubmissionBatch> UpdateSubmissionBatchAsync(const Batch& batch, Stop stop);
+    static Task<KRT_Contributions> GetContributionsAsync(const QString& batchID, Stop stop);
+    static Task<KRT_Reviews> GetReviewsAsync(const QString& batchID, Stop stop);
+    static Task<KRT_Releases> GetReleaseMetadataAsync(const QString& batchID, Stop stop);
+
+    // Contributions
+
+    /// The portal creates one at a time, so callers take turns.
+    static Task<KRT_ContributionIngestionResult> CreateContributionAsync(const Asset& asset, const QString& bucket,
+                                                                         Stop stop);
+    static Task<> ReplaceContributionAsync(const Asset& asset, const QString& bucket, bool raster, Stop stop);
+    /// Parts count from 1. Throws APIContributionNotFoundException when the portal has no such contribution.
+    static Task<KRT_ContributionAuth> AuthorizeContributionAsync(QString contributionID, int part, QString digest,
+                                                                 bool raster, Stop stop);
+    static Task<> UpdateContributionAsync(const QString& contributionID, std::vector<ETag> parts, bool raster,
+                                          Stop stop);
+    /// Without keywords, those on the portal stay.
+    static Task<KRT_Contribution>
+    UpdateContributionMetadataAsync(const Asset& asset,
+                                    const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop);
+    static Task<> SubmitContributionAsync(const Asset& asset, Stop stop);
+    static Task<KRT_Contribution> GetContributionAsync(const QString& batchID, const QString& contributionID,
+                                                       Stop stop);
+    static Task<KRT_Contribution> GetUploadSignatureAsync(const QString& batchID, const QString& contributionID,
+                                                          Stop stop);
+    static Task<> DeleteContributionAsync(const QString& batchID, const QString& contributionID, Stop stop);
+    /// For cleaning up: it can't be cancelled, and a failure is just false.
+    static Task<bool> SafeDeleteContributionAsync(const QString& batchID, const QString& contributionID);
+
+    // Releases
+
+    static Task<KRT_Release> CreateReleaseAsync(const Batch& batch, const Release& release, Stop stop);
+    static Task<KRT_ReleaseAuth> AuthorizeReleaseAsync(const QString& releaseID, int part, const QString& digest,
+                                                       Stop stop);
+    static Task<> UpdateReleaseAsync(const QString& releaseID, std::vector<ETag> parts, Stop stop);
+    static Task<> DeleteReleaseAsync(const QString& batchID, const QString& releaseID, Stop stop);
+    static Task<bool> SafeDeleteReleaseAsync(const QString& batchID, const QString& releaseID);
+    /// It is no failure that the two belong together already.
+    static Task<> CreateReleaseAssociation(QString contributionID, QString releaseID, Stop stop);
+    static Task<> DeleteReleaseAssociation(QString contributionID, QString releaseID, bool ignoreFailure, Stop stop);
+};
+
+} // namespace Velmora

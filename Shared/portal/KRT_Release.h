@@ -1,0 +1,65 @@
+#pragma once
+
+#include "backend/API.h"
+#include "portal/KRT_Response.h"
+#include "submission/Release.h"
+
+namespace Velmora {
+
+class Batch;
+
+/// A release as the portal holds it.
+struct KRT_Release : KRT_Response {
+    QString id;
+    /// Of the upload of its file, which the answer to its creation names.
+    QString release_id;
+    QString release_type, file_name, storage_url, model_gender, model_date_of_birth;
+    std::optional<bool> enhanced;
+    std::vector<QString> model_ethnicities;
+
+    ReleaseType Type() const;
+    ReleaseGender Gender() const;
+    ReleaseEnhanced Enhanced() const;
+    std::optional<DateTime> BirthDate() const;
+    /// The stored indexes of those that are known here.
+    std::vector<qint32> Ethnicities() const;
+
+    template <class V>
+    void Fields(V& v) {
+        KRT_Response::Fields(v);
+        v("id", id)("release_id", release_id)("release_type", release_type)("file_name", file_name);
+        v("storage_url", storage_url)("model_gender", model_gender)("model_date_of_birth", model_date_of_birth);
+        v("enhanced", enhanced)("model_ethnicities", model_ethnicities);
+    }
+};
+
+/// The releases of a batch.
+struct KRT_Releases : std::vector<KRT_Release> {
+    /// Empty when the portal has no such file yet.
+    QString FindReleaseKRTID(const QString& fileName) const;
+};
+
+template <>
+inline constexpr bool MayBeMessage<KRT_Releases> = true;
+
+struct KRT_ReleaseCreate {
+    KRT_ReleaseCreate(const Batch& batch, const Release& release);
+
+    QString submission_batch_id, file_name, mime_type, release_type;
+    /// Only of models.
+    std::optional<bool> enhanced;
+    std::optional<QString> model_gender, model_date_of_birth;
+    std::optional<std::vector<QString>> model_ethnicities;
+
+    template <class V>
+    void Fields(V& v) {
+        v("submission_batch_id", submission_batch_id)("file_name", file_name)("mime_type", mime_type);
+        v("release_type", release_type)("enhanced", enhanced)("model_gender", model_gender);
+        v("model_date_of_birth", model_date_of_birth)("model_ethnicities", model_ethnicities);
+    }
+};
+
+/// Takes over what the portal says. A release that has ethnicities keeps them.
+void ReadFromKRT(Release& release, const KRT_Release& from);
+
+} // namespace Velmora

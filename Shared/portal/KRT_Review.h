@@ -1,0 +1,56 @@
+#pragma once
+
+#include "backend/API.h"
+#include "portal/KRT_Response.h"
+
+namespace Velmora {
+
+class Reason;
+class Review;
+
+/// Why contributions were rejected, or are to be revised.
+struct KRT_Reason {
+    qint32 id = 0;
+    qint32 contribution_review_id = 0;
+    QString title, description;
+    std::optional<DateTime> created_at, updated_at;
+
+    QString Id() const { return QString::number(id); }
+
+    QString ContributionReviewId() const { return QString::number(contribution_review_id); }
+
+    template <class V>
+    void Fields(V& v) {
+        v("id", id)("contribution_review_id", contribution_review_id)("title", title)("description", description);
+        v("created_at", created_at)("updated_at", updated_at);
+    }
+};
+
+/// What a reviewer said about some contributions of a batch.
+struct KRT_Review : KRT_Response {
+    QString id, status, note;
+    std::vector<QString> contribution_ids;
+    std::vector<KRT_Reason> review_rejection_reasons, review_revision_reasons;
+    std::optional<DateTime> updated_at;
+
+    template <class V>
+    void Fields(V& v) {
+        KRT_Response::Fields(v);
+        v("id", id)("status", status)("note", note)("contribution_ids", contribution_ids);
+        v("review_rejection_reasons", review_rejection_reasons)("review_revision_reasons", review_revision_reasons);
+        v("updated_at", updated_at);
+    }
+};
+
+using KRT_Reviews = std::vector<KRT_Review>;
+
+template <>
+inline constexpr bool MayBeMessage<KRT_Reviews> = true;
+
+/// Gives the copy of a review what the portal says. Contributions that the catalogue lacks are left out.
+void ReadFromKRT(Review& review, const KRT_Review& from);
+
+/// The same for a reason, whose review must be stored by now. Its type stays.
+void ReadFromKRT(Reason& reason, const KRT_Reason& from);
+
+} // namespace Velmora

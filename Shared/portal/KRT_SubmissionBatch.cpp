@@ -1,0 +1,105 @@
+#include "portal/KRT_SubmissionBatch.h"
+
+#include "portal/Vocabulary.h"
+#include "runtime/Dbs.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+
+namespace Velmora {
+
+namespace {
+
+namespace Word = Vocabulary::SubmissionType;
+
+struct TypeNames {
+    BatchType type;
+    QStringView onQuarrin;
+    QStringView onLumbre;
+};
+
+constexpr TypeNames Types[] = {
+    {BatchType::Photo, Word::Photo, Word::LumbrePhoto},
+    {BatchType::EditorialPhoto, Word::Editorial, Word::LumbreEditorial},
+    {BatchType::Illustration, {}, Word::LumbreIllustration},
+    {BatchType::Video, Word::Video, Word::LumbreVideo},
+    {BatchType::EditorialVideo, Word::EditorialVideo, {}},
+};
+
+std::optional<QString> UnlessEmpty(const QString& text) {
+    return text.isEmpty() ? std::nullopt : std::optional(text);
+}
+
+} // namespace
+
+BatchStatus KRT_SubmissionBatch::Status() const {
+    if (status == Vocabulary::BatchState::Open)
+        return revisable_contributions_count == 0 ? BatchStatus::Active : BatchStatus::ToRevise;
+    if (status == Vocabulary::BatchState::Closed)
+        return BatchStatus::Closed;
+    VL::ReportAppEvent(AppEvent::UnknownBatchStatus, nullptr, "Status " + status + " of batch " + id);
+    return BatchStatus::New;
+}
+
+BatchType KRT_SubmissionBatch::Type() const {
+    for (const TypeNames& names : Types)
+        if (!submission_type.isEmpty() && (submission_type == names.onQuarrin || submission_type == names.onLumbre))
+            return names.type;
+    VL::ReportAppEvent(AppEvent::UnknownBatchType, nullptr,
+                       "Type " + submission_type + " of batch " + id + " on " + Dbs::Admin().Data().Domain);
+    return BatchType::Photo;
+}
+
+BatchEventType KRT_SubmissionBatch::EventType() const {
+    const auto found = std::ranges::find(Vocabulary::EventTypes, QStringView(event_type));
+    return Enum<BatchEventType>::CastOrDefault(found - Vocabulary::EventTypes.begin(), BatchEventType::None);
+}
+
+KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch)
+    : submission_name(batch.Name()),
+      note(batch.Note()),
+      brief_id(UnlessEmpty(batch.Data().BriefID)),
+      event_id(UnlessEmpty(batch.Data().EventID)) {
+    if (const auto index = size_t(batch.EventType()); batch.AllowEventType() && index < Vocabulary::EventTypes.size())
+        event_type = Vocabulary::EventTypes[index].toString();
+}
+
+KRT_SubmissionBatchCreate::KRT_SubmissionBatchCreate(const Batch& batch)
+    : KRT_SubmissionBatchUpdate(batch), submission_type(BatchTypeToString(batch.Type())) {}
+
+QString KRT_SubmissionBatchCreate::BatchTypeToString(BatchType type) {
+    QStringView name;
+    if (const auto* names = std::ranges::find(Types, type, &TypeNames::type); names != std::end(Types))
+        name = Dbs::Admin().DomainIsQUARRIN() ? names->onQuarrin : names->onLumbre;
+    if (name.isEmpty())
+        VL::ReportAppEvent(AppEvent::BatchTypeWithoutName, nullptr,
+                           "Type " + QString::number(int(type)) + " on " + Dbs::Admin().Data().Domain);
+    return name.toString();
+}
+
+void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
+    const BatchStatus status = from.Status();
+    if (batch.StockDirty() && status == BatchStatus::Closed)
+        batch.SetStockDirtyAndFailCount(false);
+    batch.Change([&, keepEdits = batch.StockDirty()](BatchFields& f) {
+        f.Type = from.Type();
+        f.Status = status;
+        f.KRTID = from.id;
+        f.BriefID = from.brief_id;
+        f.EventID = from.event_id;
+        if (!keepEdits) {
+            f.Name = from.submission_name;
+            f.Note = from.note;
+            f.EventType = from.EventType();
+        }
+        f.AssetCount = from.contributions_count;
+        f.PendingCount = from.contributions_awaiting_review_count;
+        f.ReviewedCount = from.reviewed_contributions_count;
+        f.RevisableCount = from.revisable_contributions_count;
+        f.KRTCreatedAt = API::DateAsUnspecifiedKind(from.created_at);
+        f.KRTUpdatedAt = from.UpdatedAt();
+        f.KRTLastSubmittedAt = API::DateAsUnspecifiedKind(from.last_submitted_at);
+        f.KRTLastContributionSubmittedAt = API::DateAsUnspecifiedKind(from.last_contribution_submitted_at);
+    });
+}
+
+} // namespace Velmora
