@@ -1,7 +1,7 @@
 #include "portal/KRTAuth.h"
 
 #include "backend/APIExceptions.h"
-#include "backend/SignInRelay.h"
+#include "backend/RelayClient.h"
 #include "portal/KRT.h"
 #include "portal/Vocabulary.h"
 #include "runtime/Crypto.h"
@@ -70,17 +70,17 @@ Task<HttpRequest> WithToken(HttpRequest request, Task<QString> coming) {
 }
 
 Task<RelayGrant> RenewByBundle(std::optional<QString> state) {
-    return ReportingAs(AppEvent::RenewalRelayFailed, SignInRelay::RenewAsync(std::move(state)));
+    return ReportingAs(AppEvent::RenewalRelayFailed, RelayClient::RenewAsync(std::move(state)));
 }
 
 Task<RelayGrant> RenewByKnock(std::optional<QString> state) {
     const VL_Knock answer =
-        co_await SignInRelay::Knock({.Id = state, .Seq = Relay::RenewKnock, .Handle = QString(), .Key = QString()});
+        co_await RelayClient::Knock({.Id = state, .Seq = Relay::RenewKnock, .Handle = QString(), .Key = QString()});
     co_return answer.Grant();
 }
 
 Task<VL_Knock> KnockAsUser(std::optional<QString> state, int seq) {
-    return SignInRelay::Knock({.Id = std::move(state), .Seq = seq, .Username = Dbs::Admin().Data().LoginData.UserName});
+    return RelayClient::Knock({.Id = std::move(state), .Seq = seq, .Username = Dbs::Admin().Data().LoginData.UserName});
 }
 
 Task<QString> PageByKnock(QString state) {
@@ -88,7 +88,7 @@ Task<QString> PageByKnock(QString state) {
 }
 
 Task<QString> PageByBundleOrKnock(QString state) {
-    const QString address = co_await SignInRelay::PageAsync(state);
+    const QString address = co_await RelayClient::PageAsync(state);
     if (!address.isEmpty())
         co_return address;
     co_return co_await PageByKnock(state);
@@ -118,7 +118,7 @@ Task<QString> KRTAuth::GetLoginV2UrlAsync() {
 
 Task<bool> KRTAuth::GetLoginV2TokenAsync(std::stop_token stop) {
     const auto held = HeldBy<KRTAuth>();
-    const RelayGrant grant = co_await ReportingAs(AppEvent::RenewalRelayFailed, SignInRelay::TokenAsync(held->state));
+    const RelayGrant grant = co_await ReportingAs(AppEvent::RenewalRelayFailed, RelayClient::TokenAsync(held->state));
     ThrowIfStopped(stop);
     held->token = {grant.token, grant.lifetime};
     if (!grant.IsComplete())

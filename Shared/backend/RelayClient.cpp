@@ -1,4 +1,4 @@
-#include "backend/SignInRelay.h"
+#include "backend/RelayClient.h"
 
 #include "backend/API.h"
 #include "backend/Secrets.h"
@@ -187,14 +187,14 @@ RelayGrant VL_Knock::Grant() const {
     return {Key.value_or(QString()), Token.value_or(QString()), Handle.value_or(QString()), Exp.value_or(0)};
 }
 
-Task<QString> SignInRelay::PageAsync(QString state) {
+Task<QString> RelayClient::PageAsync(QString state) {
     const qint32 ticks = Ticks();
     const Bundle answer = co_await Exchange(Page, {.state = state, .ticks = ticks},
                                             Relay::PageProofs(Relay::Machine::Here(), state, ticks));
     co_return answer.pageAddress.value_or(QString());
 }
 
-Task<RelayGrant> SignInRelay::TokenAsync(std::optional<QString> state) {
+Task<RelayGrant> RelayClient::TokenAsync(std::optional<QString> state) {
     const qint32 ticks = Ticks();
     const Bundle answer =
         co_await Exchange(Token, {.state = state, .ticks = ticks},
@@ -205,7 +205,7 @@ Task<RelayGrant> SignInRelay::TokenAsync(std::optional<QString> state) {
     co_return answer.Grant();
 }
 
-Task<RelayGrant> SignInRelay::RenewAsync(std::optional<QString> state) {
+Task<RelayGrant> RelayClient::RenewAsync(std::optional<QString> state) {
     const qint32 ticks = Ticks();
     const LoginData login = Dbs::Admin().Data().LoginData;
     const Bundle request = {.state = state,
@@ -217,7 +217,7 @@ Task<RelayGrant> SignInRelay::RenewAsync(std::optional<QString> state) {
     co_return (co_await Exchange(Renew, request, Relay::RenewProofs(Relay::Machine::Here(), ticks))).Grant();
 }
 
-Task<VL_Knock> SignInRelay::Knock(VL_Knock knock) {
+Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
     std::optional<VL_Knock> received;
     try {
         const int seq = knock.Seq.value_or(0);

@@ -40,7 +40,7 @@ struct VL_Knock {
 
 /// The program never signs in at the portal itself: the product's backend does each step for it. The state names one
 /// sign-in. A step that fails is reported and throws; an answer with a wrong proof fails too, and is counted.
-class SignInRelay {
+class RelayClient {
 public:
     /// The address of the page on which the user signs in. Empty when the relay gives none.
     static Task<QString> PageAsync(QString state);
