@@ -1,23 +1,60 @@
 #include "StandIn/AgencyListener.h"
 
 #include "StandIn/AgencyServer.h"
+#include "StandIn/MadeCertificate.h"
+
+#include <QSslKey>
+#include <QSslServer>
+#include <QTimer>
 
 namespace Velmora {
 
 quint16 AgencyListener::Listen(quint16 port, QString& failure) {
-    tcp_ = new QTcpServer(this);
-    tcp_->setListenBacklogSize(200);
-    connect(tcp_, &QTcpServer::newConnection, this, [this] {
-        while (QTcpSocket* socket = tcp_->nextPendingConnection()) {
+    return Serve(new QTcpServer(this), port, failure);
+}
+
+quint16 AgencyListener::ListenSecurely(const std::shared_ptr<MadeCertificate>& certificate, QString& failure) {
+    certificates_.push_back(certificate);
+    QSslConfiguration configuration;
+    configuration.setLocalCertificate(QSslCertificate(certificate->Pem()));
+    configuration.setPrivateKey(QSslKey(certificate->KeyPem(), QSsl::Ec));
+    configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
+    auto* tls = new QSslServer(this);
+    tls->setSslConfiguration(configuration);
+    return Serve(tls, 0, failure);
+}
+
+quint16 AgencyListener::Serve(QTcpServer* tcp, quint16 port, QString& failure) {
+    tcp->setListenBacklogSize(200);
+    connect(tcp, &QTcpServer::pendingConnectionAvailable, this, [this, tcp] {
+        while (QTcpSocket* socket = tcp->nextPendingConnection()) {
             socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
             connect(socket, &QTcpSocket::readyRead, this,
                     [this, socket, incoming = std::make_shared<Incoming>()] { Read(socket, *incoming); });
         }
     });
-    if (!tcp_->listen(QHostAddress::LocalHost, port))
-        failure = tcp_->errorString();
-    return tcp_->serverPort();
+    if (!tcp->listen(QHostAddress::LocalHost, port))
+        failure = tcp->errorString();
+    return tcp->serverPort();
+}
+
+void AgencyListener::Throttle(double bytesPerSecond, int latencyMilliseconds) {
+    bytesPerSecond_ = bytesPerSecond;
+    latency_ = std::chrono::milliseconds(latencyMilliseconds);
+}
+
+std::chrono::milliseconds AgencyListener::Delay(Time::time_point begun, qsizetype bytes) {
+    using namespace std::chrono;
+    if (bytesPerSecond_ <= 0)
+        return latency_;
+    const auto needed = duration_cast<Time::duration>(duration<double>(double(bytes) / bytesPerSecond_));
+    auto done = begun + needed;
+    // A short message slips in between the packets of the long ones.
+    lineFreeAt_ = std::max(lineFreeAt_, begun) + needed;
+    if (bytes > 64 * 1024)
+        done = lineFreeAt_;
+    return duration_cast<milliseconds>(done + latency_ - Time::now());
 }
 
 void AgencyListener::Read(QTcpSocket* socket, Incoming& incoming) {
@@ -30,12 +67,16 @@ void AgencyListener::Read(QTcpSocket* socket, Incoming& incoming) {
         if (incoming.bytes.size() < incoming.bodySize)
             return;
         auto request = *std::exchange(incoming.request, {});
-        request.body = incoming.bytes.first(incoming.bodySize);
-        incoming.bytes.remove(0, incoming.bodySize);
+        request.body = std::exchange(incoming.bytes, incoming.bytes.sliced(incoming.bodySize));
+        request.body.truncate(incoming.bodySize);
 
         auto answer = server_.AnswerTo(request);
+        const auto delay = Delay(incoming.begun, request.body.size() + answer.body.size());
         if (answer.delivery == AgencyAnswer::Delivery::Held)
             held_.push_back({socket, request.method, std::move(answer)});
+        else if (delay.count() > 0)
+            QTimer::singleShot(delay, Qt::PreciseTimer, socket,
+                               [socket, method = request.method, answer] { Send(socket, method, answer); });
         else
             Send(socket, request.method, answer);
     }
@@ -50,10 +91,13 @@ bool AgencyListener::ReadHead(Incoming& incoming) {
     const auto first = lines.takeFirst().split(' ');
     const auto address = QUrl::fromEncoded(first.value(1));
     AgencyRequest request{first.value(0), address.path().mid(1), QUrlQuery(address)};
+    if (const auto mark = first.value(1).indexOf('?'); mark >= 0)
+        request.rawQuery = first[1].sliced(mark + 1);
     for (const auto& line : lines)
         if (const auto colon = line.indexOf(':'); colon > 0)
             request.headers.Add(line.first(colon), line.sliced(colon + 1).trimmed());
     incoming.bodySize = request.headers.Get("Content-Length").toLongLong();
+    incoming.begun = Time::now();
     incoming.request = std::move(request);
     return true;
 }

@@ -6,9 +6,12 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
+#include <chrono>
+
 namespace Velmora {
 
 class AgencyServer;
+class MadeCertificate;
 
 /// The sockets of an AgencyServer. It lives on the server's thread.
 ///
@@ -19,14 +22,19 @@ public:
 
     /// Returns the port, or 0 and the failure.
     quint16 Listen(quint16 port, QString& failure);
+    quint16 ListenSecurely(const std::shared_ptr<MadeCertificate>& certificate, QString& failure);
     void Release();
+    void Throttle(double bytesPerSecond, int latencyMilliseconds);
 
 private:
+    using Time = std::chrono::steady_clock;
+
     /// What has come in on a connection and is no whole request yet.
     struct Incoming {
         QByteArray bytes = {};
         std::optional<AgencyRequest> request = {};
         qsizetype bodySize = 0;
+        Time::time_point begun = {};
     };
 
     struct Held {
@@ -35,12 +43,18 @@ private:
         AgencyAnswer answer;
     };
 
+    quint16 Serve(QTcpServer* tcp, quint16 port, QString& failure);
+    /// How long the line would still need for an exchange of so many bytes.
+    std::chrono::milliseconds Delay(Time::time_point begun, qsizetype bytes);
     void Read(QTcpSocket* socket, Incoming& incoming);
     static bool ReadHead(Incoming& incoming);
     static void Send(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer);
 
     AgencyServer& server_;
-    QTcpServer* tcp_ = nullptr;
+    std::vector<std::shared_ptr<MadeCertificate>> certificates_;
+    double bytesPerSecond_ = 0;
+    std::chrono::milliseconds latency_ = {};
+    Time::time_point lineFreeAt_;
     std::vector<Held> held_;
 };
 

@@ -14,6 +14,8 @@ struct AgencyRequest {
     QUrlQuery query = {};
     HttpHeaders headers = {};
     QByteArray body = {};
+    /// As it came, for lists whose items may hold their separator.
+    QByteArray rawQuery = {};
 };
 
 /// What it answers, in good order or as a service in trouble would.
@@ -53,6 +55,10 @@ struct AgencyAnswer {
 
     static AgencyAnswer Nonsense() { return {.body = "<html>\xff\xfe It works! {]", .headers = {{"ETag", ""}}}; }
 };
+
+/// What can go wrong with one request. With the first two its service never sees it; with the others the service does
+/// its work, and the caller doesn't learn of it.
+enum class Trouble { Fail, Refuse, FailAfterwards, Stall, CutOff, Nonsense, EmptyObject, SignInPage };
 
 /// One outside service. It lives under the first part of the path. The server lets one request in at a time.
 class AgencyService {

@@ -44,25 +44,62 @@ public:
     void Answer(const QString& path, Handler handler, int times = -1);
     void Answer(const QString& path, AgencyAnswer answer, int times = -1);
 
+    /// Spoils the nth request from now, counted from 1, of those whose paths start so, and then so many in a row. The
+    /// program's reports of events don't count. It takes the place of an earlier disturbance.
+    void Disturb(int nth, Trouble trouble, const QString& path = {}, int times = 1);
+
+    /// The request that it struck first, as "PUT portal/api/…". Empty while the nth has not come.
+    QString Disturbed() const;
+
+    /// Makes all connections share one line of this speed, whose answers come so much later. 0, 0: as fast as can be.
+    void Throttle(double bytesPerSecond, int latencyMilliseconds);
+
+    struct SecurePort {
+        QString address;
+        /// The digest of its public key, as deployment.json lists them.
+        QString pin;
+        /// A PEM file of the certificate, which signs itself.
+        QString certificatePath;
+    };
+
+    /// Listens over TLS too, at a free port and with a new key.
+    SecurePort ListenSecurely();
+
     /// Lets the services speak for themselves again.
     void Behave();
 
     /// Sends the answers that were held back.
     void Release();
 
-    /// What came in so far for paths that start so, in its order.
+    /// What came in so far for paths that start so, in its order. The large bodies that the storage took are left out.
     std::vector<AgencyRequest> Requests(const QString& path = {}) const;
     int CountOf(const QString& path) const;
+
+    /// Holds the server still until the end of the statement.
+    template <typename Service>
+    struct Held {
+        std::unique_lock<std::recursive_mutex> lock;
+        Service& service;
+
+        Service* operator->() const { return &service; }
+    };
+
+    /// One thing of a service: `agency.The<Portal>()->ReviewAll()`. Don't wait for the program in that statement.
+    template <typename Service>
+    Held<Service> The() {
+        std::unique_lock lock(mutex_);
+        for (const auto& [name, service] : services_)
+            if (const auto found = dynamic_cast<Service*>(service.get()))
+                return {std::move(lock), *found};
+        throw Exception("The stand-in has no such service");
+    }
 
     /// Looks into a service, from a test or from another service:
     /// `agency.Ask<Backend>([](Backend& backend) { return backend.Events(); })`.
     template <typename Service>
     auto Ask(auto question) {
-        const std::scoped_lock lock(mutex_);
-        for (const auto& [name, service] : services_)
-            if (const auto found = dynamic_cast<Service*>(service.get()))
-                return question(*found);
-        throw Exception("The stand-in has no such service");
+        const auto held = The<Service>();
+        return question(held.service);
     }
 
 private:
@@ -74,18 +111,31 @@ private:
         int times;
     };
 
+    struct Disturbance {
+        /// So many requests pass before it strikes.
+        int spared = 0;
+        int times = 0;
+        Trouble trouble = {};
+        QString path = {};
+        QString struck = {};
+    };
+
     /// All services, by the first part of their paths.
     static std::map<QString, std::shared_ptr<AgencyService>> MakeServices(AgencyServer& server);
 
     /// On the server's thread.
     AgencyAnswer AnswerTo(const AgencyRequest& request);
+    void Note(const AgencyRequest& request);
+    AgencyAnswer AnswerWell(const AgencyRequest& request);
     Handler TakeRule(const QString& path);
+    std::optional<Trouble> TakeTrouble(const AgencyRequest& request);
 
     const QString folder_;
     /// Services may ask one another.
     mutable std::recursive_mutex mutex_;
     std::map<QString, std::shared_ptr<AgencyService>> services_;
     std::vector<Rule> rules_;
+    Disturbance disturbance_;
     std::vector<AgencyRequest> requests_;
 
     QThread thread_;

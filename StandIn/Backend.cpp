@@ -1,5 +1,8 @@
 #include "StandIn/Backend.h"
 
+#include "StandIn/AgencyServer.h"
+#include "StandIn/SignInRelay.h"
+#include "StandIn/Wire.h"
 #include "base/Json.h"
 #include "runtime/Crypto.h"
 #include "runtime/Deployment.h"
@@ -7,8 +10,12 @@
 namespace Velmora {
 
 AgencyAnswer Backend::Answer(const AgencyRequest& request) {
-    if (request.method != "POST" || !request.path.endsWith("/events"))
+    if (request.method == "GET" && request.path.endsWith("/versions"))
+        return JsonAnswer(versions);
+    if (request.method != "POST")
         return AgencyAnswer::Json("{}", 404);
+    if (!request.path.endsWith("/events"))
+        return server_.The<SignInRelay>()->Step(request);
     try {
         auto data = Json::Read<UiData>(request.body);
         auto content = Crypto::DecryptAesString(Deployment::Current().passphrases.Event, data.e240054);

@@ -3,9 +3,14 @@
 #include "StandIn/AgencyMessages.h"
 #include "backend/UiData.h"
 
+#include <QJsonObject>
+
 namespace Velmora {
 
-/// The product's own backend. It reads the events that the program reports.
+class AgencyServer;
+
+/// The product's own backend. It reads the events that the program reports, knows the latest versions, and relays
+/// sign-ins.
 class Backend : public AgencyService {
 public:
     struct Event {
@@ -13,11 +18,17 @@ public:
         QString content;
     };
 
+    /// What it tells of the latest versions: `versions["ReleaseVersion"] = "1.2.0"`.
+    QJsonObject versions;
+
+    explicit Backend(AgencyServer& server) : server_(server) {}
+
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     const std::vector<Event>& Events() const { return events_; }
 
 private:
+    AgencyServer& server_;
     std::vector<Event> events_;
 };
 

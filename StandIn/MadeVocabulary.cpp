@@ -159,10 +159,22 @@ constexpr Page Pages[] = {
      "time=Zeit,music=Musik,art=Kunst,luxury=Luxus,hiking=Wandern,cooking=Kochen,reading=Lesen,playing=Spielen"},
 };
 
-} // namespace
+/// The terms that the color suggestions name.
+constexpr std::pair<qint32, const char*> Colors[] = {
+{95563, "aquamarine=Aquamarin"}, {70958, "beige=Beige"}, {62173, "black=Schwarz"}, {62174, "blue=Blau"}, {240205, "bronze=Bronze"}, {62175, "brown=Braun"}, {7230036, "camel colored=Kamelhaarfarben"}, {240358, "champagne colored=Champagnerfarben"}, {240645, "burgundy=Burgunderrot"}, {240648, "coral colored=Korallenrot"}, {240649, "cream colored=Cremefarben"}, {16041248, "emerald green=Smaragdgrün"}, {76246, "gold colored=Goldfarben"}, {62178, "gray=Grau"}, {62176, "green=Grün"}, {9861930, "hot pink=Pink"}, {7593809, "jade green=Jadegrün"}, {7791032, "olive green=Olivgrün"}, {240658, "lavender colored=Lavendelfarben"}, {13908885, "light blue=Hellblau"}, {68432, "lilac colored=Fliederfarben"}, {124905, "magenta=Magenta"}, {7055176, "maroon=Kastanienbraun"}, {97581, "mint green=Mintgrün"}, {7047039, "navy blue=Marineblau"}, {62180, "orange colored=Orangefarben"}, {125842, "pale pink=Blassrosa"}, {15377542, "peach colored=Pfirsichfarben"}, {62181, "pink=Rosa"}, {62183, "purple=Lila"}, {62184, "red=Rot"}, {11227099, "rose colored=Rosenrot"}, {144729, "royal blue=Königsblau"}, {165936, "rust colored=Rostrot"}, {8130968, "sand colored=Sandfarben"}, {76444, "silver colored=Silberfarben"}, {15899151, "teal=Blaugrün"}, {65668, "turquoise=Türkis"}, {12380279, "plum colored=Pflaumenfarben"}, {98126, "verdigris=Grünspan"}, {62185, "white=Weiß"}, {62186, "yellow=Gelb"}, 
+};
 
-Terms::Vocabulary MadeVocabulary::In(const Language& language) {
-    Terms::Vocabulary vocabulary;
+std::vector<MadeVocabulary::Entry> MakeEntries() {
+    std::vector<MadeVocabulary::Entry> entries;
+    QSet<qint32> ids;
+    const auto add = [&](qint32 id, const QString& words, TermCategory category, qsizetype popularity) {
+        // Some terms are on two cards.
+        if (!ids.contains(id))
+            entries.push_back({id, words.section('=', 0, 0), words.section('=', 1), category, quint8(popularity)});
+        ids << id;
+    };
+    for (const auto& [id, words] : Colors)
+        add(id, QString::fromUtf8(words), TermCategory::Composition, 120);
     qint32 ownID = 700'001;
     for (const Page& page : Pages) {
         std::vector<qint32> cardIDs;
@@ -172,15 +184,23 @@ Terms::Vocabulary MadeVocabulary::In(const Language& language) {
             std::erase(cardIDs, KeywordSuggestions::SeparatorID);
         }
         const QStringList words = QString::fromUtf8(page.words).split(',');
-        for (qsizetype i = 0; i < words.size(); ++i) {
-            const qint32 id = page.card ? cardIDs.at(size_t(i)) : ownID++;
-            // Some terms are on two cards.
-            if (vocabulary.contains(id))
-                continue;
-            const QString text = words[i].split('=')[language.Locale == "de" ? 1 : 0];
-            vocabulary.insert(id, {text, page.category, quint8(250 - 230 * i / words.size())});
-        }
+        for (qsizetype i = 0; i < words.size(); ++i)
+            add(page.card ? cardIDs.at(size_t(i)) : ownID++, words[i], page.category, 250 - 230 * i / words.size());
     }
+    return entries;
+}
+
+} // namespace
+
+const std::vector<MadeVocabulary::Entry>& MadeVocabulary::Entries() {
+    static const std::vector<Entry> entries = MakeEntries();
+    return entries;
+}
+
+Terms::Vocabulary MadeVocabulary::In(const Language& language) {
+    Terms::Vocabulary vocabulary;
+    for (const Entry& entry : Entries())
+        vocabulary.insert(entry.id, {language.Locale == "de" ? entry.german : entry.english, entry.category, entry.popularity});
     return vocabulary;
 }
 

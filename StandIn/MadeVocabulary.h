@@ -5,9 +5,18 @@
 namespace Velmora {
 
 /// A small vocabulary: keywords as photographers use them, in English and German. Every cue card of
-/// the keyword suggestions has its terms here.
+/// the keyword suggestions has its terms here, and so have the colors.
 class MadeVocabulary {
 public:
+    struct Entry {
+        qint32 id;
+        QString english, german;
+        TermCategory category;
+        quint8 popularity;
+    };
+
+    static const std::vector<Entry>& Entries();
+
     /// In English, or in German when `language` is the German one.
     static Terms::Vocabulary In(const Language& language);
 

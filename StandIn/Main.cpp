@@ -1,5 +1,6 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Blob.h"
+#include "StandIn/portal/Portal.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
 
@@ -22,6 +23,7 @@ int main(int argc, char** argv) {
         Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
         agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
+        agency.The<Portal>()->habits.reviewAfter = 20;
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
         return QCoreApplication::exec();
     } catch (const std::exception& e) {

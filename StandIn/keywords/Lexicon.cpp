@@ -1,0 +1,100 @@
+#include "StandIn/keywords/Lexicon.h"
+
+#include "StandIn/MadeVocabulary.h"
+#include "StandIn/keywords/Dictionary.h"
+
+#include <QJsonArray>
+#include <QRegularExpression>
+
+namespace Velmora::Lexicon {
+
+namespace {
+
+constexpr size_t MostSuggestions = 24;
+
+std::optional<Meaning> Made(const QString& word, const QString& locale) {
+    using Index = QHash<QString, const MadeVocabulary::Entry*>;
+    const auto indexBy = [](QString MadeVocabulary::Entry::* text) {
+        Index index;
+        for (const auto& entry : MadeVocabulary::Entries())
+            if (!index.contains((entry.*text).toLower()))
+                index[(entry.*text).toLower()] = &entry;
+        return index;
+    };
+    static const Index english = indexBy(&MadeVocabulary::Entry::english), german = indexBy(&MadeVocabulary::Entry::german);
+    const bool isGerman = locale.startsWith("de");
+    const auto* entry = isGerman && german.contains(word) ? german[word] : english[word];
+    return entry ? std::optional(Meaning{entry->id, isGerman ? entry->german : entry->english}) : std::nullopt;
+}
+
+bool IsFiller(const QString& word) {
+    static const QStringList fillers =
+        QStringLiteral("the and with from into onto over under near for her his its their our this that are was has have "
+                       "while during against between through some very out off der die das und mit ein eine von auf")
+            .split(' ');
+    return word.size() < 3 || fillers.contains(word) || word[0].isDigit();
+}
+
+} // namespace
+
+std::vector<Meaning> LookUp(const QString& keyword, const QString& locale) {
+    const QString text = keyword.simplified().toLower();
+    if (const auto made = Made(text, locale))
+        return {*made};
+    // One meaning of several is asked for by its whole text.
+    const QString word = text.section(Dictionary::Qualifier.toString(), 0, 0);
+    for (const QString& form : Dictionary::BaseForms(word)) {
+        if (const auto made = Made(form, locale); made && word == text)
+            return {*made};
+        std::vector<Meaning> meanings;
+        for (const auto& sense : Dictionary::Senses(form))
+            if (word == text || sense.text.toLower() == text)
+                meanings.push_back({sense.id, sense.text, sense.synonyms});
+        if (!meanings.empty())
+            return meanings;
+    }
+    return {};
+}
+
+QJsonObject LookUpAll(const QStringList& keywords, const QString& locale) {
+    QJsonObject found;
+    for (const QString& keyword : keywords) {
+        QJsonArray terms;
+        for (const Meaning& meaning : LookUp(keyword, locale))
+            terms << QJsonObject{{"term_id", QString::number(meaning.id)},
+                                 {"term", meaning.text},
+                                 {"aliases", QJsonArray::fromStringList(meaning.aliases)}};
+        found[keyword] = terms;
+    }
+    return found;
+}
+
+std::vector<Meaning> Suggest(const QString& phrase, const QString& locale) {
+    static const QRegularExpression gap(QStringLiteral(R"([^\p{L}\p{N}'-]+)"));
+    const QStringList words = phrase.toLower().split(gap, Qt::SkipEmptyParts);
+    std::vector<Meaning> suggestions;
+    const auto add = [&](const Meaning& meaning) {
+        if (suggestions.size() < MostSuggestions && std::ranges::count(suggestions, meaning.id, &Meaning::id) == 0)
+            suggestions.push_back(meaning);
+    };
+    QStringList wider;
+    for (qsizetype at = 0; at < words.size(); ++at)
+        // "golden retriever" is one thing.
+        for (qsizetype length = std::min<qsizetype>(3, words.size() - at); length > 0; --length) {
+            const QString text = words.mid(at, length).join(' ');
+            const auto meanings = IsFiller(words[at + length - 1]) ? std::vector<Meaning>() : LookUp(text, locale);
+            if (meanings.empty())
+                continue;
+            std::ranges::for_each(meanings, add);
+            if (const auto senses = Dictionary::Senses(meanings[0].text.toLower()); meanings.size() == 1 && !senses.empty())
+                wider << Dictionary::WiderWords(senses[0]);
+            at += length - 1;
+            break;
+        }
+    for (const QString& word : wider)
+        if (const auto meanings = LookUp(word, locale); meanings.size() == 1)
+            add(meanings[0]);
+    return suggestions;
+}
+
+} // namespace Velmora::Lexicon

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QJsonObject>
+#include <QStringList>
+
+#include <vector>
+
+/// The agency's controlled vocabulary: the made one, which is in English and German, and behind it an English
+/// dictionary.
+namespace Velmora::Lexicon {
+
+struct Meaning {
+    qint32 id;
+    QString text;
+    QStringList aliases = {};
+};
+
+/// The terms that a keyword may mean, with their texts in that language where they have one.
+std::vector<Meaning> LookUp(const QString& keyword, const QString& locale);
+
+/// The same for several, as the portal answers it.
+QJsonObject LookUpAll(const QStringList& keywords, const QString& locale);
+
+/// Terms for the words of a title, and then wider ones.
+std::vector<Meaning> Suggest(const QString& phrase, const QString& locale);
+
+} // namespace Velmora::Lexicon

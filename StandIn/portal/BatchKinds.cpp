@@ -1,0 +1,242 @@
+#include "StandIn/portal/BatchKinds.h"
+
+#include "StandIn/Wire.h"
+#include "portal/Vocabulary.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+namespace Type = Vocabulary::SubmissionType;
+
+constexpr BatchKind Kinds[] = {
+    {Type::LumbrePhoto, u"lumbre_photo", AgencySite::Lumbre, BatchKind::Photo, false},
+    {Type::LumbreEditorial, u"lumbre_editorial_photo", AgencySite::Lumbre, BatchKind::Photo, true},
+    {Type::LumbreIllustration, u"lumbre_illustration", AgencySite::Lumbre, BatchKind::Illustration, false},
+    {Type::LumbreVideo, u"lumbre_video", AgencySite::Lumbre, BatchKind::Video, false},
+    {Type::Photo, u"quarrin_photo", AgencySite::Quarrin, BatchKind::Photo, false},
+    {Type::Editorial, u"quarrin_editorial_photo", AgencySite::Quarrin, BatchKind::Photo, true},
+    {Type::Video, u"quarrin_video", AgencySite::Quarrin, BatchKind::Video, false},
+    {Type::EditorialVideo, u"quarrin_editorial_video", AgencySite::Quarrin, BatchKind::Video, true},
+};
+
+/// Sets of kinds, by their places above.
+enum : unsigned {
+    Every = 0xFF,
+    Quarrin = 0xF0,
+    Videos = 0xC8,
+    Editorials = 0xA2,
+    Drawn = 0x04,
+    Nominated = 0x05,
+    QuarrinVideos = Quarrin & Videos,
+    QuarrinEditorials = Quarrin & Editorials,
+};
+
+enum class Shape { Text, Flag, Number, MonthFirst, YearFirst, Value, Key, Values, Warnings, Terms };
+
+struct Field {
+    QStringView name;
+    Shape shape;
+    unsigned kinds;
+    unsigned requiredFor = 0;
+    QStringView preset = {};
+    QStringView restriction = {};
+};
+
+using enum Shape;
+
+constexpr Field Fields[] = {
+    {u"headline", Text, Every, Every},
+    {u"caption", Text, Every, Editorials},
+    {u"keywords", Terms, Every, Every},
+    {u"country_of_shoot", Text, Every, Every & ~Drawn},
+    {u"camera_shot_date", MonthFirst, Every & ~Drawn & ~QuarrinVideos, Editorials},
+    {u"created_date", MonthFirst, Drawn},
+    {u"recorded_date", YearFirst, QuarrinVideos, Editorials},
+    {u"event_id", Text, Every},
+    {u"content_warnings", Warnings, Every},
+    {u"poster_timecode", Text, Videos},
+    {u"nominate_for_tallisk_plus", Flag, Nominated},
+    {u"visual_color", Value, Videos, 0, u"Color"},
+    {u"shot_speed", Value, Videos, 0, u"Real time"},
+    {u"alternate_id", Text, Quarrin},
+    {u"city", Text, Quarrin},
+    {u"province_state", Text, Quarrin},
+    {u"credit_line", Text, Quarrin, Quarrin, u"Jonas Lindqvist"},
+    {u"copyright", Text, Quarrin},
+    {u"content_provider_name", Text, Quarrin},
+    {u"content_provider_title", Value, Quarrin, Quarrin, u"Contributor"},
+    {u"collection_code", Key, Quarrin, Quarrin, u"ATL"},
+    {u"parent_source", Value, Quarrin},
+    {u"source", Value, Quarrin},
+    {u"preferred_license_model", Value, Quarrin, Quarrin, u"Royalty-free"},
+    {u"release_information", Value, Quarrin},
+    {u"site_destination", Values, Quarrin},
+    {u"special_instructions", Text, Quarrin},
+    {u"editorial_use_only", Flag, Quarrin},
+    {u"exclusive_to_quarrin", Flag, Quarrin},
+    {u"ready_for_sale", Flag, Quarrin},
+    {u"media_type", Key, Quarrin, 0, {}, Vocabulary::Restriction::Hidden},
+    {u"pulled_reason", Value, Quarrin, 0, {}, Vocabulary::Restriction::ReadOnly},
+    {u"risk_category", Key, Quarrin},
+    {u"rank", Number, QuarrinEditorials},
+    {u"iptc_category", Key, QuarrinEditorials, QuarrinEditorials, u"N"},
+    {u"iptc_subjects", Values, QuarrinEditorials},
+    {u"iptc_caption_writer", Text, QuarrinEditorials},
+    {u"source_code", Key, QuarrinEditorials},
+    {u"exclusive_coverage", Flag, QuarrinEditorials},
+    {u"clip_type", Value, QuarrinVideos},
+    {u"media_format", Value, QuarrinVideos},
+    {u"frame_composition", Value, QuarrinVideos},
+    {u"frame_rate", Value, QuarrinVideos},
+    {u"frame_size", Text, QuarrinVideos},
+    {u"original_media_format", Value, QuarrinVideos},
+    {u"original_frame_composition", Value, QuarrinVideos},
+    {u"original_frame_rate", Value, QuarrinVideos},
+    {u"original_frame_size", Text, QuarrinVideos},
+    {u"mastered_to_compression", Text, QuarrinVideos},
+};
+
+/// They have no rule, and stay when a write leaves them out.
+constexpr QStringView FileMembers[] = {u"file_name", u"mime_type", u"raster_file_name", u"raster_mime_type",
+                                       u"upload_bucket"};
+
+constexpr qsizetype MostKeywords = 50;
+
+unsigned BitOf(const BatchKind& kind) {
+    return 1u << (&kind - Kinds);
+}
+
+QJsonArray ReadList(const Field& field) {
+    const auto open = [](const QString& name) {
+        auto file = std::make_unique<QFile>(VELMORA_SOURCE "/MacApp/resources/vocabulary/" + name + ".txt");
+        return file->open(QIODevice::ReadOnly) ? std::move(file) : nullptr;
+    };
+    auto file = open(field.name.toString());
+    if (!file)
+        file = open("original_" + field.name.toString());
+    if (!file)
+        throw Exception("The stand-in has no list for " + field.name.toString());
+    QJsonArray list;
+    for (const QString& line : QString::fromUtf8(file->readAll()).split('\n', Qt::SkipEmptyParts))
+        list << line.split('\t').value(field.shape == Key ? 1 : 0);
+    return list;
+}
+
+bool IsTerm(const QJsonValue& term) {
+    const bool hasID = term["term_id"].toString().toInt() > 0;
+    return !term["term"].toString().isEmpty() && term["valid"] == hasID;
+}
+
+QDate DateOf(const QJsonValue& value, Shape shape) {
+    return QDate::fromString(value.toString(), shape == MonthFirst ? u"M/d/yyyy" : u"yyyy-M-d");
+}
+
+bool Fits(const Field& field, const QJsonValue& value) {
+    const auto isListed = [&](const QJsonValue& item) { return PortalValueLists().value(field.name).toArray().contains(item); };
+    const auto isWarning = [](const QJsonValue& item) { return std::ranges::count(Vocabulary::ContentWarnings, item.toString()) > 0; };
+    const QJsonArray items = value.toArray();
+    const auto all = [&](auto test) { return value.isArray() && std::all_of(items.begin(), items.end(), test); };
+    switch (field.shape) {
+    case Text:
+        return value.isString();
+    case Flag:
+        return value.isBool();
+    case Number:
+        return value.isDouble();
+    case MonthFirst:
+    case YearFirst:
+        return DateOf(value, field.shape).isValid();
+    case Value:
+    case Key:
+        return isListed(value);
+    case Values:
+        return all(isListed);
+    case Warnings:
+        return all(isWarning);
+    case Terms:
+        return items.size() <= MostKeywords && all(IsTerm);
+    }
+    return false;
+}
+
+} // namespace
+
+std::span<const BatchKind> BatchKind::All() {
+    return Kinds;
+}
+
+const BatchKind& BatchKind::Of(QStringView submissionType) {
+    const auto* kind = std::ranges::find(Kinds, submissionType, &BatchKind::submissionType);
+    if (kind == std::end(Kinds))
+        throw Refusal({{"submission_type", QJsonArray{"is not known"}}});
+    return *kind;
+}
+
+QJsonObject BatchKind::Rules() const {
+    QJsonObject rules{{"releases", QJsonObject()}};
+    for (const Field& field : Fields) {
+        if (!(field.kinds & BitOf(*this)))
+            continue;
+        QJsonObject rule{{"required_for_publish", bool(field.requiredFor & BitOf(*this))},
+                         {"restriction", field.restriction.isEmpty() ? "editable" : field.restriction.toString()}};
+        if (!field.preset.isEmpty())
+            rule["default_value"] = field.preset.toString();
+        rules[field.name] = rule;
+    }
+    return rules;
+}
+
+QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sent) const {
+    QJsonObject fields, errors;
+    for (const QStringView name : FileMembers)
+        if (before.contains(name))
+            fields[name] = before[name];
+    for (auto member = sent.begin(); member != sent.end(); ++member) {
+        const QString name = member.key();
+        const auto* field = std::ranges::find(Fields, QStringView(name), &Field::name);
+        if (name == "id")
+            continue;
+        if (std::ranges::count(FileMembers, QStringView(name)) > 0)
+            fields[name] = *member;
+        else if (field == std::end(Fields))
+            errors[name] = QJsonArray{"is not known"};
+        // The program sends a poster time for whatever has one.
+        else if ((!(field->kinds & BitOf(*this)) && name != "poster_timecode")
+                 || field->restriction == Vocabulary::Restriction::ReadOnly)
+            errors[name] = QJsonArray{"can't be set in a batch of this type"};
+        else if (!Fits(*field, *member))
+            errors[name] = QJsonArray{"is not valid"};
+        else
+            fields[name] = *member;
+    }
+    if (!errors.isEmpty())
+        throw Refusal(errors);
+    return fields;
+}
+
+QJsonObject BatchKind::Missing(const QJsonObject& fields) const {
+    QJsonObject errors;
+    for (const Field& field : Fields) {
+        if (!(field.kinds & field.requiredFor & BitOf(*this)))
+            continue;
+        if (const QJsonValue value = fields[field.name]; value.toString().isEmpty() && value.toArray().isEmpty())
+            errors[field.name] = QJsonArray{"is required"};
+    }
+    return errors;
+}
+
+QJsonObject PortalValueLists() {
+    static const QJsonObject lists = [] {
+        QJsonObject read;
+        for (const Field& field : Fields)
+            if (field.shape == Value || field.shape == Key || field.shape == Values)
+                read[field.name] = ReadList(field);
+        return read;
+    }();
+    return lists;
+}
+
+} // namespace Velmora

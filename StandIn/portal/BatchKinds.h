@@ -1,0 +1,36 @@
+#pragma once
+
+#include "StandIn/portal/PortalRecords.h"
+
+#include <span>
+
+namespace Velmora {
+
+/// What a batch can hold, and the portal's rules for the fields of such contributions.
+struct BatchKind {
+    QStringView submissionType;
+    /// Its name where the rules are asked for, and that of the role that may upload it.
+    QStringView assetType;
+    AgencySite site;
+    enum Medium { Photo, Video, Illustration } medium;
+    bool editorial;
+
+    static std::span<const BatchKind> All();
+
+    /// Throws Refusal for a type that there is not.
+    static const BatchKind& Of(QStringView submissionType);
+
+    /// By the names of the fields, as the portal tells them.
+    QJsonObject Rules() const;
+
+    /// The fields of a contribution after a write of its metadata. Throws Refusal with all that is wrong in it.
+    QJsonObject Written(const QJsonObject& before, const QJsonObject& sent) const;
+
+    /// What a contribution with these fields lacks to be submitted, as the `errors` of an answer.
+    QJsonObject Missing(const QJsonObject& fields) const;
+};
+
+/// The values of all fields that take one out of a list, by field.
+QJsonObject PortalValueLists();
+
+} // namespace Velmora

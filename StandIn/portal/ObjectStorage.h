@@ -1,0 +1,64 @@
+#pragma once
+
+#include "StandIn/AgencyMessages.h"
+
+#include <QHash>
+#include <QJsonArray>
+#include <QJsonObject>
+#include <QTemporaryDir>
+
+#include <map>
+
+namespace Velmora {
+
+class AgencyServer;
+
+/// The object storage that takes files in parts, and the upload proxy of the product's backend that leads to it. The
+/// files lie on the disk, so they may be large.
+class ObjectStorage : public AgencyService {
+public:
+    static constexpr qint64 PartSize = 5 * 1024 * 1024;
+
+    explicit ObjectStorage(AgencyServer& server) : server_(server) {}
+
+    AgencyAnswer Answer(const AgencyRequest& request) override;
+
+    /// The `upload_url` and the `headers` under which it takes these very bytes as a part of a file.
+    QJsonObject Authorize(const QString& key, int part, const QString& sha256);
+
+    /// Makes the file of its parts. Refuses a list that is not just what has come, in its order.
+    void Join(const QString& key, const QJsonArray& etags);
+
+    void Remove(const QString& key);
+
+    /// Where a file lies, once it is whole.
+    QString PathOf(const QString& key);
+
+    /// The signed address that downloads it under this name.
+    QString AddressOf(const QString& key, const QString& fileName);
+
+private:
+    struct Part {
+        QString etag;
+        qint64 size;
+    };
+
+    struct Upload {
+        std::map<int, Part> parts = {};
+        bool joined = false;
+    };
+
+    AgencyAnswer Forward(const AgencyRequest& request);
+    AgencyAnswer TakePart(const AgencyRequest& request, const QString& key, const QString& number);
+    AgencyAnswer Download(const AgencyRequest& request, const QString& key);
+    QString Signature(const QStringList& facts);
+    QString Folder();
+
+    AgencyServer& server_;
+    /// Made when the first file comes.
+    std::optional<QTemporaryDir> temporary_;
+    QString secret_;
+    QHash<QString, Upload> uploads_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,131 @@
+#pragma once
+
+#include "StandIn/AgencyMessages.h"
+#include "StandIn/portal/PortalRecords.h"
+
+#include <QHash>
+
+#include <array>
+#include <map>
+
+namespace Velmora {
+
+class AgencyServer;
+class PortalWebSite;
+
+/// The agency's submission portal: what it holds, and its reviewers. PortalAPI and PortalWebSite speak for it.
+///
+///     agency.The<Portal>()->Review(asset->KRTID(), Verdict::Revise);
+///     EXPECT_EQ(agency.The<Portal>()->Contribution(asset->KRTID()).timesSubmitted, 1);
+///
+/// An ID that it doesn't know throws.
+class Portal : public AgencyService {
+public:
+    /// Where it is slower or harsher than usual.
+    struct Habits {
+        /// So many looks at a new file find its metadata not yet extracted.
+        int extractionLooks = 0;
+        /// New files turn out to be unreadable.
+        bool invalidUploads = false;
+        /// Seconds after which a submission is reviewed by itself. None: when it is told to.
+        std::optional<int> reviewAfter = {};
+    } habits;
+
+    /// The body of the answer that lists the creative briefs.
+    std::function<QByteArray(const PortalAccount&)> briefs;
+
+    /// Hears of each contribution that goes on sale.
+    std::function<void(const PortalBatch&, const PortalContribution&)> published;
+
+    explicit Portal(AgencyServer& server);
+    ~Portal() override;
+
+    AgencyAnswer Answer(const AgencyRequest& request) override;
+
+    /// Whose session of the web site a request has in its cookie.
+    std::optional<AgencySite> Visitor(const AgencyRequest& request) const;
+
+    /// Ends all of them.
+    void EndWebSessions();
+
+    PortalAccount& Account(AgencySite site) { return accounts_[size_t(site)]; }
+
+    /// Of both sites, by ID, which is the order in which they came.
+    const std::map<QString, PortalBatch>& Batches() const { return batches_; }
+
+    /// Who changes one of these tells Changed.
+    PortalBatch& Batch(const QString& id);
+    PortalContribution& Contribution(const QString& id);
+    PortalRelease& Release(const QString& id);
+
+    /// That of a contribution or a release.
+    PortalBatch& BatchOf(const QString& id);
+
+    /// Of all batches.
+    std::vector<PortalContribution> Contributions() const;
+
+    /// The uploaded file of a contribution or a release. Empty while it is not whole.
+    QByteArray File(const QString& id, bool raster = false);
+
+    /// A JPEG that shows a contribution and fits a square of this size.
+    QByteArray Picture(const QString& contributionID, int size);
+
+    /// Where anybody may fetch that picture.
+    QString PictureAddress(const QString& contributionID, int size) const;
+
+    /// Calls back for all that is on sale on a site, in the order in which it came.
+    void ForEachPublished(AgencySite site, const std::function<void(const PortalBatch&, const PortalContribution&)>& visit);
+
+    /// The contribution with this master ID, or null.
+    PortalContribution* ForMasterID(const QString& masterID);
+
+    /// Takes a batch with all that is in it, and fills in the IDs and times that are missing.
+    PortalBatch& Add(PortalBatch batch);
+    PortalContribution& Add(PortalBatch& batch, PortalContribution contribution);
+    PortalRelease& Add(PortalBatch& batch, PortalRelease release);
+
+    /// Deletes a contribution or a release.
+    void Remove(QString id);
+
+    /// Notes the time of a change, and keeps the batch for the next start.
+    void Changed(PortalBatch& batch);
+
+    /// Reviews one contribution, with reasons where it is not accepted.
+    void Review(const QString& contributionID, Verdict verdict);
+
+    /// Reviews all that wait. Without a verdict most are accepted, and some come back or are rejected.
+    void ReviewAll(std::optional<Verdict> verdict = {});
+
+    /// Gives a site's contributor a past in bulk: open batches of photos, a day apart, that were reviewed in the same
+    /// way. They have titles, keywords and painted pictures.
+    void Seed(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict = {});
+
+    /// Reviews a batch's waiting contributions, as of that time.
+    void ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at);
+
+    /// Reviews what has waited long enough. Each request to the portal begins with this.
+    void ReviewDue();
+
+private:
+    void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
+                const QDateTime& at);
+    void ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
+                       const QDateTime& at);
+    void Enter(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at);
+    void Enter(PortalReview& review, const QDateTime& at);
+    PortalBatch& Take(PortalBatch batch);
+    QString NextID();
+    void Save(const PortalBatch& batch) const;
+
+    AgencyServer& server_;
+    std::array<PortalAccount, 2> accounts_;
+    std::map<QString, PortalBatch> batches_;
+    /// By the IDs of contributions and releases.
+    QHash<QString, QString> batchIDs_;
+    QHash<QString, QString> idsByMasterID_;
+    /// All have eight digits, so that they sort as texts too.
+    int lastID_ = 10'000'000;
+    std::unique_ptr<PortalWebSite> webSite_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,148 @@
+#include "StandIn/portal/PortalAPI.h"
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/SignInRelay.h"
+#include "StandIn/keywords/Lexicon.h"
+#include "StandIn/portal/BatchKinds.h"
+#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/PortalJson.h"
+#include "portal/Vocabulary.h"
+
+#include <QJsonDocument>
+
+namespace Velmora {
+
+namespace {
+
+AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
+    using namespace Vocabulary::Header;
+    const QByteArray authorization = request.headers.Get(Authorization);
+    const QString token = QString::fromLatin1(authorization.mid(qsizetype(qstrlen(BearerPrefix))));
+    const auto site = server.The<SignInRelay>()->HolderOf(token);
+    if (!authorization.startsWith(BearerPrefix) || !site)
+        throw Refusal(401, "The token is missing or has run out.");
+    if (request.headers.Get(ApiKey) != SignInRelay::KeyOf(*site).toLatin1())
+        throw Refusal(401, "The API key is missing or wrong.");
+    if (request.headers.Get(Language).isEmpty())
+        throw Refusal(400, "The language is missing.");
+    return *site;
+}
+
+} // namespace
+
+PortalAPI::PortalAPI(AgencyServer& server, Portal& portal, const AgencyRequest& request)
+    : server_(server), portal_(portal), request_(request), account_(portal.Account(CallerOf(server, request))) {}
+
+AgencyAnswer PortalAPI::Answer() {
+    struct Route {
+        const char* method;
+        QStringView path;
+        QJsonValue (PortalAPI::*operation)();
+    };
+
+    namespace Path = Vocabulary::Path;
+    static constexpr Route Routes[] = {
+        {"PUT", Path::KeywordsLocale, &PortalAPI::SetKeywordsLocale},
+        {"GET", Path::Account, &PortalAPI::GetAccount},
+        {"GET", Path::FieldRestrictions, &PortalAPI::GetFieldRestrictions},
+        {"GET", Path::KeywordLookup, &PortalAPI::LookUpKeywords},
+        {"GET", Path::KeywordSuggestions, &PortalAPI::SuggestKeywords},
+        {"GET", Path::ControlledValues, &PortalAPI::GetControlledValues},
+        {"GET", Path::Event, &PortalAPI::GetEvent},
+        {"GET", Path::Briefs, &PortalAPI::GetBriefs},
+        {"GET", Path::BatchPage, &PortalAPI::ListBatches},
+        {"POST", Path::Batches, &PortalAPI::CreateBatch},
+        {"GET", Path::Batch, &PortalAPI::GetBatch},
+        {"PUT", Path::Batch, &PortalAPI::UpdateBatch},
+        {"GET", Path::BatchReviews, &PortalAPI::ListReviews},
+        {"GET", Path::BatchContributions, &PortalAPI::ListContributions},
+        {"POST", Path::Contributions, &PortalAPI::CreateContribution},
+        {"GET", Path::Contribution, &PortalAPI::GetContribution},
+        {"PUT", Path::Contribution, &PortalAPI::WriteMetadata},
+        {"DELETE", Path::Contribution, &PortalAPI::DeleteContribution},
+        {"PUT", Path::Replace, &PortalAPI::ReplaceFile},
+        {"GET", Path::ContributionPart, &PortalAPI::AuthorizePart},
+        {"PUT", Path::ContributionComplete, &PortalAPI::CompleteFile},
+        {"PUT", Path::Submit, &PortalAPI::Submit},
+        {"GET", Path::BatchReleases, &PortalAPI::ListReleases},
+        {"POST", Path::Releases, &PortalAPI::CreateRelease},
+        {"DELETE", Path::Release, &PortalAPI::DeleteRelease},
+        {"GET", Path::ReleasePart, &PortalAPI::AuthorizeReleasePart},
+        {"PUT", Path::ReleaseComplete, &PortalAPI::CompleteRelease},
+        {"POST", Path::ReleaseAssociation, &PortalAPI::Associate},
+        {"DELETE", Path::ReleaseAssociation, &PortalAPI::Dissociate},
+    };
+    const QString path = request_.path.section('/', 2);
+    for (const Route& route : Routes)
+        if (const auto ids = request_.method == route.method ? MatchPath(route.path, path) : std::nullopt) {
+            ids_ = *ids;
+            return JsonAnswer((this->*route.operation)());
+        }
+    throw Refusal(404, "The portal has no such operation.");
+}
+
+QJsonValue PortalAPI::SetKeywordsLocale() {
+    account_.locale = ids_[0];
+    return {};
+}
+
+QJsonValue PortalAPI::GetAccount() {
+    if (ids_[0] != Vocabulary::OwnAccount && ids_[0] != account_.id)
+        throw Refusal(404, "There is no such account.");
+    return PortalJson::Of(account_);
+}
+
+QJsonValue PortalAPI::GetFieldRestrictions() {
+    const auto kinds = BatchKind::All();
+    const auto kind = std::ranges::find(kinds, QStringView(ids_[1]), &BatchKind::assetType);
+    if (ids_[0] != account_.id || kind == kinds.end() || !account_.roles.contains(kind->assetType))
+        throw Refusal(404, "The account has no rules for this type.");
+    return QJsonObject{{"id", int(kind - kinds.begin()) + 1},
+                       {"user_id", account_.id.toInt()},
+                       {"model_class", ids_[1]},
+                       {"max_batch_size", int(LargestBatch)},
+                       {"body", kind->Rules()}};
+}
+
+QString PortalAPI::KeywordLocale() const {
+    if (BatchKind::Of(Query(u"submission_type")).site != account_.site)
+        throw Refusal(400, "That type belongs to the other site.");
+    return QString::fromLatin1(request_.headers.Get(Vocabulary::Header::Language));
+}
+
+QJsonValue PortalAPI::LookUpKeywords() {
+    QStringList texts;
+    if (const QByteArray list = RawFormValues(request_.rawQuery, u"keywords").value(0); !list.isEmpty())
+        for (const QByteArray& text : list.split(Vocabulary::KeywordSeparator[0].toLatin1()))
+            texts << FormDecoded(text);
+    return QJsonObject{{"keywords", Lexicon::LookUpAll(texts, KeywordLocale())}};
+}
+
+QJsonValue PortalAPI::SuggestKeywords() {
+    QJsonArray suggestions;
+    for (const auto& term : Lexicon::Suggest(Query(u"phrase"), KeywordLocale()))
+        suggestions << QJsonObject{{"term_id", QString::number(term.id)}, {"term", term.text}};
+    return suggestions;
+}
+
+QJsonValue PortalAPI::GetControlledValues() {
+    return PortalValueLists();
+}
+
+QJsonValue PortalAPI::GetEvent() {
+    const QString day = AgencyNow().date().toString(Qt::ISODate);
+    QJsonArray events;
+    // Every number of six digits or more is an event.
+    if (ids_[0].toInt() >= 100'000)
+        events << QJsonObject{{"event_id", ids_[0].toInt()}, {"headline", "Event " + ids_[0]}, {"source", "Quarrin"},
+                              {"date_from", day}, {"date_to", day}, {"last_mod_date", day}};
+    return QJsonObject{{"events", events}};
+}
+
+QJsonValue PortalAPI::GetBriefs() {
+    if (!portal_.briefs)
+        return QJsonObject{{"briefsById", QJsonObject()}};
+    return QJsonDocument::fromJson(portal_.briefs(account_)).object();
+}
+
+} // namespace Velmora

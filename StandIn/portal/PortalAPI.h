@@ -1,0 +1,82 @@
+#pragma once
+
+#include "StandIn/Wire.h"
+#include "StandIn/portal/PortalRecords.h"
+
+namespace Velmora {
+
+class AgencyServer;
+class Portal;
+
+/// One request to the portal's API. Whatever is wrong with it is thrown as a Refusal.
+class PortalAPI {
+public:
+    PortalAPI(AgencyServer& server, Portal& portal, const AgencyRequest& request);
+
+    AgencyAnswer Answer();
+
+private:
+    static constexpr size_t LargestBatch = 100;
+
+    // The account, and what is the same for all
+    QJsonValue SetKeywordsLocale();
+    QJsonValue GetAccount();
+    QJsonValue GetFieldRestrictions();
+    QJsonValue LookUpKeywords();
+    QJsonValue SuggestKeywords();
+    QJsonValue GetControlledValues();
+    QJsonValue GetEvent();
+    QJsonValue GetBriefs();
+
+    // Batches
+    QJsonValue ListBatches();
+    QJsonValue GetBatch();
+    QJsonValue CreateBatch();
+    QJsonValue UpdateBatch();
+    QJsonValue ListReviews();
+
+    // Contributions
+    QJsonValue ListContributions();
+    QJsonValue GetContribution();
+    QJsonValue CreateContribution();
+    QJsonValue DeleteContribution();
+    QJsonValue ReplaceFile();
+    QJsonValue AuthorizePart();
+    QJsonValue CompleteFile();
+    QJsonValue WriteMetadata();
+    QJsonValue Submit();
+
+    // Releases
+    QJsonValue ListReleases();
+    QJsonValue CreateRelease();
+    QJsonValue DeleteRelease();
+    QJsonValue AuthorizeReleasePart();
+    QJsonValue CompleteRelease();
+    QJsonValue Associate();
+    QJsonValue Dissociate();
+
+    /// What belongs to another account is not there.
+    PortalBatch& OwnBatch(const QString& id);
+    PortalBatch& OpenBatch(const QString& id);
+    PortalContribution& OwnContribution(const QString& id);
+    PortalRelease& OwnRelease(const QString& id);
+
+    /// The ID that the path gives second, which must be in the batch that it gives first.
+    QString IDInBatch();
+    PortalContribution& EditableContribution(const QString& id);
+    void Changed(PortalContribution& contribution);
+
+    QJsonObject BatchFields(const QJsonObject& body, const QString& type, const QString& ownID);
+    QJsonObject Told(const PortalContribution& contribution, const PortalBatch& batch);
+    QString Query(QStringView name) const { return FormValue(request_.rawQuery, name); }
+    QString KeywordLocale() const;
+
+    AgencyServer& server_;
+    Portal& portal_;
+    const AgencyRequest& request_;
+    PortalAccount& account_;
+    /// The values in the path.
+    QStringList ids_;
+};
+
+} // namespace Velmora

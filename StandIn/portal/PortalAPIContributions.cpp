@@ -1,0 +1,194 @@
+#include "StandIn/AgencyServer.h"
+#include "StandIn/portal/BatchKinds.h"
+#include "StandIn/portal/ObjectStorage.h"
+#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/PortalAPI.h"
+#include "StandIn/portal/PortalJson.h"
+#include "portal/Vocabulary.h"
+
+#include <QFileInfo>
+#include <QImageReader>
+
+namespace Velmora {
+
+namespace {
+
+using State = PortalContribution::State;
+
+constexpr int ThumbnailSize = 800;
+
+void CheckBucket(const QString& bucket) {
+    constexpr QStringView Buckets[] = {u"sydney", u"tokyo", u"ireland", u"frankfurt", u"oregon", u"virginia", u"saopaulo"};
+    if (std::ranges::count(Buckets, bucket) == 0)
+        throw Refusal({{"upload_bucket", QJsonArray{"is not known"}}});
+}
+
+QString NameMember(bool raster) {
+    return raster ? "raster_file_name" : "file_name";
+}
+
+void CheckNamed(const PortalContribution& contribution, bool raster) {
+    if (!contribution.fields.contains(NameMember(raster)))
+        throw Refusal(400, "The contribution was created without such a file.");
+}
+
+} // namespace
+
+PortalContribution& PortalAPI::OwnContribution(const QString& id) {
+    OwnBatch(portal_.BatchOf(id).id);
+    return portal_.Contribution(id);
+}
+
+PortalContribution& PortalAPI::EditableContribution(const QString& id) {
+    PortalContribution& contribution = OwnContribution(id);
+    if (!contribution.IsEditable())
+        throw Refusal(422, Vocabulary::Marker::AlreadySubmitted.toString() + ": The contribution can't be changed any more.");
+    OpenBatch(portal_.BatchOf(id).id);
+    return contribution;
+}
+
+void PortalAPI::Changed(PortalContribution& contribution) {
+    contribution.updatedAt = AgencyNow();
+    portal_.Changed(portal_.BatchOf(contribution.id));
+}
+
+QJsonObject PortalAPI::Told(const PortalContribution& contribution, const PortalBatch& batch) {
+    QJsonObject json = PortalJson::Of(contribution, batch);
+    if (!contribution.HasAllFiles())
+        return json;
+    json["thumbnail_url"] = portal_.PictureAddress(contribution.id, ThumbnailSize);
+    for (const bool raster : {false, true}) {
+        if (!(raster ? contribution.hasRaster : contribution.hasFile))
+            continue;
+        const QString member = raster ? "raster_storage_url" : "storage_url";
+        if (!contribution.WasUploaded()) {
+            json[member] = portal_.PictureAddress(contribution.id, 2048);
+            continue;
+        }
+        const auto storage = server_.The<ObjectStorage>();
+        const QString key = StorageKey(contribution.id, raster);
+        json[member] = storage->AddressOf(key, contribution.fields[NameMember(raster)].toString());
+        QImageReader reader(storage->PathOf(key), "jpeg");
+        if (const QSize size = reader.canRead() ? reader.size() : QSize(); size.isValid()) {
+            const bool isTurned = reader.transformation() & QImageIOHandler::TransformationRotate90;
+            json["image_width"] = isTurned ? size.height() : size.width();
+            json["image_height"] = isTurned ? size.width() : size.height();
+        }
+    }
+    return json;
+}
+
+QJsonValue PortalAPI::ListContributions() {
+    const PortalBatch& batch = OwnBatch(ids_[0]);
+    QJsonArray contributions;
+    for (const PortalContribution& contribution : batch.contributions)
+        contributions << Told(contribution, batch);
+    return contributions;
+}
+
+QJsonValue PortalAPI::GetContribution() {
+    PortalContribution& contribution = OwnContribution(IDInBatch());
+    const QJsonObject json = Told(contribution, OwnBatch(ids_[0]));
+    contribution.extractionLooks = std::max(0, contribution.extractionLooks - 1);
+    return json;
+}
+
+QJsonValue PortalAPI::CreateContribution() {
+    QJsonObject fields = BodyOf(request_);
+    PortalBatch& batch = OpenBatch(fields.take("submission_batch_id").toString());
+    if (batch.contributions.size() >= LargestBatch)
+        throw Refusal(422, "The batch is full.");
+    CheckBucket(fields.value("upload_bucket").toString());
+    const BatchKind& kind = BatchKind::Of(batch.Type());
+    constexpr QStringView Types[] = {u"image/jpeg", u"video/quicktime", u"application/postscript"};
+    const bool hasFile = fields.contains("file_name"), hasRaster = fields.contains("raster_file_name");
+    if (!hasFile && !hasRaster)
+        throw Refusal({{"file_name", QJsonArray{"is required"}}});
+    if (hasFile && fields.value("mime_type").toString() != Types[kind.medium])
+        throw Refusal({{"mime_type", QJsonArray{"doesn't suit the batch"}}});
+    if (hasRaster && (kind.medium != BatchKind::Illustration || fields.value("raster_mime_type") != "image/jpeg"))
+        throw Refusal({{"raster_mime_type", QJsonArray{"doesn't suit the batch"}}});
+    return QJsonObject{{"contribution_id", portal_.Add(batch, PortalContribution{.fields = kind.Written({}, fields)}).id}};
+}
+
+QJsonValue PortalAPI::DeleteContribution() {
+    portal_.Remove(EditableContribution(IDInBatch()).id);
+    return {};
+}
+
+QJsonValue PortalAPI::ReplaceFile() {
+    PortalContribution& contribution = EditableContribution(ids_[0]);
+    CheckBucket(Query(u"upload_bucket"));
+    const bool raster = Query(u"raster_file") == "true";
+    // An illustration may get its second file only now. The next write of its metadata names it.
+    if (!contribution.fields.contains(NameMember(raster))) {
+        if (BatchKind::Of(portal_.BatchOf(ids_[0]).Type()).medium != BatchKind::Illustration)
+            CheckNamed(contribution, raster);
+        contribution.fields[NameMember(raster)] = "file";
+    }
+    contribution.fields["upload_bucket"] = Query(u"upload_bucket");
+    contribution.picture.clear();
+    (raster ? contribution.hasRaster : contribution.hasFile) = false;
+    if (contribution.state == State::Invalid)
+        contribution.state = contribution.timesSubmitted > 0 ? State::Revisable : State::Open;
+    server_.The<ObjectStorage>()->Remove(StorageKey(contribution.id, raster));
+    Changed(contribution);
+    return {};
+}
+
+QJsonValue PortalAPI::AuthorizePart() {
+    try {
+        const PortalContribution& contribution = EditableContribution(ids_[0]);
+        const bool raster = Query(u"raster_file") == "true";
+        CheckNamed(contribution, raster);
+        if (raster ? contribution.hasRaster : contribution.hasFile)
+            throw Refusal(409, "The file is whole already.");
+        return server_.The<ObjectStorage>()->Authorize(StorageKey(contribution.id, raster), Query(u"part_number").toInt(),
+                                                       Query(u"sha256"));
+    } catch (const Refusal& refusal) {
+        // This answer alone tells its faults as a list.
+        throw refusal.With("errors", QJsonArray{refusal.Message()});
+    }
+}
+
+QJsonValue PortalAPI::CompleteFile() {
+    PortalContribution& contribution = EditableContribution(ids_[0]);
+    const QJsonObject body = BodyOf(request_);
+    if (body["id"] != contribution.id || !body["raster_file"].isBool() || !body["etags"].isArray())
+        throw Refusal(400, "The completion needs id, etags and raster_file.");
+    const bool raster = body["raster_file"].toBool();
+    CheckNamed(contribution, raster);
+    server_.The<ObjectStorage>()->Join(StorageKey(contribution.id, raster), body["etags"].toArray());
+    (raster ? contribution.hasRaster : contribution.hasFile) = true;
+    contribution.extractionLooks = portal_.habits.extractionLooks;
+    if (portal_.habits.invalidUploads || body["etags"].toArray().isEmpty())
+        contribution.state = State::Invalid;
+    Changed(contribution);
+    return {};
+}
+
+QJsonValue PortalAPI::WriteMetadata() {
+    PortalContribution& contribution = EditableContribution(IDInBatch());
+    const QJsonObject sent = BodyOf(request_).value("contribution").toObject();
+    if (sent["id"] != contribution.id)
+        throw Refusal(400, "The body must hold this contribution.");
+    const PortalBatch& batch = OwnBatch(ids_[0]);
+    contribution.fields = BatchKind::Of(batch.Type()).Written(contribution.fields, sent);
+    Changed(contribution);
+    return Told(contribution, batch);
+}
+
+QJsonValue PortalAPI::Submit() {
+    PortalContribution& contribution = EditableContribution(IDInBatch());
+    if (contribution.state == State::Invalid || !contribution.HasAllFiles() || contribution.extractionLooks > 0)
+        throw Refusal(422, "The file is not ready.");
+    if (const auto missing = BatchKind::Of(OwnBatch(ids_[0]).Type()).Missing(contribution.fields); !missing.isEmpty())
+        throw Refusal(missing);
+    contribution.state = contribution.state == State::Revisable ? State::Resubmitted : State::AwaitingReview;
+    contribution.submittedAt = AgencyNow();
+    ++contribution.timesSubmitted;
+    Changed(contribution);
+    return {};
+}
+
+} // namespace Velmora

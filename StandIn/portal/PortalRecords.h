@@ -1,0 +1,102 @@
+#pragma once
+
+#include <QDateTime>
+#include <QJsonObject>
+#include <QStringList>
+
+#include <vector>
+
+namespace Velmora {
+
+/// Of a contribution or a release, in the storage.
+inline QString StorageKey(const QString& id, bool raster = false) {
+    return raster ? id + "-raster" : id;
+}
+
+/// The stand-in has one contributor of each of the agency's sites.
+enum class AgencySite { Lumbre, Quarrin };
+
+struct PortalAccount {
+    AgencySite site;
+    QString id, username, firstName, lastName, domain, integrationID;
+    /// Empty on the agency's own site.
+    QString lumbreUserID;
+    QStringList roles;
+    /// The keyword language that the program set last.
+    QString locale = {};
+    bool terminated = false;
+
+    QString Name() const { return firstName + ' ' + lastName; }
+};
+
+struct PortalContribution {
+    enum class State { Open, Invalid, AwaitingReview, Resubmitted, Revisable, Rejected, Published };
+
+    /// Portal::Add gives these where they are empty; the last only on the second brand's site.
+    QString id = {}, masterID = {}, lumbreID = {};
+    State state = State::Open;
+    /// Under their names on the wire, as they were sent last: `fields["headline"]`, `fields["file_name"]`.
+    QJsonObject fields = {};
+    /// Whether the storage has the whole file.
+    bool hasFile = false, hasRaster = false;
+    /// For one that was never uploaded: the file that shows it. Without any, a picture is painted.
+    QString picture = {};
+    /// The submissions that were taken. One that is refused doesn't count.
+    int timesSubmitted = 0;
+    QStringList releaseIDs = {};
+    /// What the web site tells of its recent days.
+    int views = 0, interactions = 0;
+    QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
+    /// So many more looks at it find its metadata not yet extracted.
+    int extractionLooks = 0;
+
+    /// An illustration may have either file, or both.
+    bool HasAllFiles() const {
+        return (hasFile || !fields.contains("file_name")) && (hasRaster || !fields.contains("raster_file_name"));
+    }
+
+    /// Else it was made up, and the storage has no file of it.
+    bool WasUploaded() const { return fields.contains("upload_bucket"); }
+
+    bool AwaitsReview() const { return state == State::AwaitingReview || state == State::Resubmitted; }
+
+    bool IsEditable() const { return state == State::Open || state == State::Revisable || state == State::Invalid; }
+};
+
+struct PortalRelease {
+    QString id = {};
+    QJsonObject fields = {};
+    bool hasFile = false;
+};
+
+enum class Verdict { Accept, Revise, Reject };
+
+struct PortalReview {
+    struct Reason {
+        QString title, description;
+        int id = 0;
+    };
+
+    QString id = {};
+    Verdict verdict = Verdict::Accept;
+    QString note = {};
+    QStringList contributionIDs = {};
+    std::vector<Reason> reasons = {};
+    QDateTime at = {};
+};
+
+struct PortalBatch {
+    QString id = {};
+    AgencySite site = AgencySite::Lumbre;
+    /// As they were sent last: `submission_name`, `submission_type`, `note`, `brief_id`, `event_id`, `event_type`.
+    QJsonObject fields = {};
+    bool closed = false;
+    QDateTime createdAt = {}, updatedAt = {};
+    std::vector<PortalContribution> contributions = {};
+    std::vector<PortalRelease> releases = {};
+    std::vector<PortalReview> reviews = {};
+
+    QString Type() const { return fields["submission_type"].toString(); }
+};
+
+} // namespace Velmora

@@ -1,0 +1,159 @@
+#include "StandIn/Wire.h"
+#include "StandIn/MadeVocabulary.h"
+#include "StandIn/portal/Portal.h"
+#include "portal/Vocabulary.h"
+
+#include <span>
+
+namespace Velmora {
+
+namespace {
+
+using State = PortalContribution::State;
+
+struct Finding {
+    const char* title;
+    const char* description;
+};
+
+constexpr Finding ToRevise[] = {
+    {"Keywords", "Some keywords name what can't be seen. Please remove them, and resubmit."},
+    {"Title", "The title should say what is shown, in plain words. Please reword it, and resubmit."},
+    {"Sensor spots", "There are spots in the even areas at 100%. Please retouch them, and replace the file."},
+    {"Logo or trademark", "A trademark can be recognized. Please remove it, and replace the file."},
+    {"Release needed", "A person or a property can be recognized. Please add a signed release, and resubmit."},
+};
+
+constexpr Finding ToReject[] = {
+    {"Focus", "The main subject is not sharp at 100%."},
+    {"Noise and artifacts", "There is too much noise in the shadows, or the file was compressed too much."},
+    {"Too similar", "We have taken others of this series that show the same. Please send only your best."},
+};
+
+constexpr const char* Notes[] = {
+    "Thank you. These are on sale now.",
+    "Nearly there. We will gladly look again.",
+    "We can't take this one. Please keep them coming.",
+};
+
+/// Of ten in a row one comes back and one is rejected. Who mends what was asked for is accepted.
+Verdict UsualVerdict(const PortalContribution& contribution, size_t place) {
+    if (contribution.state == State::Resubmitted)
+        return Verdict::Accept;
+    return place % 10 == 2 ? Verdict::Revise : place % 10 == 6 ? Verdict::Reject : Verdict::Accept;
+}
+
+} // namespace
+
+void Portal::Review(const QString& contributionID, Verdict verdict) {
+    PortalContribution& contribution = Contribution(contributionID);
+    if (!contribution.AwaitsReview())
+        throw Exception(QStringLiteral("Contribution %1 doesn't wait for a review").arg(contributionID));
+    PortalBatch& batch = BatchOf(contributionID);
+    Review(batch, {&contribution}, verdict, AgencyNow());
+    Changed(batch);
+}
+
+void Portal::ReviewAll(std::optional<Verdict> verdict) {
+    for (auto& [id, batch] : batches_)
+        ReviewWaiting(batch, verdict, {}, AgencyNow());
+}
+
+void Portal::ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at) {
+    ReviewWaiting(batch, verdict, {}, at);
+}
+
+void Portal::ReviewDue() {
+    if (!habits.reviewAfter)
+        return;
+    const QDateTime now = AgencyNow();
+    for (auto& [id, batch] : batches_)
+        ReviewWaiting(batch, {}, now.addSecs(-*habits.reviewAfter), now);
+}
+
+void Portal::ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
+                           const QDateTime& at) {
+    std::vector<PortalContribution*> accepted;
+    const size_t reviews = batch.reviews.size();
+    for (size_t place = 0; place < batch.contributions.size(); ++place) {
+        PortalContribution& contribution = batch.contributions[place];
+        if (!contribution.AwaitsReview() || (submittedUntil.isValid() && contribution.submittedAt > submittedUntil))
+            continue;
+        if (const Verdict own = verdict.value_or(UsualVerdict(contribution, place)); own == Verdict::Accept)
+            accepted.push_back(&contribution);
+        else
+            Review(batch, {&contribution}, own, at);
+    }
+    if (!accepted.empty())
+        Review(batch, accepted, Verdict::Accept, at);
+    if (batch.reviews.size() > reviews) {
+        batch.updatedAt = std::max(at, batch.updatedAt.addMSecs(1));
+        Save(batch);
+    }
+}
+
+void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
+                    const QDateTime& at) {
+    constexpr State States[] = {State::Published, State::Revisable, State::Rejected};
+    PortalReview review{.verdict = verdict, .note = Notes[size_t(verdict)]};
+    for (PortalContribution* contribution : contributions) {
+        review.contributionIDs << contribution->id;
+        contribution->state = States[size_t(verdict)];
+        contribution->updatedAt = at;
+        if (verdict == Verdict::Accept) {
+            contribution->publishedAt = at;
+            if (published)
+                published(batch, *contribution);
+        }
+    }
+    if (verdict != Verdict::Accept) {
+        const auto findings = verdict == Verdict::Revise ? std::span<const Finding>(ToRevise) : ToReject;
+        const Finding& finding = findings[(batch.id.toUInt() + batch.reviews.size()) % findings.size()];
+        review.reasons.push_back({finding.title, finding.description});
+    }
+    Enter(review, at);
+    batch.reviews.push_back(std::move(review));
+}
+
+void Portal::Seed(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict) {
+    const auto& terms = MadeVocabulary::Entries();
+    const auto type = site == AgencySite::Lumbre ? Vocabulary::SubmissionType::LumbrePhoto : Vocabulary::SubmissionType::Photo;
+    // Contributions share these, which makes many of them cheap.
+    std::vector<QJsonObject> subjects;
+    for (size_t first = 0; first < 97; ++first) {
+        QJsonArray keywords;
+        for (size_t i = 0; i < 8; ++i) {
+            const auto& term = terms[(first + i * 97) % terms.size()];
+            keywords << QJsonObject{{"term_id", QString::number(term.id)}, {"term", term.english}, {"valid", true}};
+        }
+        subjects.push_back({{"keywords", keywords},
+                            {"caption", "A study of " + terms[first].english + '.'},
+                            {"country_of_shoot", "Norway"},
+                            {"camera_shot_date", "6/21/2020"},
+                            {"mime_type", "image/jpeg"}});
+        if (site == AgencySite::Quarrin) {
+            subjects.back()["credit_line"] = Account(site).Name();
+            subjects.back()["content_provider_title"] = "Contributor";
+            subjects.back()["collection_code"] = "ATL";
+            subjects.back()["preferred_license_model"] = "Royalty-free";
+        }
+    }
+    for (int daysAgo = batches; daysAgo > 0; --daysAgo) {
+        const QString name = QStringLiteral("Shoot %1").arg(batches_.size() + 1);
+        PortalBatch batch{.site = site,
+                          .fields = {{"submission_name", name}, {"submission_type", type.toString()}, {"note", ""}},
+                          .createdAt = AgencyNow().addDays(-daysAgo)};
+        for (int i = 1; i <= contributionsEach; ++i) {
+            const int number = lastID_ + i;
+            QJsonObject fields = subjects[size_t(number) % subjects.size()];
+            fields["headline"] = QStringLiteral("%1, picture %2").arg(name).arg(i);
+            fields["file_name"] = QStringLiteral("IMG_%1.jpg").arg(number);
+            batch.contributions.push_back({.state = State::AwaitingReview, .fields = fields, .timesSubmitted = 1,
+                                           .views = number % 89, .interactions = number % 7});
+        }
+        PortalBatch& added = Add(std::move(batch));
+        ReviewBatch(added, verdict, added.createdAt.addSecs(3600));
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "StandIn/AgencyMessages.h"
+#include "StandIn/portal/PortalRecords.h"
+
+#include <QHash>
+
+namespace Velmora {
+
+class AgencyServer;
+class Portal;
+
+/// The portal's web site: what the program reads there with a cookie session, and the pages that it shows its user.
+class PortalWebSite {
+public:
+    PortalWebSite(AgencyServer& server, Portal& portal) : server_(server), portal_(portal) {}
+
+    AgencyAnswer Answer(const AgencyRequest& request);
+
+    std::optional<AgencySite> Visitor(const AgencyRequest& request) const;
+
+    void EndSessions() { sessions_.clear(); }
+
+private:
+    AgencyAnswer SignInPage();
+    AgencyAnswer SignIn(const AgencyRequest& request);
+    AgencyAnswer ToSignInPage() const;
+    QJsonObject RecentActivity(AgencySite site, const AgencyRequest& request);
+    AgencyAnswer Associations(AgencySite site, const QString& releaseID);
+    AgencyAnswer Page(const QString& path);
+
+    AgencyServer& server_;
+    Portal& portal_;
+    /// The second hidden value of each form that is out, by its first.
+    QHash<QString, QString> forms_;
+    QHash<QString, AgencySite> sessions_;
+};
+
+} // namespace Velmora

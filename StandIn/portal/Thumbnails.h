@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+/// The pictures by which the agency shows its assets: JPEGs that fit a square of a size.
+namespace Velmora::Thumbnails {
+
+/// Of a picture or a video. Empty when the file is neither.
+QByteArray Of(const QString& path, int size);
+
+/// A landscape, for an asset that has no file. There are only a few, so that many cost nothing.
+QByteArray Painted(int number, int size);
+
+} // namespace Velmora::Thumbnails
