@@ -161,7 +161,48 @@ constexpr Page Pages[] = {
 
 /// The terms that the color suggestions name.
 constexpr std::pair<qint32, const char*> Colors[] = {
-{95563, "aquamarine=Aquamarin"}, {70958, "beige=Beige"}, {62173, "black=Schwarz"}, {62174, "blue=Blau"}, {240205, "bronze=Bronze"}, {62175, "brown=Braun"}, {7230036, "camel colored=Kamelhaarfarben"}, {240358, "champagne colored=Champagnerfarben"}, {240645, "burgundy=Burgunderrot"}, {240648, "coral colored=Korallenrot"}, {240649, "cream colored=Cremefarben"}, {16041248, "emerald green=Smaragdgrün"}, {76246, "gold colored=Goldfarben"}, {62178, "gray=Grau"}, {62176, "green=Grün"}, {9861930, "hot pink=Pink"}, {7593809, "jade green=Jadegrün"}, {7791032, "olive green=Olivgrün"}, {240658, "lavender colored=Lavendelfarben"}, {13908885, "light blue=Hellblau"}, {68432, "lilac colored=Fliederfarben"}, {124905, "magenta=Magenta"}, {7055176, "maroon=Kastanienbraun"}, {97581, "mint green=Mintgrün"}, {7047039, "navy blue=Marineblau"}, {62180, "orange colored=Orangefarben"}, {125842, "pale pink=Blassrosa"}, {15377542, "peach colored=Pfirsichfarben"}, {62181, "pink=Rosa"}, {62183, "purple=Lila"}, {62184, "red=Rot"}, {11227099, "rose colored=Rosenrot"}, {144729, "royal blue=Königsblau"}, {165936, "rust colored=Rostrot"}, {8130968, "sand colored=Sandfarben"}, {76444, "silver colored=Silberfarben"}, {15899151, "teal=Blaugrün"}, {65668, "turquoise=Türkis"}, {12380279, "plum colored=Pflaumenfarben"}, {98126, "verdigris=Grünspan"}, {62185, "white=Weiß"}, {62186, "yellow=Gelb"}, 
+    {95563, "aquamarine=Aquamarin"},
+    {70958, "beige=Beige"},
+    {62173, "black=Schwarz"},
+    {62174, "blue=Blau"},
+    {240205, "bronze=Bronze"},
+    {62175, "brown=Braun"},
+    {7230036, "camel colored=Kamelhaarfarben"},
+    {240358, "champagne colored=Champagnerfarben"},
+    {240645, "burgundy=Burgunderrot"},
+    {240648, "coral colored=Korallenrot"},
+    {240649, "cream colored=Cremefarben"},
+    {16041248, "emerald green=Smaragdgrün"},
+    {76246, "gold colored=Goldfarben"},
+    {62178, "gray=Grau"},
+    {62176, "green=Grün"},
+    {9861930, "hot pink=Pink"},
+    {7593809, "jade green=Jadegrün"},
+    {7791032, "olive green=Olivgrün"},
+    {240658, "lavender colored=Lavendelfarben"},
+    {13908885, "light blue=Hellblau"},
+    {68432, "lilac colored=Fliederfarben"},
+    {124905, "magenta=Magenta"},
+    {7055176, "maroon=Kastanienbraun"},
+    {97581, "mint green=Mintgrün"},
+    {7047039, "navy blue=Marineblau"},
+    {62180, "orange colored=Orangefarben"},
+    {125842, "pale pink=Blassrosa"},
+    {15377542, "peach colored=Pfirsichfarben"},
+    {62181, "pink=Rosa"},
+    {62183, "purple=Lila"},
+    {62184, "red=Rot"},
+    {11227099, "rose colored=Rosenrot"},
+    {144729, "royal blue=Königsblau"},
+    {165936, "rust colored=Rostrot"},
+    {8130968, "sand colored=Sandfarben"},
+    {76444, "silver colored=Silberfarben"},
+    {15899151, "teal=Blaugrün"},
+    {65668, "turquoise=Türkis"},
+    {12380279, "plum colored=Pflaumenfarben"},
+    {98126, "verdigris=Grünspan"},
+    {62185, "white=Weiß"},
+    {62186, "yellow=Gelb"},
 };
 
 std::vector<MadeVocabulary::Entry> MakeEntries() {
@@ -200,7 +241,8 @@ const std::vector<MadeVocabulary::Entry>& MadeVocabulary::Entries() {
 Terms::Vocabulary MadeVocabulary::In(const Language& language) {
     Terms::Vocabulary vocabulary;
     for (const Entry& entry : Entries())
-        vocabulary.insert(entry.id, {language.Locale == "de" ? entry.german : entry.english, entry.category, entry.popularity});
+        vocabulary.insert(entry.id,
+                          {language.Locale == "de" ? entry.german : entry.english, entry.category, entry.popularity});
     return vocabulary;
 }
 

@@ -115,7 +115,8 @@ AgencyAnswer SignInRelay::Exchange(const AgencyRequest& request, QStringView pat
         throw Refusal(404, "There is no such step.");
     const Passphrases& passphrases = Deployment::Current().passphrases;
     QJsonObject envelope = BodyOf(request);
-    const QJsonObject bundle = Deciphered(passphrases.*step->requestPassphrase, envelope[step->cipherMember].toString());
+    const QJsonObject bundle =
+        Deciphered(passphrases.*step->requestPassphrase, envelope[step->cipherMember].toString());
     const auto lacks = [&](const char* member) { return bundle[member].toString().isEmpty(); };
     if (envelope["SoftVersion"].toString().count('.') != 3 || bundle["F2"] != step->code || !bundle["F14"].isDouble()
         || lacks("F12") || lacks("F16") || lacks("F17"))
@@ -134,9 +135,8 @@ AgencyAnswer SignInRelay::Exchange(const AgencyRequest& request, QStringView pat
     QJsonObject answer{{"F2", step->code}, {"F15", proofs.answer}};
     if (path == Relay::PagePath) {
         answer["F4"] = Begin(state);
-    } else if (const auto grant = path == Relay::TokenPath
-                                      ? signIns_.value(state)
-                                      : Renew(bundle["F10"].toString(), bundle["F7"].toString())) {
+    } else if (const auto grant = path == Relay::TokenPath ? signIns_.value(state)
+                                                           : Renew(bundle["F10"].toString(), bundle["F7"].toString())) {
         answer["F6"] = grant->token;
         answer["F7"] = grant->handle;
         answer["F8"] = tokenLifetime;
@@ -172,7 +172,11 @@ AgencyAnswer SignInRelay::Knock(const AgencyRequest& request) {
     else if (seq != Relay::TokenKnock && seq != Relay::RenewKnock)
         throw Refusal(400, "There is no such step.");
     else if (grant)
-        reply = {{"Seq", seq}, {"Token", grant->token}, {"Handle", grant->handle}, {"Key", grant->key}, {"Exp", tokenLifetime}};
+        reply = {{"Seq", seq},
+                 {"Token", grant->token},
+                 {"Handle", grant->handle},
+                 {"Key", grant->key},
+                 {"Exp", tokenLifetime}};
     auto answer = JsonAnswer(reply);
     answer.headers.Set(Relay::ProofHeader, proofs.answer.toUtf8());
     return answer;

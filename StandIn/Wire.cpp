@@ -40,8 +40,7 @@ input, button { display: block; width: 100%; margin-top: 12px; padding: 10px; fo
 
 } // namespace
 
-Refusal::Refusal(const QJsonObject& errors)
-    : Refusal(422, "These fields are at fault: " + errors.keys().join(u", ")) {
+Refusal::Refusal(const QJsonObject& errors) : Refusal(422, "These fields are at fault: " + errors.keys().join(u", ")) {
     body_["errors"] = errors;
 }
 

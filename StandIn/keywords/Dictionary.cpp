@@ -19,7 +19,9 @@ public:
             text_ = {reinterpret_cast<const char*>(bytes), size_t(file_.size())};
     }
 
-    Line At(size_t offset) const { return offset < text_.size() ? text_.substr(offset, text_.find('\n', offset) - offset) : Line(); }
+    Line At(size_t offset) const {
+        return offset < text_.size() ? text_.substr(offset, text_.find('\n', offset) - offset) : Line();
+    }
 
     size_t OffsetOf(Line line) const { return size_t(line.data() - text_.data()); }
 
@@ -48,7 +50,8 @@ struct WordClass {
     Lines index, data, irregular;
     qint32 firstID;
 
-    WordClass(const QString& name, qint32 id) : index("index." + name), data("data." + name), irregular(name + ".exc"), firstID(id) {}
+    WordClass(const QString& name, qint32 id)
+        : index("index." + name), data("data." + name), irregular(name + ".exc"), firstID(id) {}
 };
 
 const std::array<WordClass, 3>& Classes() {
@@ -90,7 +93,18 @@ QByteArray KeyOf(const QString& word) {
 }
 
 /// The dictionary's numbers of subject areas.
-enum Area { Tops = 3, Animal = 5, Artifact = 6, Body = 8, Food = 13, Location = 15, Object = 17, Person = 18, Plant = 20, Substance = 27 };
+enum Area {
+    Tops = 3,
+    Animal = 5,
+    Artifact = 6,
+    Body = 8,
+    Food = 13,
+    Location = 15,
+    Object = 17,
+    Person = 18,
+    Plant = 20,
+    Substance = 27
+};
 
 /// The words that share one meaning.
 struct Synonyms {
@@ -116,7 +130,9 @@ struct Synonyms {
         }
     }
 
-    bool CanBeSeen() const { return area == Animal || area == Artifact || area == Food || area == Object || area == Plant; }
+    bool CanBeSeen() const {
+        return area == Animal || area == Artifact || area == Food || area == Object || area == Plant;
+    }
 
     TermCategory Category() const {
         if (area == Person)
@@ -162,11 +178,12 @@ std::vector<Sense> SensesOf(Entry entry) {
     size_t keptCommon = 0;
     for (int rank = 0; rank < (isNoun ? entry.senses : std::min(entry.senses, 1)) && kept.size() < MostSenses; ++rank) {
         const Synonyms meaning(*entry.kind, entry.offsets.Number());
-        const bool isCommon = rank < entry.common;
+        const bool isCommon = rank < std::min(entry.common, 2);
         // Names count only for a word that is nothing else, or first of all a place.
         if (meaning.isName && (!kept.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senses)))
             continue;
-        if (kept.empty() || (std::ranges::count(kept, meaning.area, &Synonyms::area) == 0 && (isCommon || meaning.CanBeSeen()))) {
+        const bool isAnother = std::ranges::count(kept, meaning.area, &Synonyms::area) == 0;
+        if (kept.empty() || (isAnother && !kept[0].isName && (isCommon || meaning.CanBeSeen()))) {
             kept.push_back(meaning);
             keptCommon += isCommon;
         }
@@ -174,11 +191,14 @@ std::vector<Sense> SensesOf(Entry entry) {
     const QString word = TextOf(Words{entry.line}.Next());
     std::vector<Sense> senses;
     for (Synonyms& meaning : kept) {
-        const auto own = std::ranges::find_if(meaning.words, [&](const QString& w) { return w.compare(word, Qt::CaseInsensitive) == 0; });
+        const auto own = std::ranges::find_if(
+            meaning.words, [&](const QString& w) { return w.compare(word, Qt::CaseInsensitive) == 0; });
         QString text = own == meaning.words.end() ? word : meaning.words.takeAt(own - meaning.words.begin());
         // Where one meaning is the usual one, it is the plain word.
         if (kept.size() > 1 && !(senses.empty() && keptCommon == 1) && meaning.wider)
             text += Qualifier.toString() + Synonyms(*entry.kind, meaning.wider).words.value(0);
+        if (std::ranges::count(senses, text, &Sense::text) > 0)
+            continue;
         // A line of the index is longer than a word has meanings here, so no two terms get one ID.
         const auto id = entry.kind->firstID + qint32(entry.kind->index.OffsetOf(entry.line) + senses.size());
         const int popularity = std::clamp(15 + 40 * entry.common + 5 * entry.senses - 30 * int(senses.size()), 5, 220);
@@ -194,8 +214,9 @@ std::vector<Sense> Senses(const QString& word) {
 }
 
 QStringList BaseForms(const QString& word) {
-    constexpr std::pair<QStringView, QStringView> Endings[] = {
-        {u"ies", u"y"}, {u"s", u""}, {u"es", u""}, {u"men", u"man"}, {u"ing", u"e"}, {u"ing", u""}, {u"ed", u"e"}, {u"ed", u""}};
+    constexpr std::pair<QStringView, QStringView> Endings[] = {{u"ies", u"y"},   {u"s", u""},    {u"es", u""},
+                                                               {u"men", u"man"}, {u"ing", u"e"}, {u"ing", u""},
+                                                               {u"ed", u"e"},    {u"ed", u""}};
     QStringList forms{word};
     for (const WordClass& kind : Classes())
         if (Words line{kind.irregular.Find(KeyOf(word).toStdString())}; !line.Next().empty())
@@ -221,7 +242,8 @@ QStringList WiderWords(const Sense& sense) {
 
 void ForEachSense(const std::function<void(const QString&, const Sense&)>& visit) {
     for (const WordClass& kind : Classes())
-        for (Line line = kind.index.At(0); !line.empty(); line = kind.index.At(kind.index.OffsetOf(line) + line.size() + 1)) {
+        for (Line line = kind.index.At(0); !line.empty();
+             line = kind.index.At(kind.index.OffsetOf(line) + line.size() + 1)) {
             // The licence at the top is indented, and has no first word.
             const Line key = Words{line}.Next();
             if (const Entry entry = EntryOf(key); entry.senses > 0 && entry.kind == &kind)

@@ -21,7 +21,8 @@ std::optional<Meaning> Made(const QString& word, const QString& locale) {
                 index[(entry.*text).toLower()] = &entry;
         return index;
     };
-    static const Index english = indexBy(&MadeVocabulary::Entry::english), german = indexBy(&MadeVocabulary::Entry::german);
+    static const Index english = indexBy(&MadeVocabulary::Entry::english),
+                       german = indexBy(&MadeVocabulary::Entry::german);
     const bool isGerman = locale.startsWith("de");
     const auto* entry = isGerman && german.contains(word) ? german[word] : english[word];
     return entry ? std::optional(Meaning{entry->id, isGerman ? entry->german : entry->english}) : std::nullopt;
@@ -29,8 +30,9 @@ std::optional<Meaning> Made(const QString& word, const QString& locale) {
 
 bool IsFiller(const QString& word) {
     static const QStringList fillers =
-        QStringLiteral("the and with from into onto over under near for her his its their our this that are was has have "
-                       "while during against between through some very out off der die das und mit ein eine von auf")
+        QStringLiteral(
+            "the and with from into onto over under near for her his its their our this that are was has have "
+            "while during against between through some very out off der die das und mit ein eine von auf")
             .split(' ');
     return word.size() < 3 || fillers.contains(word) || word[0].isDigit();
 }
@@ -86,7 +88,8 @@ std::vector<Meaning> Suggest(const QString& phrase, const QString& locale) {
             if (meanings.empty())
                 continue;
             std::ranges::for_each(meanings, add);
-            if (const auto senses = Dictionary::Senses(meanings[0].text.toLower()); meanings.size() == 1 && !senses.empty())
+            if (const auto senses = Dictionary::Senses(meanings[0].text.toLower());
+                meanings.size() == 1 && !senses.empty())
                 wider << Dictionary::WiderWords(senses[0]);
             at += length - 1;
             break;

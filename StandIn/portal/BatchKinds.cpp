@@ -135,8 +135,12 @@ QDate DateOf(const QJsonValue& value, Shape shape) {
 }
 
 bool Fits(const Field& field, const QJsonValue& value) {
-    const auto isListed = [&](const QJsonValue& item) { return PortalValueLists().value(field.name).toArray().contains(item); };
-    const auto isWarning = [](const QJsonValue& item) { return std::ranges::count(Vocabulary::ContentWarnings, item.toString()) > 0; };
+    const auto isListed = [&](const QJsonValue& item) {
+        return PortalValueLists().value(field.name).toArray().contains(item);
+    };
+    const auto isWarning = [](const QJsonValue& item) {
+        return std::ranges::count(Vocabulary::ContentWarnings, item.toString()) > 0;
+    };
     const QJsonArray items = value.toArray();
     const auto all = [&](auto test) { return value.isArray() && std::all_of(items.begin(), items.end(), test); };
     switch (field.shape) {

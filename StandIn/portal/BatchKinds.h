@@ -12,7 +12,9 @@ struct BatchKind {
     /// Its name where the rules are asked for, and that of the role that may upload it.
     QStringView assetType;
     AgencySite site;
+
     enum Medium { Photo, Video, Illustration } medium;
+
     bool editorial;
 
     static std::span<const BatchKind> All();

@@ -36,8 +36,11 @@ QJsonObject ObjectStorage::Authorize(const QString& key, int part, const QString
     const QString digest = sha256.toLower();
     const QString signature = Signature({key, QString::number(part), digest});
     return {
-        {"upload_url", server_.Address(QStringLiteral("storage/%1/parts/%2?signature=%3").arg(key).arg(part).arg(signature))},
-        {"headers", QJsonObject{{"Content-Type", PartType}, {DigestHeader, digest}, {AuthorizationHeader, Signature({signature})}}},
+        {"upload_url",
+         server_.Address(QStringLiteral("storage/%1/parts/%2?signature=%3").arg(key).arg(part).arg(signature))},
+        {"headers", QJsonObject{{"Content-Type", PartType},
+                                {DigestHeader, digest},
+                                {AuthorizationHeader, Signature({signature})}}},
     };
 }
 
@@ -46,7 +49,8 @@ AgencyAnswer ObjectStorage::Forward(const AgencyRequest& request) {
     const Deployment& deployment = Deployment::Current();
     QString user;
     try {
-        user = Crypto::DecryptAesString(deployment.passphrases.Proxy, QString::fromLatin1(request.headers.Get("X-VL-User")));
+        user = Crypto::DecryptAesString(deployment.passphrases.Proxy,
+                                        QString::fromLatin1(request.headers.Get("X-VL-User")));
     } catch (const Exception&) {
         throw Refusal(403, "The proxy can't read the user's name.");
     }

@@ -16,14 +16,20 @@ namespace Velmora {
 namespace {
 
 std::array<PortalAccount, 2> MakeAccounts() {
-    const QStringList common = {"contributor", "create_batch", "submit_batch", "view_statements", "view_statistics", "creative_briefs", "rewards"};
-    const QStringList lumbre = {"lumbre_photo", "lumbre_illustration", "lumbre_video", "lumbre_editorial_photo",
-                                "lumbre_exclusive_photo", "lumbre_exclusive_illustration", "lumbre_exclusive_video",
-                                "lumbre_exclusive_editorial_photo", "nominate_photo"};
-    const QStringList quarrin = {"quarrin_photo", "quarrin_video", "quarrin_editorial_photo", "quarrin_editorial_video", "events"};
+    const QStringList common = {"contributor",     "create_batch",    "submit_batch", "view_statements",
+                                "view_statistics", "creative_briefs", "rewards"};
+    const QStringList lumbre = {"lumbre_photo",           "lumbre_illustration",
+                                "lumbre_video",           "lumbre_editorial_photo",
+                                "lumbre_exclusive_photo", "lumbre_exclusive_illustration",
+                                "lumbre_exclusive_video", "lumbre_exclusive_editorial_photo",
+                                "nominate_photo"};
+    const QStringList quarrin = {"quarrin_photo", "quarrin_video", "quarrin_editorial_photo", "quarrin_editorial_video",
+                                 "events"};
     return {{
-        {AgencySite::Lumbre, "410207", "maraokafor", "Mara", "Okafor", Literals::LumbreDomain.toString(), "LB-7731", "7731", common + lumbre},
-        {AgencySite::Quarrin, "520318", "jlindqvist", "Jonas", "Lindqvist", Literals::QuarrinDomain.toString(), "", "", common + quarrin},
+        {AgencySite::Lumbre, "410207", "maraokafor", "Mara", "Okafor", Literals::LumbreDomain.toString(), "LB-7731",
+         "7731", common + lumbre},
+        {AgencySite::Quarrin, "520318", "jlindqvist", "Jonas", "Lindqvist", Literals::QuarrinDomain.toString(), "", "",
+         common + quarrin},
     }};
 }
 
@@ -101,7 +107,8 @@ PortalContribution* Portal::ForMasterID(const QString& masterID) {
     return batchIDs_.contains(id) ? &Contribution(id) : nullptr;
 }
 
-void Portal::ForEachPublished(AgencySite site, const std::function<void(const PortalBatch&, const PortalContribution&)>& visit) {
+void Portal::ForEachPublished(AgencySite site,
+                              const std::function<void(const PortalBatch&, const PortalContribution&)>& visit) {
     ReviewDue();
     for (const auto& [id, batch] : batches_)
         for (const PortalContribution& contribution : batch.contributions)

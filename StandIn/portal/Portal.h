@@ -74,7 +74,8 @@ public:
     QString PictureAddress(const QString& contributionID, int size) const;
 
     /// Calls back for all that is on sale on a site, in the order in which it came.
-    void ForEachPublished(AgencySite site, const std::function<void(const PortalBatch&, const PortalContribution&)>& visit);
+    void ForEachPublished(AgencySite site,
+                          const std::function<void(const PortalBatch&, const PortalContribution&)>& visit);
 
     /// The contribution with this master ID, or null.
     PortalContribution* ForMasterID(const QString& masterID);

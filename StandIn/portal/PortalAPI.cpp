@@ -134,8 +134,12 @@ QJsonValue PortalAPI::GetEvent() {
     QJsonArray events;
     // Every number of six digits or more is an event.
     if (ids_[0].toInt() >= 100'000)
-        events << QJsonObject{{"event_id", ids_[0].toInt()}, {"headline", "Event " + ids_[0]}, {"source", "Quarrin"},
-                              {"date_from", day}, {"date_to", day}, {"last_mod_date", day}};
+        events << QJsonObject{{"event_id", ids_[0].toInt()},
+                              {"headline", "Event " + ids_[0]},
+                              {"source", "Quarrin"},
+                              {"date_from", day},
+                              {"date_to", day},
+                              {"last_mod_date", day}};
     return QJsonObject{{"events", events}};
 }
 

@@ -68,7 +68,9 @@ private:
 
     QJsonObject BatchFields(const QJsonObject& body, const QString& type, const QString& ownID);
     QJsonObject Told(const PortalContribution& contribution, const PortalBatch& batch);
+
     QString Query(QStringView name) const { return FormValue(request_.rawQuery, name); }
+
     QString KeywordLocale() const;
 
     AgencyServer& server_;

@@ -35,7 +35,8 @@ QJsonValue PortalAPI::ListBatches() {
     for (const auto& [id, batch] : portal_.Batches())
         if (batch.site == account_.site && (filter.isNull() || filter == account_.integrationID))
             own.push_back(&batch);
-    std::ranges::sort(own, std::greater(), [](const PortalBatch* batch) { return std::tie(batch->updatedAt, batch->id); });
+    std::ranges::sort(own, std::greater(),
+                      [](const PortalBatch* batch) { return std::tie(batch->updatedAt, batch->id); });
     QJsonArray items;
     for (qsizetype i = (page - 1) * size; i < std::min(page * size, std::ssize(own) + qsizetype()); ++i)
         items << PortalJson::Of(*own[size_t(i)], account_);

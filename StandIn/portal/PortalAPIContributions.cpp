@@ -18,7 +18,8 @@ using State = PortalContribution::State;
 constexpr int ThumbnailSize = 800;
 
 void CheckBucket(const QString& bucket) {
-    constexpr QStringView Buckets[] = {u"sydney", u"tokyo", u"ireland", u"frankfurt", u"oregon", u"virginia", u"saopaulo"};
+    constexpr QStringView Buckets[] = {u"sydney", u"tokyo",    u"ireland", u"frankfurt",
+                                       u"oregon", u"virginia", u"saopaulo"};
     if (std::ranges::count(Buckets, bucket) == 0)
         throw Refusal({{"upload_bucket", QJsonArray{"is not known"}}});
 }
@@ -42,7 +43,8 @@ PortalContribution& PortalAPI::OwnContribution(const QString& id) {
 PortalContribution& PortalAPI::EditableContribution(const QString& id) {
     PortalContribution& contribution = OwnContribution(id);
     if (!contribution.IsEditable())
-        throw Refusal(422, Vocabulary::Marker::AlreadySubmitted.toString() + ": The contribution can't be changed any more.");
+        throw Refusal(422, Vocabulary::Marker::AlreadySubmitted.toString()
+                               + ": The contribution can't be changed any more.");
     OpenBatch(portal_.BatchOf(id).id);
     return contribution;
 }
@@ -108,7 +110,8 @@ QJsonValue PortalAPI::CreateContribution() {
         throw Refusal({{"mime_type", QJsonArray{"doesn't suit the batch"}}});
     if (hasRaster && (kind.medium != BatchKind::Illustration || fields.value("raster_mime_type") != "image/jpeg"))
         throw Refusal({{"raster_mime_type", QJsonArray{"doesn't suit the batch"}}});
-    return QJsonObject{{"contribution_id", portal_.Add(batch, PortalContribution{.fields = kind.Written({}, fields)}).id}};
+    return QJsonObject{
+        {"contribution_id", portal_.Add(batch, PortalContribution{.fields = kind.Written({}, fields)}).id}};
 }
 
 QJsonValue PortalAPI::DeleteContribution() {
@@ -143,8 +146,8 @@ QJsonValue PortalAPI::AuthorizePart() {
         CheckNamed(contribution, raster);
         if (raster ? contribution.hasRaster : contribution.hasFile)
             throw Refusal(409, "The file is whole already.");
-        return server_.The<ObjectStorage>()->Authorize(StorageKey(contribution.id, raster), Query(u"part_number").toInt(),
-                                                       Query(u"sha256"));
+        return server_.The<ObjectStorage>()->Authorize(StorageKey(contribution.id, raster),
+                                                       Query(u"part_number").toInt(), Query(u"sha256"));
     } catch (const Refusal& refusal) {
         // This answer alone tells its faults as a list.
         throw refusal.With("errors", QJsonArray{refusal.Message()});

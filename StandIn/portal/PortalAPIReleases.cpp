@@ -24,7 +24,8 @@ QJsonObject FaultsOfRelease(const QJsonObject& fields) {
     };
     checkOfModel("enhanced", fields["enhanced"].isBool());
     checkOfModel("model_gender", std::ranges::count(Vocabulary::Genders, fields["model_gender"].toString()) > 0);
-    checkOfModel("model_date_of_birth", QDate::fromString(fields["model_date_of_birth"].toString(), u"yyyy-MM-dd").isValid());
+    checkOfModel("model_date_of_birth",
+                 QDate::fromString(fields["model_date_of_birth"].toString(), u"yyyy-MM-dd").isValid());
     checkOfModel("model_ethnicities", fields["model_ethnicities"].isArray());
     return errors;
 }
@@ -43,7 +44,8 @@ QJsonValue PortalAPI::ListReleases() {
         if (!release.hasFile)
             continue;
         QJsonObject json = PortalJson::Of(release);
-        json["storage_url"] = server_.The<ObjectStorage>()->AddressOf(StorageKey(release.id), release.fields["file_name"].toString());
+        json["storage_url"] =
+            server_.The<ObjectStorage>()->AddressOf(StorageKey(release.id), release.fields["file_name"].toString());
         releases << json;
     }
     return releases;
@@ -65,7 +67,8 @@ QJsonValue PortalAPI::DeleteRelease() {
 QJsonValue PortalAPI::AuthorizeReleasePart() {
     if (OwnRelease(ids_[0]).hasFile)
         throw Refusal(409, "The file is whole already.");
-    return server_.The<ObjectStorage>()->Authorize(StorageKey(ids_[0]), Query(u"part_number").toInt(), Query(u"sha256"));
+    return server_.The<ObjectStorage>()->Authorize(StorageKey(ids_[0]), Query(u"part_number").toInt(),
+                                                   Query(u"sha256"));
 }
 
 QJsonValue PortalAPI::CompleteRelease() {

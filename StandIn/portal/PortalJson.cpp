@@ -49,7 +49,7 @@ QJsonObject Of(const PortalAccount& account) {
                      {"integration_id", account.integrationID},
                      {"signatory_id", "S" + account.id},
                      {"username", account.username},
-                     {"vendor_id", 5'000'000'000 + account.id.toInt()},
+                     {"vendor_id", 5'000'000'000LL + account.id.toInt()},
                      {"roles", QJsonArray::fromStringList(account.roles)},
                      {"locale", "en"},
                      {"needs_enrollment", false},
@@ -115,7 +115,8 @@ QJsonObject Of(const PortalContribution& contribution, const PortalBatch& batch)
     for (const QString name : {"camera_shot_date", "created_date"})
         if (const QString text = json.value(name).toString(); !text.isEmpty())
             if (const auto date = text.split('/'); date.size() == 3 && !text.contains(' '))
-                json[name] = QStringLiteral("%1/%2/%3 00:00:00").arg(date[0].rightJustified(2, '0'), date[1].rightJustified(2, '0'), date[2]);
+                json[name] = QStringLiteral("%1/%2/%3 00:00:00")
+                                 .arg(date[0].rightJustified(2, '0'), date[1].rightJustified(2, '0'), date[2]);
     if (const auto date = QDate::fromString(json.value("recorded_date").toString(), u"yyyy-M-d"); date.isValid())
         json["recorded_date"] = date.toString(Qt::ISODate) + "T00:00:00Z";
     if (batch.site == AgencySite::Lumbre) {
@@ -152,15 +153,27 @@ QJsonObject Of(const PortalReview& review) {
 QJsonObject Kept(const PortalBatch& batch) {
     QJsonArray contributions, releases, reviews;
     for (const PortalContribution& c : batch.contributions)
-        contributions << QJsonArray{c.id, c.masterID, c.lumbreID, int(c.state), c.fields, c.hasFile, c.hasRaster,
-                                    c.picture, c.timesSubmitted, QJsonArray::fromStringList(c.releaseIDs), c.views,
-                                    c.interactions, TimeAsJson(c.createdAt), TimeAsJson(c.updatedAt),
-                                    TimeAsJson(c.submittedAt), TimeAsJson(c.publishedAt)};
+        contributions << QJsonArray{c.id,
+                                    c.masterID,
+                                    c.lumbreID,
+                                    int(c.state),
+                                    c.fields,
+                                    c.hasFile,
+                                    c.hasRaster,
+                                    c.picture,
+                                    c.timesSubmitted,
+                                    QJsonArray::fromStringList(c.releaseIDs),
+                                    c.views,
+                                    c.interactions,
+                                    TimeAsJson(c.createdAt),
+                                    TimeAsJson(c.updatedAt),
+                                    TimeAsJson(c.submittedAt),
+                                    TimeAsJson(c.publishedAt)};
     for (const PortalRelease& r : batch.releases)
         releases << QJsonArray{r.id, r.fields, r.hasFile};
     for (const PortalReview& r : batch.reviews)
-        reviews << QJsonArray{r.id, int(r.verdict), r.note, QJsonArray::fromStringList(r.contributionIDs), ReasonsOf(r),
-                              TimeAsJson(r.at)};
+        reviews << QJsonArray{r.id,         int(r.verdict),  r.note, QJsonArray::fromStringList(r.contributionIDs),
+                              ReasonsOf(r), TimeAsJson(r.at)};
     return {{"id", batch.id},
             {"site", int(batch.site)},
             {"fields", batch.fields},
@@ -183,9 +196,11 @@ PortalBatch FromKept(const QJsonObject& kept) {
     for (const QJsonValue r : kept["releases"].toArray())
         batch.releases.push_back({r[0].toString(), r[1].toObject(), r[2].toBool()});
     for (const QJsonValue r : kept["reviews"].toArray()) {
-        PortalReview review{r[0].toString(), Verdict(r[1].toInt()), r[2].toString(), Texts(r[3]), {}, TimeFromJson(r[5])};
+        PortalReview review{r[0].toString(),   Verdict(r[1].toInt()), r[2].toString(), Texts(r[3]), {},
+                            TimeFromJson(r[5])};
         for (const QJsonValue reason : r[4].toArray())
-            review.reasons.push_back({reason["title"].toString(), reason["description"].toString(), reason["id"].toInt()});
+            review.reasons.push_back(
+                {reason["title"].toString(), reason["description"].toString(), reason["id"].toInt()});
         batch.reviews.push_back(std::move(review));
     }
     return batch;

@@ -1,5 +1,5 @@
-#include "StandIn/Wire.h"
 #include "StandIn/MadeVocabulary.h"
+#include "StandIn/Wire.h"
 #include "StandIn/portal/Portal.h"
 #include "portal/Vocabulary.h"
 
@@ -117,7 +117,8 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
 
 void Portal::Seed(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict) {
     const auto& terms = MadeVocabulary::Entries();
-    const auto type = site == AgencySite::Lumbre ? Vocabulary::SubmissionType::LumbrePhoto : Vocabulary::SubmissionType::Photo;
+    const auto type =
+        site == AgencySite::Lumbre ? Vocabulary::SubmissionType::LumbrePhoto : Vocabulary::SubmissionType::Photo;
     // Contributions share these, which makes many of them cheap.
     std::vector<QJsonObject> subjects;
     for (size_t first = 0; first < 97; ++first) {
@@ -148,8 +149,11 @@ void Portal::Seed(AgencySite site, int batches, int contributionsEach, std::opti
             QJsonObject fields = subjects[size_t(number) % subjects.size()];
             fields["headline"] = QStringLiteral("%1, picture %2").arg(name).arg(i);
             fields["file_name"] = QStringLiteral("IMG_%1.jpg").arg(number);
-            batch.contributions.push_back({.state = State::AwaitingReview, .fields = fields, .timesSubmitted = 1,
-                                           .views = number % 89, .interactions = number % 7});
+            batch.contributions.push_back({.state = State::AwaitingReview,
+                                           .fields = fields,
+                                           .timesSubmitted = 1,
+                                           .views = number % 89,
+                                           .interactions = number % 7});
         }
         PortalBatch& added = Add(std::move(batch));
         ReviewBatch(added, verdict, added.createdAt.addSecs(3600));

@@ -17,7 +17,7 @@ namespace Site = Vocabulary::Site;
 
 constexpr QStringView SessionCookie = u"portal_session";
 
-AgencyAnswer Record(QJsonObject members) {
+AgencyAnswer SiteAnswer(QJsonObject members) {
     members["Status"] = "OK";
     return JsonAnswer(members);
 }
@@ -41,17 +41,17 @@ AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
 
     if (path == Site::AuthorizedUser) {
         const QJsonObject account = PortalJson::Of(portal_.Account(*site));
-        return Record({{"id", account["id"]}, {"username", account["username"]}, {"email", account["email"]}});
+        return SiteAnswer({{"id", account["id"]}, {"username", account["username"]}, {"email", account["email"]}});
     }
     if (MatchPath(Site::RecentActivity, path))
-        return Record(RecentActivity(*site, request));
+        return SiteAnswer(RecentActivity(*site, request));
     if (const auto ids = MatchPath(Site::ReleaseAssociations, path))
         return Associations(*site, ids->first());
     if (MatchPath(Site::Keywords, path)) {
         QStringList texts;
         for (const QByteArray& text : RawFormValues(request.rawQuery, Site::KeywordField))
             texts << FormDecoded(text);
-        return Record({{"keywords", Lexicon::LookUpAll(texts, locale)}});
+        return SiteAnswer({{"keywords", Lexicon::LookUpAll(texts, locale)}});
     }
     throw Refusal(404, "There is no such page.");
 }
@@ -75,8 +75,8 @@ AgencyAnswer PortalWebSite::SignInPage() {
                                                 R"(<input name="%7" placeholder="User name">)"
                                                 R"(<input name="%8" type="password" placeholder="Password">)"
                                                 R"(<button>Sign in</button></form>)")
-                                     .arg(Site::SignInForm, Site::FirstHiddenField, first, Site::SecondHiddenField, second,
-                                          Site::ReturnField, Site::UserField, Site::PasswordField));
+                                     .arg(Site::SignInForm, Site::FirstHiddenField, first, Site::SecondHiddenField,
+                                          second, Site::ReturnField, Site::UserField, Site::PasswordField));
 }
 
 AgencyAnswer PortalWebSite::SignIn(const AgencyRequest& request) {
@@ -97,7 +97,8 @@ AgencyAnswer PortalWebSite::SignIn(const AgencyRequest& request) {
 }
 
 QJsonObject PortalWebSite::RecentActivity(AgencySite site, const AgencyRequest& request) {
-    const int first = FormValue(request.rawQuery, u"offset").toInt(), count = FormValue(request.rawQuery, u"count").toInt();
+    const int first = FormValue(request.rawQuery, u"offset").toInt(),
+              count = FormValue(request.rawQuery, u"count").toInt();
     if (first < 0 || count < 1)
         throw Refusal(400, "A page needs an offset and a count.");
     int total = 0, views = 0, interactions = 0;
@@ -135,16 +136,18 @@ AgencyAnswer PortalWebSite::Associations(AgencySite site, const QString& release
 AgencyAnswer PortalWebSite::Page(const QString& path) {
     const auto ids = MatchPath(u"batches/%1", path);
     if (!ids || !portal_.Batches().contains(ids->first()))
-        return AgencyPage("Your work at the agency",
-                          QStringLiteral("<p>The agency shows its page “%1” here.</p>").arg(path.isEmpty() ? "home" : path.toHtmlEscaped()));
+        return AgencyPage("Your work at the agency", QStringLiteral("<p>The agency shows its page “%1” here.</p>")
+                                                         .arg(path.isEmpty() ? "home" : path.toHtmlEscaped()));
     const PortalBatch& batch = portal_.Batch(ids->first());
     QString sheet;
     for (const PortalContribution& contribution : batch.contributions)
         sheet += QStringLiteral("<div><img loading=lazy alt='' src='%1'>%2<small>%3</small></div>")
-                     .arg(portal_.PictureAddress(contribution.id, 400), contribution.fields["headline"].toString().toHtmlEscaped(),
+                     .arg(portal_.PictureAddress(contribution.id, 400),
+                          contribution.fields["headline"].toString().toHtmlEscaped(),
                           PortalJson::NameOf(contribution.state).replace('_', ' '));
     return AgencyPage(batch.fields["submission_name"].toString(),
-                      QStringLiteral("<p>Batch %1 of %2</p><div class=sheet>%3</div>").arg(batch.id, portal_.Account(batch.site).Name(), sheet));
+                      QStringLiteral("<p>Batch %1 of %2</p><div class=sheet>%3</div>")
+                          .arg(batch.id, portal_.Account(batch.site).Name(), sheet));
 }
 
 } // namespace Velmora

@@ -22,8 +22,9 @@ QByteArray AsJpeg(const QImage& image) {
 
 QByteArray FirstFrame(const QString& path, int size) {
     QProcess tool;
-    tool.start("ffmpeg", {"-v", "quiet", "-nostdin", "-f", "mov", "-i", path, "-frames:v", "1", "-vf",
-                          QStringLiteral("scale=%1:%1:force_original_aspect_ratio=decrease").arg(size), "-f", "mjpeg", "-"});
+    tool.start("ffmpeg",
+               {"-v", "quiet", "-nostdin", "-f", "mov", "-i", path, "-frames:v", "1", "-vf",
+                QStringLiteral("scale=%1:%1:force_original_aspect_ratio=decrease").arg(size), "-f", "mjpeg", "-"});
     return tool.waitForFinished() && tool.exitCode() == 0 ? tool.readAllStandardOutput() : QByteArray();
 }
 

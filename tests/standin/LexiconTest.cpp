@@ -1,0 +1,73 @@
+#include "StandIn/keywords/Lexicon.h"
+
+#include "PortalPeer.h"
+#include "StandIn/MadeVocabulary.h"
+#include "StandIn/keywords/Dictionary.h"
+
+namespace Velmora {
+namespace {
+
+using StandInLexicon = PortalPeer;
+
+std::string TextsOf(const std::vector<Lexicon::Meaning>& meanings) {
+    QStringList texts;
+    for (const auto& meaning : meanings)
+        texts << meaning.text;
+    return texts.join(u", ").toStdString();
+}
+
+TEST_F(StandInLexicon, FindsTheMeaningsOfAKeyword) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Beach", "beach"},
+        {"dogs", "dog"},
+        {"wolves", "wolf"},
+        {"golden retriever", "golden retriever"},
+        {"beautiful", "beautiful"},
+        {"paris", "Paris"},
+        {"crane", "crane - lifting device, crane - wading bird"},
+        {"crane - wading bird", "crane - wading bird"},
+        {"xqzzy", ""},
+        {"", ""},
+        {"灯台", ""},
+    };
+    for (const auto& [keyword, texts] : cases)
+        EXPECT_EQ(TextsOf(Lexicon::LookUp(keyword, "en")), texts);
+    EXPECT_EQ(TextsOf(Lexicon::LookUp("strand", "de")), "Strand");
+    EXPECT_EQ(Lexicon::LookUp("strand", "de").at(0).id, Lexicon::LookUp("beach", "en").at(0).id);
+    EXPECT_EQ(Lexicon::LookUp("red", "en").at(0).id, 62184);
+}
+
+// Before it sends a term, the program asks for it by its text.
+TEST_F(StandInLexicon, FindsItsTermsAgainByTheirTexts) {
+    for (const auto& entry : MadeVocabulary::Entries())
+        for (const auto& [text, locale] : {std::pair{entry.english, "en"}, {entry.german, "de"}})
+            EXPECT_EQ(std::ranges::count(Lexicon::LookUp(text, locale), entry.id, &Lexicon::Meaning::id), 1)
+                << text.toStdString();
+    for (const char* word :
+         {"bank", "apple", "jaguar", "t-shirt", "bass", "new york", "turkey", "zoology", "aardvark"}) {
+        const auto meanings = Lexicon::LookUp(word, "en");
+        EXPECT_FALSE(meanings.empty()) << word;
+        for (const auto& meaning : meanings)
+            EXPECT_EQ(std::ranges::count(Lexicon::LookUp(meaning.text, "en"), meaning.id, &Lexicon::Meaning::id), 1)
+                << word;
+    }
+}
+
+TEST_F(StandInLexicon, AnswersLookupsAndSuggestionsOverTheWire) {
+    const QJsonObject found =
+        Call("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=Copy+space,a%2Cb,c%2B%2B")["keywords"]
+            .toObject();
+    EXPECT_EQ(found.keys(), (QStringList{"Copy space", "a,b", "c++"}));
+    EXPECT_EQ(found["Copy space"][0]["term"], "copy space");
+    EXPECT_EQ(found["a,b"], QJsonArray());
+
+    QStringList suggested;
+    for (const QJsonValue term :
+         Call("GET", "keywords/suggestions?submission_type=lumbre_photo&phrase=The+golden+retriever+and+tulips").List())
+        suggested << term["term"].toString();
+    EXPECT_EQ(suggested.mid(0, 2), (QStringList{"golden retriever", "tulip"}));
+    EXPECT_TRUE(suggested.contains("retriever"));
+}
+
+} // namespace
+} // namespace Velmora

@@ -1,0 +1,198 @@
+#include "PortalPeer.h"
+#include "StandIn/portal/ObjectStorage.h"
+#include "StandIn/portal/Thumbnails.h"
+#include "base/Clock.h"
+
+#include <QImage>
+#include <QNetworkCookie>
+#include <QNetworkCookieJar>
+
+namespace Velmora {
+namespace {
+
+using StandInPortal = PortalPeer;
+
+TEST_F(StandInPortal, JoinsOnlyThePartsThatCameAndHandsTheFileBack) {
+    const QByteArray first(ObjectStorage::PartSize, 'a'), last = "the end";
+    CreateContribution();
+    const QJsonObject second = SendPart(2, last);
+    EXPECT_EQ(Complete({QJsonObject{{"part_number", 1}, {"etag", "guessed"}}, second}).status, 400);
+    const QJsonObject one = SendPart(1, first);
+    EXPECT_EQ(Complete({second, one}).status, 400);
+    EXPECT_EQ(Complete({one}).status, 400);
+    EXPECT_EQ(Call("GET", Path())["file_uploaded"], false);
+
+    EXPECT_EQ(Complete({one, second}).status, 200);
+    EXPECT_EQ(Complete({one, second}).status, 200) << "for one who missed the answer";
+    EXPECT_TRUE(ThePortal()->File(id_) == first + last);
+    const QString address = Call("GET", Path())["storage_url"].toString();
+    EXPECT_TRUE(Send("GET", address).body == first + last);
+    EXPECT_EQ(Send("GET", address + '0').status, 403);
+    EXPECT_EQ(Authorize(1, last).status, 409);
+
+    CreateContribution();
+    EXPECT_EQ(Complete({SendPart(1, "short"), SendPart(2, last)}).status, 400);
+}
+
+TEST_F(StandInPortal, TakesAPartOnlyAsItWasAuthorized) {
+    CreateContribution();
+    const Reply target = Authorize(1, "right");
+    const QString address = target["upload_url"].toString();
+    const QJsonObject headers = target["headers"].toObject();
+    EXPECT_EQ(Send("PUT", address, "wrong", headers).status, 400);
+    EXPECT_EQ(Send("PUT", QString(address).replace("parts/1", "parts/2"), "right", headers).status, 403);
+    for (const QString& name : headers.keys()) {
+        QJsonObject fewer = headers;
+        fewer.remove(name);
+        EXPECT_EQ(Send("PUT", address, "right", fewer).status, 403) << name.toStdString();
+    }
+    EXPECT_EQ(Call("DELETE", Path()).status, 200);
+    EXPECT_EQ(Send("PUT", address, "right", headers).status, 404);
+    EXPECT_EQ(Authorize(1, "right").status, 404);
+}
+
+TEST_F(StandInPortal, RefusesMetadataThatIsWrong) {
+    CreateContribution();
+    const QJsonObject cases = {
+        {"headline", 5},
+        {"camera_shot_date", "2020-03-05"},
+        {"content_warnings", QJsonArray{"drug_use"}},
+        {"keywords", QJsonArray{QJsonObject{{"term", "sea"}, {"valid", true}}}},
+        {"city", "only for the other site"},
+        {"colour", "unheard of"},
+    };
+    for (const QString& name : cases.keys()) {
+        const Reply reply = Describe({{name, cases[name]}});
+        EXPECT_EQ(reply.status, 422);
+        EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{name});
+    }
+    EXPECT_EQ(Describe({{"content_warnings", QJsonArray{"drugs"}}})["camera_shot_date"], "03/05/2020 00:00:00");
+    EXPECT_TRUE(Describe()["content_warnings"].isUndefined()) << "what the user removed must not come back";
+}
+
+TEST_F(StandInPortal, TakesASubmissionOnlyWhenReadyAndOnlyOnce) {
+    ThePortal()->habits.extractionLooks = 1;
+    CreateContribution();
+    Describe();
+    EXPECT_EQ(Submit().status, 422);
+    Complete({SendPart(1, "picture")});
+    EXPECT_EQ(Submit().status, 422);
+    EXPECT_EQ(Call("GET", Path())["extracted_metadata_present"], false);
+    EXPECT_EQ(Describe({{"country_of_shoot", QJsonValue()}})["submittable"], false);
+    EXPECT_EQ(Submit()["errors"].toObject().keys(), QStringList{"country_of_shoot"});
+    EXPECT_EQ(Describe()["submittable"], true);
+
+    EXPECT_EQ(Submit().status, 200);
+    for (const Reply& again : {Submit(), Describe(), Call("DELETE", Path())})
+        EXPECT_TRUE(again.status == 422 && again["message"].toString().contains("already_submitted"));
+    EXPECT_EQ(ThePortal()->Contribution(id_).timesSubmitted, 1);
+}
+
+TEST_F(StandInPortal, LetsWhatCameBackBeReplacedAndResubmitted) {
+    UploadAndSubmit();
+    ThePortal()->Review(id_, Verdict::Revise);
+    EXPECT_EQ(Call("GET", "batches/" + batch_)["revisable_contributions_count"], 1);
+    const QJsonValue review = Call("GET", "batches/" + batch_ + "/reviews").List().at(0);
+    EXPECT_EQ(review["status"], "to_revise");
+    EXPECT_EQ(review["review_revision_reasons"][0]["contribution_review_id"], review["id"].toString().toInt());
+
+    EXPECT_EQ(Call("PUT", "contributions/" + id_ + "/replace?upload_bucket=oregon").status, 200);
+    EXPECT_EQ(Submit().status, 422);
+    Complete({SendPart(1, Thumbnails::Painted(1, 1200))});
+    EXPECT_EQ(Submit().status, 200);
+    ThePortal()->ReviewAll();
+    const Reply published = Call("GET", Path());
+    EXPECT_EQ(published["status"], "published");
+    EXPECT_EQ(published["image_width"], 1200);
+    EXPECT_EQ(QImage::fromData(Send("GET", published["thumbnail_url"].toString()).body).size(), QSize(800, 533));
+}
+
+TEST_F(StandInPortal, ShowsAnAccountOnlyItsOwnAndOnlyWhileItsTokenLasts) {
+    ManualClock clock;
+    Start();
+    CreateContribution();
+    grant_ = agency_->The<SignInRelay>()->Admit(AgencySite::Quarrin);
+    EXPECT_EQ(Call("GET", Path()).status, 404);
+    EXPECT_EQ(Authorize(1, "x").status, 404);
+    EXPECT_EQ(Call("GET", "batches?page_size=20&page=1")["items"], QJsonArray());
+    EXPECT_EQ(Call("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}}).status, 403);
+
+    const QString key = std::exchange(grant_.key, SignInRelay::KeyOf(AgencySite::Lumbre));
+    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
+    grant_.key = key;
+    EXPECT_EQ(Call("GET", "accounts/me").status, 200);
+    clock.Advance(3'601'000);
+    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
+    agency_.reset();
+}
+
+TEST_F(StandInPortal, KeepsAllAcrossARestartAndReviewsByItself) {
+    ManualClock clock;
+    Start(Folder("agency"));
+    UploadAndSubmit("first");
+    ThePortal()->Review(id_, Verdict::Reject);
+    const QString rejected = id_, reviews = "batches/" + batch_ + "/reviews";
+    const QByteArray reviewsBefore = Call("GET", reviews).body;
+    UploadAndSubmit("second");
+
+    Start(Folder("agency"));
+    ThePortal()->habits.reviewAfter = 20;
+    EXPECT_EQ(Call("GET", reviews).body, reviewsBefore);
+    EXPECT_EQ(ThePortal()->File(rejected), "first");
+    EXPECT_EQ(Call("GET", Path())["headline"], "灯台 at dusk");
+    EXPECT_EQ(Call("GET", Path())["status"], "awaiting_review");
+    clock.Advance(20'000);
+    EXPECT_EQ(Call("GET", Path())["status"], "published");
+    CreateContribution();
+    EXPECT_EQ(ThePortal()->Batches().size(), 3u) << "no ID is given twice";
+    agency_.reset();
+}
+
+TEST_F(StandInPortal, PagesALargePastWithTheLatestFirst) {
+    ThePortal()->Seed(AgencySite::Lumbre, 200, 100);
+    QStringList ids, times;
+    for (int page = 1; page <= 11; ++page)
+        for (const QJsonValue batch :
+             Call("GET", "batches?page_size=20&page=" + QString::number(page))["items"].toArray()) {
+            ids << batch["id"].toString();
+            times << batch["updated_at"].toString();
+        }
+    EXPECT_EQ(QSet(ids.begin(), ids.end()).size(), 200);
+    EXPECT_TRUE(std::ranges::is_sorted(times, std::greater()));
+    QMap<QString, int> states;
+    for (const QJsonValue contribution : Call("GET", "batches/" + ids[0] + "/contributions").List())
+        ++states[contribution["status"].toString()];
+    EXPECT_EQ(states, (QMap<QString, int>{{"published", 80}, {"rejected", 10}, {"revisable", 10}}));
+    const Reply oneMore = Call("POST", "contributions",
+                               {{"submission_batch_id", ids[0]},
+                                {"upload_bucket", "ireland"},
+                                {"file_name", "a.jpg"},
+                                {"mime_type", "image/jpeg"}});
+    EXPECT_EQ(oneMore["message"], "The batch is full.");
+}
+
+TEST_F(StandInPortal, OpensItsWebSiteOnlyThroughAFormThatItGaveOut) {
+    ThePortal()->Seed(AgencySite::Lumbre, 1, 3, Verdict::Accept);
+    const auto site = [&](const QString& path) { return agency_->Address("portal/ui/" + path); };
+    const auto post = [&](const QString& first, const QString& second) {
+        const QString form =
+            "authenticity_token=" + first + "&session=" + second + "&return_to=%2F&username=&password=";
+        Send("POST", site("sessions"), form.toLatin1(), {{"Content-Type", "application/x-www-form-urlencoded"}});
+    };
+    network_.setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
+    network_.cookieJar()->setCookiesFromUrl({QNetworkCookie("locale", "en")}, QUrl(site("")));
+    post("made", "up");
+    EXPECT_EQ(Send("GET", site("user")).status, 302);
+
+    const QString page = Send("GET", site("sign_in")).body;
+    const auto hidden = [&](const QString& name) {
+        return page.section("name=\"" + name + "\" value=\"", 1).section('"', 0, 0);
+    };
+    post(hidden("authenticity_token"), hidden("session"));
+    const Reply activity = Send("GET", site("activity?offset=2&count=100"));
+    EXPECT_EQ(activity["total"], 3);
+    EXPECT_EQ(activity["assets"].toArray().size(), 1);
+}
+
+} // namespace
+} // namespace Velmora
