@@ -1221,6 +1221,7 @@ enum class Phrase {
     AssetWithoutBatch = 1399,
     NothingIsSelected = 1400,
     PreviewSize = 1401,
+    SomeNotSynced = 1402,
 };
 
 } // namespace Velmora
