@@ -1,5 +1,7 @@
 #include "StandIn/MadePhotos.h"
 
+#include <QImageReader>
+
 namespace Velmora {
 
 namespace {
@@ -97,10 +99,46 @@ constexpr MadePhoto Photos[] = {
      "material,copy space,minimalism"},
 };
 
+constexpr const char* Moments[] = {
+    "",           ", detail",         " at first light", " after the rain", " in late summer",
+    ", panorama", " with copy space", " in soft light",  " at dusk",        ", from a low angle",
+};
+
+constexpr MadeTrip Trips[] = {
+    {"ES", "Potes", "Cantabria"},     {"NO", "Reine", "Nordland"},  {"NL", "Domburg", "Zeeland"},
+    {"PT", "Sagres", "Faro"},         {"IT", "Orvieto", "Umbria"},  {"SE", "Abisko", "Lapland"},
+    {"FR", "Annecy", "Haute-Savoie"}, {"GB", "Keswick", "Cumbria"}, {"DE", "Prerow", "Vorpommern"},
+    {"IS", "Vik", "Sudurland"},       {"US", "Moab", "Utah"},       {"JP", "Nikko", "Tochigi"},
+};
+
 } // namespace
 
 std::span<const MadePhoto> MadePhoto::All() {
     return Photos;
+}
+
+QImage MadePhoto::Read(int size) const {
+    QImageReader reader(QStringLiteral("/usr/share/backgrounds/") + file);
+    reader.setScaledSize(reader.size().scaled(size, size, Qt::KeepAspectRatio));
+    return reader.read();
+}
+
+QString MadePhoto::TitleOf(int number) {
+    const size_t count = std::size(Photos);
+    return QString(Photos[size_t(number) % count].title) + Moments[size_t(number) / count % std::size(Moments)];
+}
+
+QImage MadePhoto::Variation(const QImage& photo, int number) {
+    const int step = number / int(All().size()) % 12;
+    const double size = 1 - 0.035 * step;
+    const QSize part = photo.size() * size;
+    const QPoint corner((photo.width() - part.width()) * (step % 3) / 2, (photo.height() - part.height()) * (step % 2));
+    const QImage cut = photo.copy(QRect(corner, part));
+    return step % 5 == 4 ? cut.mirrored(true, false) : cut;
+}
+
+const MadeTrip& MadeTrip::Number(int number) {
+    return Trips[size_t(number) % std::size(Trips)];
 }
 
 } // namespace Velmora

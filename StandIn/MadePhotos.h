@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QImage>
 
 #include <span>
 
@@ -16,6 +16,27 @@ struct MadePhoto {
     const char* keywords;
 
     static std::span<const MadePhoto> All();
+
+    /// Null on a machine that lacks it.
+    QImage Read(int size) const;
+
+    // Any number of pictures is made of them: number N shows photo N modulo their count.
+
+    static QString TitleOf(int number);
+
+    /// A part of the photo, now and then mirrored, so that no two pictures of a series look the same.
+    static QImage Variation(const QImage& photo, int number);
+};
+
+/// A place where photos were taken.
+struct MadeTrip {
+    /// Its ISO code.
+    const char* country;
+    const char* city;
+    const char* province;
+
+    /// They come round again.
+    static const MadeTrip& Number(int number);
 };
 
 } // namespace Velmora

@@ -6,7 +6,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 #include "support/Await.h"
-#include "support/MadeStatement.h"
+#include "StandIn/MadeStatement.h"
 
 #include <QTemporaryDir>
 

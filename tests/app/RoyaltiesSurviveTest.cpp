@@ -4,7 +4,7 @@
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
-#include "support/MadeStatement.h"
+#include "StandIn/MadeStatement.h"
 #include "support/TestWorld.h"
 
 #include <QFile>

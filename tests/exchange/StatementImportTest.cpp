@@ -9,7 +9,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
-#include "support/MadeStatement.h"
+#include "StandIn/MadeStatement.h"
 #include "support/TestWorld.h"
 
 #include <QDir>

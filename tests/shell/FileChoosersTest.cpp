@@ -12,7 +12,7 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
-#include "support/MadeStatement.h"
+#include "StandIn/MadeStatement.h"
 
 #include <QApplication>
 #include <QDir>

@@ -10,7 +10,7 @@
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
-#include "support/MadeStatement.h"
+#include "StandIn/MadeStatement.h"
 
 #include <QDir>
 #include <gmock/gmock.h>

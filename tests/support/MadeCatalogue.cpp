@@ -18,24 +18,6 @@ constexpr int AssetsPerBatch = 100;
 /// Photos come in series: so many of the same motif, taken at the same place on the same day.
 constexpr int AssetsPerSeries = 8;
 
-constexpr const char* Moments[] = {
-    "",           ", detail",         " at first light", " after the rain", " in late summer",
-    ", panorama", " with copy space", " in soft light",  " at dusk",        ", from a low angle",
-};
-
-struct Trip {
-    const char* country;
-    const char* city;
-    const char* province;
-};
-
-constexpr Trip Trips[] = {
-    {"ES", "Potes", "Cantabria"},     {"NO", "Reine", "Nordland"},  {"NL", "Domburg", "Zeeland"},
-    {"PT", "Sagres", "Faro"},         {"IT", "Orvieto", "Umbria"},  {"SE", "Abisko", "Lapland"},
-    {"FR", "Annecy", "Haute-Savoie"}, {"GB", "Keswick", "Cumbria"}, {"DE", "Prerow", "Vorpommern"},
-    {"IS", "Vik", "Sudurland"},       {"US", "Moab", "Utah"},       {"JP", "Nikko", "Tochigi"},
-};
-
 constexpr const char* Adjectives[] = {
     "bright", "calm",   "old",    "new",    "small",  "large", "wooden", "blue",   "green",     "red",
     "wild",   "quiet",  "busy",   "narrow", "wide",   "dry",   "wet",    "frozen", "sunlit",    "dark",
@@ -50,16 +32,6 @@ constexpr const char* Nouns[] = {
     "leaf",    "stone",   "wall",   "roof",   "stairs",  "path",    "fence",  "field",  "vineyard",  "valley",
     "cliff",   "beach",   "wave",   "cloud",  "rain",    "snow",    "shadow", "mirror", "pattern",   "texture",
 };
-
-/// A part of the photo, now and then mirrored, so that no two pictures of a series look the same.
-QImage Variation(const QImage& photo, int number) {
-    const int step = number / int(MadePhoto::All().size()) % 12;
-    const double size = 1 - 0.035 * step;
-    const QSize part = photo.size() * size;
-    const QPoint corner((photo.width() - part.width()) * (step % 3) / 2, (photo.height() - part.height()) * (step % 2));
-    const QImage cut = photo.copy(QRect(corner, part));
-    return step % 5 == 4 ? cut.mirrored(true, false) : cut;
-}
 
 void SavePictures(const QImage& picture, const QUuid& owner) {
     for (const auto& [size, pixels] : {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}})
@@ -120,7 +92,7 @@ void MadeCatalogue::MakeTerms() {
 void MadeCatalogue::MakeBatches() {
     for (int first = 0; first < sizes_.assets; first += AssetsPerBatch) {
         const auto batch = std::make_shared<Batch>();
-        const Trip& trip = Trips[first / AssetsPerBatch % std::size(Trips)];
+        const MadeTrip& trip = MadeTrip::Number(first / AssetsPerBatch);
         const bool isLast = first + AssetsPerBatch >= sizes_.assets;
         batch->Change([&](BatchFields& f) {
             f.ID = NewID();
@@ -139,7 +111,7 @@ std::shared_ptr<Asset> MadeCatalogue::MakeAsset(int number) {
     const int batch = number / AssetsPerBatch;
     const size_t motif = size_t(number) % MadePhoto::All().size();
     const MadePhoto& photo = MadePhoto::All()[motif];
-    const Trip& trip = Trips[batch % std::size(Trips)];
+    const MadeTrip& trip = MadeTrip::Number(batch);
     const bool isNew = batch + 1 == int(batches_.size());
     const DateTime shot = DateTime(2012, 3, 1, 6 + series % 13, Random(60)).AddDays(series % 3200);
 
@@ -148,7 +120,7 @@ std::shared_ptr<Asset> MadeCatalogue::MakeAsset(int number) {
     f.ID = NewID();
     f.BatchID = batches_[batch];
     f.Type = AssetType::Photo;
-    f.Title = QString(photo.title) + Moments[number / int(MadePhoto::All().size()) % std::size(Moments)];
+    f.Title = MadePhoto::TitleOf(number);
     f.Description = QString(photo.description) + QStringLiteral(" Near %1, %2.").arg(trip.city, trip.province);
     f.TermRefs = keywords_[motif];
     if (!rareTerms_.empty())
@@ -205,14 +177,13 @@ void MadeCatalogue::MakePictures(int assets) const {
     MakeReleasePictures();
     const int motifs = int(MadePhoto::All().size());
     for (int motif = 0; motif < std::min(motifs, assets); ++motif) {
-        const QImage photo(QStringLiteral("/usr/share/backgrounds/") + MadePhoto::All()[motif].file);
-        if (photo.isNull())
+        const QImage scaled = MadePhoto::All()[motif].Read(1600);
+        if (scaled.isNull())
             continue;
-        const QImage scaled = photo.scaled(1600, 1600, Qt::KeepAspectRatio, Qt::SmoothTransformation);
         for (int number = motif; number < assets; number += motifs)
-            SavePictures(Variation(scaled, number), assets_[number]);
+            SavePictures(MadePhoto::Variation(scaled, number), assets_[number]);
         for (const QUuid& brief : BriefsWithMotif(size_t(motif)))
-            SavePictures(Variation(scaled, motif + 7 * motifs), brief);
+            SavePictures(MadePhoto::Variation(scaled, motif + 7 * motifs), brief);
     }
 }
 

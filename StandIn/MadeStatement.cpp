@@ -1,7 +1,6 @@
-#include "support/MadeStatement.h"
+#include "StandIn/MadeStatement.h"
 
 #include <QFile>
-#include <gtest/gtest.h>
 
 namespace Velmora {
 
@@ -97,12 +96,17 @@ void MadeStatement::Add(const Cells& cells) {
     lines_ << line.join('\t');
 }
 
+QByteArray MadeStatement::Text(const QByteArray& lineEnd) const {
+    QByteArray text = columns_.join('\t').toUtf8() + lineEnd;
+    for (const QString& line : lines_)
+        text += line.toUtf8() + lineEnd;
+    return text;
+}
+
 QString MadeStatement::WriteTo(const QString& path, const QByteArray& lineEnd) const {
     QFile file(path);
-    EXPECT_TRUE(file.open(QFile::WriteOnly));
-    file.write(columns_.join('\t').toUtf8() + lineEnd);
-    for (const QString& line : lines_)
-        file.write(line.toUtf8() + lineEnd);
+    if (!file.open(QFile::WriteOnly) || file.write(Text(lineEnd)) < 0)
+        throw Exception(path + ": " + file.errorString());
     return path;
 }
 

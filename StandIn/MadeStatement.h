@@ -26,6 +26,7 @@ public:
 
     void RemoveColumn(const QString& column);
 
+    QByteArray Text(const QByteArray& lineEnd = "\r\n") const;
     QString WriteTo(const QString& path, const QByteArray& lineEnd = "\r\n") const;
 
 private:

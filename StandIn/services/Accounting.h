@@ -1,0 +1,43 @@
+#pragma once
+
+#include "StandIn/AgencyMessages.h"
+#include "StandIn/portal/PortalRecords.h"
+
+#include <array>
+#include <map>
+
+namespace Velmora {
+
+class AgencyServer;
+
+/// The agency's accounting service. It lets in who has a session of the portal's web site, or knows its password.
+class Accounting : public AgencyService {
+public:
+    static constexpr char Password[] = "ledger", ContractID[] = "4711";
+
+    /// What it knows of a contributor.
+    struct Books {
+        /// The files of the royalty statements, by the first day of their month.
+        std::map<QDate, QByteArray> statements = {};
+        /// This year's downloads and the rates in percent: of photos, illustrations and videos.
+        std::array<int, 3> downloads = {}, rates = {25, 20, 30};
+    };
+
+    explicit Accounting(AgencyServer& server) : server_(server) {}
+
+    AgencyAnswer Answer(const AgencyRequest& request) override;
+
+    Books& BooksOf(AgencySite site) { return books_[size_t(site)]; }
+
+private:
+    AgencyAnswer SignIn(const AgencyRequest& request);
+    AgencyAnswer Profile(AgencySite site);
+    const QByteArray& Statement(AgencySite site, QDate day, const QString& contract);
+
+    AgencyServer& server_;
+    std::array<Books, 2> books_;
+    /// Of who came with the password.
+    const QByteArray cookie_ = "accounting=" + QUuid::createUuid().toByteArray(QUuid::Id128);
+};
+
+} // namespace Velmora

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "StandIn/AgencyMessages.h"
+
+#include <QJsonObject>
+
+namespace Velmora {
+
+class AgencyServer;
+struct FeedBrief;
+
+/// The backend of the agency's app for contributors. It wants a session of the portal's web site.
+class ContributorApp : public AgencyService {
+public:
+    QJsonObject member = {{"creative_brief_points", 120},
+                          {"custom_brief_points", 40},
+                          {"reward_level", 2},
+                          {"future_reward_level", 3},
+                          {"extra_points", 15}};
+
+    explicit ContributorApp(AgencyServer& server) : server_(server) {}
+
+    AgencyAnswer Answer(const AgencyRequest& request) override;
+
+private:
+    QJsonArray Briefs(const std::function<bool(const FeedBrief&)>& isWanted);
+
+    AgencyServer& server_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,155 @@
+#include "StandIn/services/Library.h"
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/Wire.h"
+#include "StandIn/portal/Portal.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QJsonArray>
+
+namespace Velmora {
+
+namespace {
+
+bool IsVideo(const PortalBatch& batch) {
+    return batch.Type().contains("video");
+}
+
+Published FromPortal(const PortalBatch& batch, const PortalContribution& contribution) {
+    const auto text = [&](const char* name) { return contribution.fields[name].toString(); };
+    Published work{.masterID = contribution.masterID,
+                   .lumbreID = contribution.lumbreID,
+                   .site = batch.site,
+                   .isVideo = IsVideo(batch),
+                   .isIllustration = batch.Type().contains("illustration"),
+                   .isEditorial = batch.Type().contains("editorial"),
+                   .isReleased = !contribution.releaseIDs.isEmpty(),
+                   .isTallisk = text("collection_cfw_name") == "Tallisk",
+                   .title = text("headline"),
+                   .caption = text("caption"),
+                   .country = text("country_of_shoot"),
+                   .city = text("city"),
+                   .province = text("province_state"),
+                   .submitted = contribution.submittedAt,
+                   .contributionID = contribution.id};
+    for (const char* name : {"recorded_date", "created_date", "camera_shot_date"})
+        for (const char* form : {"M/d/yyyy", "yyyy-M-d"})
+            if (const QDate day = QDate::fromString(text(name), form); day.isValid())
+                work.created = day.startOfDay(Qt::UTC);
+    for (const QJsonValue keyword : contribution.fields["keywords"].toArray())
+        if (const QString id = keyword["term_id"].toString(); !id.isEmpty())
+            work.keywords.push_back({id, keyword["term"].toString()});
+    return work;
+}
+
+/// A pale band across the lower part.
+void Watermark(QImage& image) {
+    image.convertTo(QImage::Format_RGB32);
+    for (int y = image.height() * 62 / 100; y < image.height() * 72 / 100; ++y)
+        for (int x = image.width() * 55 / 100; x < image.width(); ++x)
+            image.setPixel(x, y, 0xFF808080 + (image.pixel(x, y) >> 1 & 0x7F7F7F));
+}
+
+} // namespace
+
+AgencyAnswer Library::Answer(const AgencyRequest& request) {
+    const QStringList path = request.path.split('/');
+    const int size = path.value(2).toInt();
+    for (const AgencySite brand : {AgencySite::Quarrin, AgencySite::Lumbre})
+        if (const auto work = Find(brand, path.value(1)); work && size > 0 && size <= 2048)
+            return {200, Picture(*work, size, path.value(3) != "clean.jpg"), {{"Content-Type", "image/jpeg"}}};
+    throw Refusal(404, "There is no such picture.");
+}
+
+QString Library::Publish(Published work) {
+    ++lastNumber_;
+    if (work.masterID.isEmpty())
+        work.masterID = QString::number(480'000'000 + lastNumber_);
+    if (work.lumbreID.isEmpty() && work.site == AgencySite::Lumbre)
+        work.lumbreID = QString::number(21'000'000 + lastNumber_);
+    return works_.insert_or_assign(work.masterID, work).first->first;
+}
+
+LibraryBoard& Library::Add(LibraryBoard board) {
+    if (board.id.isEmpty())
+        board.id = QStringLiteral("b%1").arg(84'001 + boards.size());
+    if (!board.created.isValid())
+        board.created = AgencyNow();
+    if (!board.updated.isValid())
+        board.updated = board.created;
+    return boards.emplace_back(std::move(board));
+}
+
+std::optional<Published> Library::Find(AgencySite brand, const QString& masterID) {
+    std::optional<Published> work;
+    const auto portal = server_.The<Portal>();
+    if (const auto own = works_.find(masterID); own != works_.end())
+        work = own->second;
+    else if (const auto* found = portal->ForMasterID(masterID);
+             found && found->state == PortalContribution::State::Published)
+        work = FromPortal(portal->BatchOf(found->id), *found);
+    return work && work->IsOn(brand) ? work : std::nullopt;
+}
+
+QStringList Library::Indexed(AgencySite brand, bool videos, const QString& artist) {
+    QStringList ids;
+    const auto isWanted = [&](const Published& work) {
+        return work.IsOn(brand) && (artist.isEmpty() || artist == ArtistOf(work, brand));
+    };
+    for (const auto& [id, work] : works_)
+        if (work.inSearchIndex && work.isVideo == videos && isWanted(work))
+            ids << id;
+    for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})
+        if (isWanted({.site = site})) {
+            const PortalBatch* looked = nullptr;
+            bool fits = false;
+            server_.The<Portal>()->ForEachPublished(site, [&](const PortalBatch& batch, const auto& contribution) {
+                if (std::exchange(looked, &batch) != &batch)
+                    fits = IsVideo(batch) == videos;
+                if (fits)
+                    ids << contribution.masterID;
+            });
+        }
+    return ids;
+}
+
+QString Library::ArtistOf(const Published& work, AgencySite brand) {
+    if (!work.artist.isEmpty())
+        return work.artist;
+    const PortalAccount& account = server_.The<Portal>()->Account(work.site);
+    return brand == AgencySite::Lumbre ? account.username : account.Name();
+}
+
+QByteArray Library::Picture(const Published& work, int size, bool watermarked) {
+    QImage image = work.pixels;
+    if (!work.contributionID.isEmpty()) {
+        const QByteArray jpeg = server_.The<Portal>()->Picture(work.contributionID, size);
+        if (!watermarked)
+            return jpeg;
+        image.loadFromData(jpeg);
+    } else if (QImageReader reader(work.file); reader.canRead()) {
+        reader.setScaledSize(reader.size().scaled(size, size, Qt::KeepAspectRatio));
+        image = reader.read();
+    }
+    if (image.isNull()) {
+        image = QImage(3, 2, QImage::Format_RGB32);
+        image.fill(Qt::gray);
+    }
+    image = image.scaled(size, size, Qt::KeepAspectRatio);
+    if (watermarked)
+        Watermark(image);
+    QBuffer jpeg;
+    image.save(&jpeg, "JPG", 85);
+    return jpeg.data();
+}
+
+QString Library::PictureAddress(const QString& masterID, int size, bool watermarked) const {
+    return server_.Address(QStringLiteral("library/%1/%2/%3.jpg").arg(masterID).arg(size).arg(watermarked ? "marked" : "clean"));
+}
+
+QString Library::PageAddress(AgencySite brand, const QString& masterID) const {
+    return server_.Address((brand == AgencySite::Quarrin ? "quarrin/assets/" : "lumbre/assets/") + masterID);
+}
+
+} // namespace Velmora
