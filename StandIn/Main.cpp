@@ -1,5 +1,6 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Blob.h"
+#include "StandIn/MadePast.h"
 #include "StandIn/portal/Portal.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
@@ -23,6 +24,9 @@ int main(int argc, char** argv) {
         Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
         agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
+        const QString statements = QDir::cleanPath(folder + "/../statements");
+        MakePast(agency, statements);
+        std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
         agency.The<Portal>()->habits.reviewAfter = 20;
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
         return QCoreApplication::exec();

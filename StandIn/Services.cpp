@@ -5,6 +5,15 @@
 #include "StandIn/Sites.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Portal.h"
+#include "StandIn/services/Accounting.h"
+#include "StandIn/services/BrandSite.h"
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/ContributorApp.h"
+#include "StandIn/services/ExchangeAPI.h"
+#include "StandIn/services/ImageAPI.h"
+#include "StandIn/services/TokenService.h"
+
+#include <QJsonDocument>
 
 namespace Velmora {
 
@@ -12,6 +21,9 @@ std::map<QString, std::shared_ptr<AgencyService>> AgencyServer::MakeServices(Age
     const auto backend = std::make_shared<Backend>(server);
     const auto blob = std::make_shared<Blob>();
     const auto storage = std::make_shared<ObjectStorage>(server);
+    const auto feeds = std::make_shared<BriefFeeds>(server);
+    const auto portal = std::make_shared<Portal>(server);
+    portal->briefs = [feeds](const PortalAccount&) { return QJsonDocument(feeds->ById()).toJson(); };
     return {
         {"backend", backend},
         {"backend-fallback", backend},
@@ -19,9 +31,19 @@ std::map<QString, std::shared_ptr<AgencyService>> AgencyServer::MakeServices(Age
         {"blob-backup", blob},
         {"site", std::make_shared<Sites>()},
         {"sign-in", std::make_shared<SignInRelay>(server)},
-        {"portal", std::make_shared<Portal>(server)},
+        {"portal", portal},
         {"storage", storage},
         {"upload-proxy", storage},
+        {"library", std::make_shared<Library>(server)},
+        {"auth", std::make_shared<TokenService>()},
+        {"images", std::make_shared<ImageAPI>(server)},
+        {"quarrin", std::make_shared<BrandSite>(server, AgencySite::Quarrin)},
+        {"lumbre", std::make_shared<BrandSite>(server, AgencySite::Lumbre)},
+        {"accounting", std::make_shared<Accounting>(server)},
+        {"contributor", std::make_shared<ContributorApp>(server)},
+        {"briefs", feeds},
+        {"more-briefs", feeds},
+        {"exchange", std::make_shared<ExchangeAPI>(server)},
     };
 }
 

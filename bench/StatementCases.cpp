@@ -1,12 +1,12 @@
 #include "Cases.h"
 #include "Measure.h"
+#include "StandIn/MadeStatement.h"
 #include "agency/Sales.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 #include "support/Await.h"
-#include "StandIn/MadeStatement.h"
 
 #include <QTemporaryDir>
 

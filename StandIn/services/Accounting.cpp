@@ -52,7 +52,8 @@ AgencyAnswer Accounting::Answer(const AgencyRequest& request) {
     if (path != ExportPath)
         throw Refusal(404, "There is no such address.");
     const auto form = [&](const char* name) { return FormValue(request.body, QString(name)); };
-    if (form("summary") != "False" || form("report") != "royalties" || (form("format") != "txt" && form("format") != "pdf"))
+    if (form("summary") != "False" || form("report") != "royalties"
+        || (form("format") != "txt" && form("format") != "pdf"))
         throw Refusal(400, "There is no such report.");
     const QByteArray& file = Statement(*site, {form("year").toInt(), form("month").toInt(), 1}, form("contract"));
     if (form("format") == "pdf")
@@ -72,7 +73,8 @@ AgencyAnswer Accounting::Profile(AgencySite site) {
     const Books& books = BooksOf(site);
     const PortalAccount& account = server_.The<Portal>()->Account(site);
     QString page;
-    for (const auto& [name, value] : {std::pair("name", account.Name()), {"number", account.id}, {"since", "2016"}, {"payment", "Bank transfer"}})
+    for (const auto& [name, value] :
+         {std::pair("name", account.Name()), {"number", account.id}, {"since", "2016"}, {"payment", "Bank transfer"}})
         page += QStringLiteral("<p><span id=\"profile-%1\">%2</span>").arg(name, value.toHtmlEscaped());
     page += "<table>";
     for (size_t kind = 0; kind < books.rates.size(); ++kind)

@@ -24,10 +24,10 @@ AgencyAnswer BrandSite::Answer(const AgencyRequest& request) {
     const QString site = brand_ == AgencySite::Quarrin ? "Quarrin" : "Lumbre";
     if (folder == "assets") {
         const Published work = Work(name);
-        return AgencyPage(work.title, QStringLiteral("<img src='%1'><p>%2<p>By %3, on %4")
-                                          .arg(library->PictureAddress(work.masterID, 612, true),
-                                               work.caption.toHtmlEscaped(),
-                                               library->ArtistOf(work, brand_).toHtmlEscaped(), site));
+        return AgencyPage(work.title,
+                          QStringLiteral("<img src='%1'><p>%2<p>By %3, on %4")
+                              .arg(library->PictureAddress(work.masterID, 612, true), work.caption.toHtmlEscaped(),
+                                   library->ArtistOf(work, brand_).toHtmlEscaped(), site));
     }
     if (folder == "api" || folder == "portfolio")
         return brand_ == AgencySite::Quarrin ? AnswerAsQuarrin(request, path) : AnswerAsLumbre(request, path);
@@ -44,8 +44,9 @@ AgencyAnswer BrandSite::AnswerAsQuarrin(const AgencyRequest& request, const QStr
         if (artist.isEmpty() || FormValue(request.rawQuery, u"page").toInt() < 1)
             throw Refusal(400, "The artist or the page is missing.");
         const qsizetype count = library->Indexed(brand_, path == VideoPortfolioPath, artist).size();
-        return AgencyPage(artist, QStringLiteral("<p data-result-count=\"%1\">%1 results")
-                                      .arg(QLocale(QLocale::English).toString(count)));
+        return AgencyPage(
+            artist,
+            QStringLiteral("<p data-result-count=\"%1\">%1 results").arg(QLocale(QLocale::English).toString(count)));
     }
     QJsonArray assets;
     if (path == AssetsPath) {

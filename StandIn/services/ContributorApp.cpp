@@ -26,7 +26,7 @@ std::vector<Published::Keyword> TagsOf(Library& library, const FeedBrief& brief)
 AgencyAnswer ContributorApp::Answer(const AgencyRequest& request) {
     const QString path = request.path.section('/', 1);
     if (!server_.The<Portal>()->Visitor(request))
-        return AgencyAnswer::Redirect(server_.Address("portal/ui/") + Vocabulary::WebSite::SignInPage.toString());
+        return AgencyAnswer::Redirect(server_.Address("portal/ui/") + Vocabulary::Site::SignInPage.toString());
     if (path == StartPath)
         return AgencyPage("Contributors", "<p>Welcome.");
     if (request.method != "POST")
@@ -38,7 +38,8 @@ AgencyAnswer ContributorApp::Answer(const AgencyRequest& request) {
 
     const QJsonObject body = BodyOf(request);
     if (path == BriefsPath && body["type"].isString())
-        return JsonAnswer(QJsonObject{{"briefs", Briefs([&](const FeedBrief& b) { return b.type == body["type"]; })}});
+        return JsonAnswer(
+            QJsonObject{{"briefs", Briefs([&](const FeedBrief& b) { return b.type == body["type"].toString(); })}});
     if (path == BriefsByTagPath && body["tag_id"].isString()) {
         const QJsonArray found = Briefs([&](const FeedBrief& brief) {
             return std::ranges::count(TagsOf(server_.The<Library>().service, brief), body["tag_id"].toString(),
@@ -47,7 +48,8 @@ AgencyAnswer ContributorApp::Answer(const AgencyRequest& request) {
         return JsonAnswer(QJsonObject{{"results", QJsonObject{{"briefs", found}}}});
     }
     if (path == BriefPath)
-        if (const auto found = Briefs([&](const FeedBrief& b) { return b.id.toInt() == body["brief_id"]; }); !found.empty())
+        if (const auto found = Briefs([&](const FeedBrief& b) { return b.id.toInt() == body["brief_id"].toInt(); });
+            !found.empty())
             return JsonAnswer(QJsonObject{{"brief", found.first()}});
     throw Refusal(404, "There is nothing of the kind.");
 }

@@ -92,7 +92,8 @@ AgencyAnswer ImageAPI::Answer(const AgencyRequest& request) {
         return JsonAnswer(ByIDs(call, path));
     if (path == SearchByImagePath)
         return JsonAnswer(SearchByImage(call));
-    if (path.startsWith(SearchPath) && QStringList{ImageKind, VideoKind, CreativeVideoKind, EditorialVideoKind}.contains(rest))
+    if (path.startsWith(SearchPath)
+        && QStringList{ImageKind, VideoKind, CreativeVideoKind, EditorialVideoKind}.contains(rest))
         return JsonAnswer(Search(call, rest));
     if (path.startsWith(ArtistsPath) && (rest == ImageKind || rest == VideoKind))
         return JsonAnswer(ByArtist(call, rest));

@@ -33,7 +33,7 @@ QJsonArray Renditions(const Library& library, const Published& work) {
 /// Its code and its name.
 std::pair<const char*, const char*> CollectionOf(const Published& work, AgencySite brand) {
     if (work.site == AgencySite::Quarrin)
-        return {"ALP", "Alpine"};
+        return {"ATL", "Atlas"};
     if (work.isTallisk)
         return {brand == AgencySite::Quarrin && work.isVideo ? "TMO" : TalliskCollection, "Tallisk"};
     return {BriselCollection, "Brisel"};

@@ -3,9 +3,11 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Wire.h"
 #include "StandIn/portal/Portal.h"
+#include "StandIn/portal/PortalJson.h"
+#include "StandIn/portal/Thumbnails.h"
+#include "portal/Vocabulary.h"
 
 #include <QBuffer>
-#include <QImageReader>
 #include <QJsonArray>
 
 namespace Velmora {
@@ -25,7 +27,7 @@ Published FromPortal(const PortalBatch& batch, const PortalContribution& contrib
                    .isIllustration = batch.Type().contains("illustration"),
                    .isEditorial = batch.Type().contains("editorial"),
                    .isReleased = !contribution.releaseIDs.isEmpty(),
-                   .isTallisk = text("collection_cfw_name") == "Tallisk",
+                   .isTallisk = PortalJson::CollectionOf(contribution) == Vocabulary::Collection::Tallisk,
                    .title = text("headline"),
                    .caption = text("caption"),
                    .country = text("country_of_shoot"),
@@ -122,16 +124,12 @@ QString Library::ArtistOf(const Published& work, AgencySite brand) {
 }
 
 QByteArray Library::Picture(const Published& work, int size, bool watermarked) {
-    QImage image = work.pixels;
-    if (!work.contributionID.isEmpty()) {
-        const QByteArray jpeg = server_.The<Portal>()->Picture(work.contributionID, size);
-        if (!watermarked)
-            return jpeg;
-        image.loadFromData(jpeg);
-    } else if (QImageReader reader(work.file); reader.canRead()) {
-        reader.setScaledSize(reader.size().scaled(size, size, Qt::KeepAspectRatio));
-        image = reader.read();
-    }
+    const QByteArray whole = !work.contributionID.isEmpty() ? server_.The<Portal>()->Picture(work.contributionID, size)
+                             : !work.file.isEmpty()         ? Thumbnails::Of(work.file, size)
+                                                            : QByteArray();
+    if (!whole.isEmpty() && !watermarked)
+        return whole;
+    QImage image = whole.isEmpty() ? work.pixels : QImage::fromData(whole);
     if (image.isNull()) {
         image = QImage(3, 2, QImage::Format_RGB32);
         image.fill(Qt::gray);
@@ -145,7 +143,8 @@ QByteArray Library::Picture(const Published& work, int size, bool watermarked) {
 }
 
 QString Library::PictureAddress(const QString& masterID, int size, bool watermarked) const {
-    return server_.Address(QStringLiteral("library/%1/%2/%3.jpg").arg(masterID).arg(size).arg(watermarked ? "marked" : "clean"));
+    return server_.Address(
+        QStringLiteral("library/%1/%2/%3.jpg").arg(masterID).arg(size).arg(watermarked ? "marked" : "clean"));
 }
 
 QString Library::PageAddress(AgencySite brand, const QString& masterID) const {

@@ -14,8 +14,8 @@ Likeness::Likeness(const QImage& picture) {
             const bool isGrey = colour.hsvSaturation() < 40 || colour.value() < 32;
             // Red lies in the middle of the first hue, not on both sides of a border.
             const int hue = (colour.hsvHue() + 180 / Hues) % 360 * Hues / 360;
-            const int place = isGrey ? Hues * Shades + colour.value() * Greys / 256
-                                     : hue * Shades + colour.value() * Shades / 256;
+            const int place =
+                isGrey ? Hues * Shades + colour.value() * Greys / 256 : hue * Shades + colour.value() * Shades / 256;
             shares_[y < Edge / 2 ? 0 : 1][place] += Pixel;
             shares_[2][place] += Pixel;
         }

@@ -1,10 +1,10 @@
+#include "StandIn/MadeStatement.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "media/Img.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
-#include "StandIn/MadeStatement.h"
 #include "support/TestWorld.h"
 
 #include <QFile>

@@ -1,3 +1,4 @@
+#include "StandIn/MadeStatement.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "base/GZip.h"
@@ -9,7 +10,6 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
-#include "StandIn/MadeStatement.h"
 #include "support/TestWorld.h"
 
 #include <QDir>

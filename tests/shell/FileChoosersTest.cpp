@@ -1,5 +1,6 @@
 #include "shell/FileChoosers.h"
 
+#include "StandIn/MadeStatement.h"
 #include "agency/Statements.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
@@ -12,7 +13,6 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
-#include "StandIn/MadeStatement.h"
 
 #include <QApplication>
 #include <QDir>

@@ -1,3 +1,4 @@
+#include "StandIn/MadeStatement.h"
 #include "agency/Statements.h"
 #include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
@@ -10,7 +11,6 @@
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
-#include "StandIn/MadeStatement.h"
 
 #include <QDir>
 #include <gmock/gmock.h>

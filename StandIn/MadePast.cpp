@@ -1,0 +1,282 @@
+#include "StandIn/MadePast.h"
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/MadePhotos.h"
+#include "StandIn/MadeRoyalties.h"
+#include "StandIn/Wire.h"
+#include "StandIn/keywords/Lexicon.h"
+#include "StandIn/portal/Portal.h"
+#include "StandIn/services/Accounting.h"
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/Library.h"
+#include "StandIn/services/TokenService.h"
+#include "catalogue/Refs.h"
+#include "portal/Vocabulary.h"
+
+#include <QDir>
+#include <QSaveFile>
+#include <QThreadPool>
+
+namespace Velmora {
+
+namespace {
+
+/// The first pictures are older than the portal, and only the portfolio's import finds them.
+constexpr int OlderPictures = 96;
+constexpr int Batches = 12, PicturesEach = 16;
+constexpr int Pictures = OlderPictures + Batches * PicturesEach;
+constexpr int DaysBack[Batches] = {1150, 1020, 880, 730, 590, 450, 330, 210, 24, 15, 6, 1};
+
+struct PastBoard {
+    const char* name;
+    const char* description;
+    /// Places among the photos.
+    std::vector<int> motifs;
+    bool invited = false;
+};
+
+const PastBoard Boards[] = {
+    {"Above the tree line", "Ridges, passes and footpaths, all in side light", {1, 2, 3}},
+    {"Backgrounds", "Surfaces without a subject, for designers", {20, 21, 23}},
+    {"Coast and weather", "Mostly before breakfast", {10, 12, 13}},
+    {"Insects, very close", "Tack sharp at 100% only", {9, 14}},
+    {"Kitchen table", "Fruit, wine and whatever else stood there", {6, 8}},
+    {"Autumn campaign", "Shared by the editors", {3, 15, 17}, true},
+};
+
+struct PastBrief {
+    const char* title;
+    const char* summary;
+    const char* needs;
+    const char* regions;
+    int motif;
+    /// Days from today. None that ends is always needed.
+    int starts, ends;
+    const char* contentTypes = "stills,video";
+    const char* models = "none";
+    int points = 0;
+};
+
+constexpr PastBrief Briefs[] = {
+    {"A garden through the year", "Customers ask for real gardens, in every season and in every weather.",
+     "The same corner in several seasons;Beds that are not perfect;Room for text", "Worldwide", 15, -400, 0},
+    {"Breakfast in a mountain hut", "A maker of outdoor clothing is looking for the quiet hour before the climb.",
+     "Two to four people of different ages;Window light, no flash;No logos", "Alps;Pyrenees;Tatra", 2, -20, 12,
+     "stills", "required", 40},
+    {"Bridges that people love", "Not the famous ones: those that a town crosses every day.",
+     "The bridge in its surroundings;Details of its making;Morning or evening light", "Europe", 10, -45, 30},
+    {"Craft workshops, hands at work", "Show how things are made, with the tools and the mess that it takes.",
+     "Hands in close-up;Real workshops;All steps of one piece", "Worldwide", 7, -12, 46, "stills,video", "required",
+     20},
+    {"Dogs who travel by train", "A railway company wants to show that dogs are welcome on board.",
+     "Calm dogs with their people;Platforms and compartments;No other passengers", "Netherlands;Germany;Denmark", 5, -8,
+     5, "stills,video", "required", 60},
+    {"Extreme weather", "Storms, floods and droughts, and those who clear up afterwards. Never put yourself at risk.",
+     "Skies that tell what is coming;The day after", "Worldwide", 13, -300, 0, "stills,video", "optional"},
+    {"Fruit and vegetables, imperfect", "Crooked, spotted and ripe: food as it grows.",
+     "Single pieces on plain grounds;Hard light is welcome", "Worldwide", 6, -30, 21, "stills,illustration"},
+    {"Insects at work", "Pollinators and their plants, for schoolbooks and for reports on biodiversity.",
+     "Name the species in the title;Living animals only", "Worldwide", 9, -25, 40, "stills,video", "none", 15},
+    {"Slow motion: water in everyday life", "Taps, puddles and kettles, at 120 frames a second or more.",
+     "Clips of 10 to 30 seconds;A steady camera", "Worldwide", 22, -5, 55, "video"},
+    {"Spring is late", "The first green, while the last snow is still there.", "Buds and shoots;Meltwater;Low sun",
+     "Northern hemisphere", 0, 20, 110, "stills,video,illustration"},
+};
+
+class Past {
+public:
+    explicit Past(AgencyServer& server) : server_(server), folder_(server.Folder() + "/past") {
+        // All is counted from the first start, so that statements stay what they were when they were imported.
+        const QString file = folder_ + "/past.json";
+        QJsonObject kept = LoadState(file);
+        isNew_ = kept.isEmpty();
+        if (isNew_) {
+            PaintPictures();
+            kept["begun"] = TimeAsJson(AgencyNow());
+            SaveState(file, kept);
+        }
+        begun_ = TimeFromJson(kept["begun"]);
+        for (const MadePhoto& photo : MadePhoto::All())
+            keywords_.push_back(TermsOf(photo));
+    }
+
+    void Give(AgencySite site, const QString& statementsFolder) {
+        std::vector<Published> portfolio;
+        for (int number = 0; number < OlderPictures; ++number) {
+            Published& work = portfolio.emplace_back(Work(site, number, begun_.addDays(-2400 + 12 * number)));
+            work.masterID = server_.The<Library>()->Publish(work);
+        }
+        AddBoards(site, portfolio);
+        if (site == AgencySite::Quarrin)
+            AddBriefs(portfolio);
+        for (int batch = 0; isNew_ && batch < Batches; ++batch)
+            AddBatch(site, batch);
+        server_.The<Portal>()->ForEachPublished(site, [&](const PortalBatch&, const PortalContribution& contribution) {
+            if (contribution.publishedAt < begun_)
+                portfolio.push_back({.masterID = contribution.masterID, .submitted = contribution.publishedAt});
+        });
+        AddStatements(site, portfolio, statementsFolder);
+    }
+
+private:
+    QString FileOf(int number) const { return QStringLiteral("%1/%2.jpg").arg(folder_).arg(number); }
+
+    void PaintPictures() const {
+        QDir().mkpath(folder_);
+        QThreadPool pool;
+        const int motifs = int(MadePhoto::All().size());
+        for (int motif = 0; motif < motifs; ++motif)
+            pool.start([this, motif, motifs] {
+                const QImage photo = MadePhoto::All()[motif].Read(1280);
+                for (int number = motif; number < Pictures && !photo.isNull(); number += motifs)
+                    MadePhoto::Variation(photo, number).save(FileOf(number), "JPG", 88);
+            });
+    }
+
+    static std::vector<Published::Keyword> TermsOf(const MadePhoto& photo) {
+        std::vector<Published::Keyword> terms;
+        for (const QString& keyword : QString(photo.keywords).split(','))
+            if (const auto meanings = Lexicon::LookUp(keyword, "en"); !meanings.empty())
+                if (const QString id = QString::number(meanings[0].id);
+                    !std::ranges::count(terms, id, &Published::Keyword::id))
+                    terms.push_back({id, meanings[0].text});
+        return terms;
+    }
+
+    Published Work(AgencySite site, int number, const QDateTime& submitted) const {
+        const size_t motif = size_t(number) % keywords_.size();
+        const MadeTrip& trip = MadeTrip::Number(number / PicturesEach);
+        return {.site = site,
+                .isTallisk = number % 3 == 0,
+                .title = MadePhoto::TitleOf(number),
+                .caption = MadePhoto::All()[motif].description,
+                .country = Refs::Countries().GetForIsoCode(trip.country)->KRTCode,
+                .city = trip.city,
+                .province = trip.province,
+                .keywords = keywords_[motif],
+                .created = submitted.addDays(-9 - number % 4),
+                .submitted = submitted,
+                .file = FileOf(number)};
+    }
+
+    PortalContribution Contribution(const Published& work, int number) const {
+        QJsonArray keywords;
+        for (const auto& [id, text] : work.keywords)
+            keywords << QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}};
+        QJsonObject fields{{"headline", work.title},
+                           {"caption", work.caption},
+                           {"keywords", keywords},
+                           {"country_of_shoot", work.country},
+                           {"camera_shot_date", work.created.toString("M/d/yyyy")},
+                           {"file_name", QStringLiteral("DSC_%1.jpg").arg(1000 + 17 * number)},
+                           {"mime_type", "image/jpeg"}};
+        if (work.site == AgencySite::Quarrin) {
+            fields["city"] = work.city;
+            fields["province_state"] = work.province;
+            fields["credit_line"] = server_.The<Portal>()->Account(work.site).Name();
+            fields["content_provider_title"] = "Contributor";
+            fields["collection_code"] = "ATL";
+            fields["preferred_license_model"] = "Royalty-free";
+        }
+        return {.state = PortalContribution::State::AwaitingReview,
+                .fields = fields,
+                .picture = work.file,
+                .timesSubmitted = 1,
+                .views = number * 37 % 89,
+                .interactions = number % 7};
+    }
+
+    void AddBatch(AgencySite site, int place) {
+        using namespace Vocabulary::SubmissionType;
+        const int first = OlderPictures + place * PicturesEach;
+        const QDateTime day = begun_.addDays(-DaysBack[place]);
+        const MadeTrip& trip = MadeTrip::Number(first / PicturesEach);
+        PortalBatch batch{.site = site,
+                          .fields = {{"submission_name", trip.city + day.toString(", MMMM yyyy")},
+                                     {"submission_type", (site == AgencySite::Lumbre ? LumbrePhoto : Photo).toString()},
+                                     {"note", ""}},
+                          .closed = DaysBack[place] > 30,
+                          .createdAt = day};
+        for (int number = first; number < first + PicturesEach; ++number)
+            batch.contributions.push_back(Contribution(Work(site, number, day), number));
+        const auto portal = server_.The<Portal>();
+        PortalBatch& added = portal->Add(std::move(batch));
+        portal->ReviewBatch(added, added.closed ? std::optional(Verdict::Accept) : std::nullopt,
+                            day.addSecs(20 * 3600));
+    }
+
+    static QStringList Showing(const std::vector<int>& motifs, const std::vector<Published>& older) {
+        QStringList masterIDs;
+        for (size_t number = 0; number < older.size(); ++number)
+            if (std::ranges::count(motifs, int(number % MadePhoto::All().size())) > 0)
+                masterIDs << older[number].masterID;
+        return masterIDs;
+    }
+
+    void AddBoards(AgencySite site, const std::vector<Published>& older) {
+        for (int days = 700; const PastBoard& board : Boards)
+            server_.The<Library>()->Add({.brand = site,
+                                         .user = TokenService::User,
+                                         .invited = board.invited,
+                                         .name = board.name,
+                                         .description = board.description,
+                                         .masterIDs = Showing(board.motifs, older),
+                                         .created = begun_.addDays(-(days -= 90))});
+    }
+
+    /// They move on with the calendar, so that some are always open.
+    void AddBriefs(const std::vector<Published>& older) {
+        const QDateTime today = AgencyNow().date().startOfDay(Qt::UTC);
+        for (const PastBrief& brief : Briefs)
+            server_.The<BriefFeeds>()->Add(
+                {.title = brief.title,
+                 .summary = brief.summary,
+                 .needs = QString(brief.needs).split(';'),
+                 .regions = QString(brief.regions).split(';'),
+                 .keywords = QString(MadePhoto::All()[brief.motif].keywords).split(',').first(3),
+                 .contentTypes = QString(brief.contentTypes).split(','),
+                 .type = brief.points >= 40 ? "custom" : "creative",
+                 .models = brief.models,
+                 .points = brief.points,
+                 .start = today.addDays(brief.starts),
+                 .end = brief.ends == 0 ? QDateTime() : today.addDays(brief.ends),
+                 .examples = Showing({brief.motif}, older)});
+    }
+
+    void AddStatements(AgencySite site, const std::vector<Published>& portfolio, const QString& statementsFolder) {
+        const PortalAccount account = server_.The<Portal>()->Account(site);
+        const QString folder = statementsFolder + (site == AgencySite::Lumbre ? "/Lumbre" : "/Quarrin");
+        QDir().mkpath(folder);
+        const auto accounting = server_.The<Accounting>();
+        Accounting::Books& books = accounting->BooksOf(site);
+        const QDate thisMonth(begun_.date().year(), begun_.date().month(), 1);
+        for (QDate month = thisMonth.addYears(-3); month < thisMonth; month = month.addMonths(1)) {
+            const QByteArray text = books.statements[month] = MakeRoyalties(account, portfolio, month);
+            if (month.year() == thisMonth.year())
+                books.downloads[0] += int(text.count('\n')) - 1;
+            QSaveFile file(folder + "/royalties-" + month.toString("yyyy-MM") + ".txt");
+            if (!QFile::exists(file.fileName())
+                && !(file.open(QFile::WriteOnly) && file.write(text) > 0 && file.commit()))
+                throw Exception(file.fileName() + ": " + file.errorString());
+        }
+    }
+
+    AgencyServer& server_;
+    const QString folder_;
+    bool isNew_ = false;
+    QDateTime begun_;
+    /// Of each photo.
+    std::vector<std::vector<Published::Keyword>> keywords_;
+};
+
+} // namespace
+
+void MakePast(AgencyServer& server, const QString& statementsFolder) {
+    // Who asks meanwhile waits, and doesn't see half of it.
+    const auto held = server.The<Portal>();
+    Past past(server);
+    for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})
+        past.Give(site, statementsFolder);
+}
+
+} // namespace Velmora

@@ -1,0 +1,133 @@
+#include "StandIn/MadeRoyalties.h"
+
+#include "StandIn/MadeStatement.h"
+#include "StandIn/services/Accounting.h"
+
+#include <QRandomGenerator>
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+/// A way in which licences are sold, with its share of a hundred sales and its fees in dollars.
+struct Deal {
+    int share;
+    const char* product;
+    /// None: the contributor's own.
+    const char* site;
+    int lowest, highest;
+    const char* usage = "";
+    const char* agent = "";
+};
+
+constexpr Deal Deals[] = {
+    {34, "Subscription Monthly", nullptr, 1, 6},
+    {20, "Subscription Yearly", "quarrin.example", 1, 9},
+    {12, "Subscription Team", nullptr, 2, 14},
+    {11, "Credits Large", nullptr, 8, 30},
+    {8, "Credits Small", nullptr, 3, 12},
+    {8, "Premium", "quarrin.example", 9, 120, "Web, one year"},
+    {3, "Single Licence", "Partner Portal", 15, 90, "Editorial, one issue", "Lantern Press Images"},
+    {2, "Single Licence", "Vornhall", 5, 40, "School book, second edition"},
+    {1, "Extended Licence", nullptr, 90, 260, "Prints for resale"},
+    {1, "Custom Licence", "quarrin.example", 250, 700, "Book cover, Europe"},
+};
+
+/// Those who buy most come first. States are in lower case.
+constexpr const char* Buyers[] = {
+    "california", "Germany",  "new york",  "United Kingdom", "France",        "texas",   "Netherlands", "Japan",
+    "Canada",     "illinois", "Australia", "Spain",          "Italy",         "Sweden",  "washington",  "Switzerland",
+    "florida",    "Brazil",   "Norway",    "Denmark",        "massachusetts", "Poland",  "India",       "colorado",
+    "Austria",    "Mexico",   "Belgium",   "New Zealand",    "South Africa",  "Finland",
+};
+
+/// In percent of a usual month.
+constexpr int Seasons[] = {95, 105, 125, 115, 105, 90, 75, 78, 110, 120, 112, 70};
+
+constexpr int RoyaltyPercent = 25, USTaxPercent = 15;
+
+const Deal& DealAt(int percentile) {
+    const Deal* deal = Deals;
+    while ((percentile -= deal->share) >= 0)
+        ++deal;
+    return *deal;
+}
+
+QString Dollars(qint64 cents) {
+    return QStringLiteral("%1.%2").arg(cents / 100).arg(cents % 100, 2, 10, QChar('0'));
+}
+
+MadeStatement::Cells Totals(qint64 us, qint64 elsewhere) {
+    const qint64 tax = us * USTaxPercent / 100;
+    MadeStatement::Cells cells;
+    const auto set = [&](std::initializer_list<const char*> columns, qint64 cents) {
+        for (const char* column : columns)
+            cells[column] = Dollars(cents);
+    };
+    set({"US_Gross", "US_ContributorsShare"}, us);
+    set({"US_Deductions", "Totals_Deductions"}, tax);
+    set({"US_Net", "US_NetPayment", "US_NetPaymentInCurrency"}, us - tax);
+    set({"NonUS_Gross", "NonUS_ContributorsShare", "NonUS_Net", "NonUS_NetEarnings", "NonUS_NetPaymentInCurrency"},
+        elsewhere);
+    set({"Totals_Gross"}, us + elsewhere);
+    set({"Totals_NetEarnings", "Totals_NetPayment", "ContributorsNetPayment"}, us + elsewhere - tax);
+    return cells;
+}
+
+} // namespace
+
+QByteArray MakeRoyalties(const PortalAccount& account, const std::vector<Published>& portfolio, QDate month) {
+    QStringList onSale;
+    for (const Published& work : portfolio)
+        if (work.submitted.date() < month)
+            onSale << work.masterID;
+    QRandomGenerator random(quint32(month.toJulianDay()) * 2 + quint32(account.site));
+    // Few sell most.
+    const auto among = [&](qsizetype count, double skew) {
+        return int(std::pow(random.generateDouble(), skew) * double(count));
+    };
+    std::ranges::sort(onSale, {}, [](const QString& id) { return id.toLongLong() * 7919 % 1009; });
+
+    std::vector<MadeStatement::Cells> sales(
+        size_t(onSale.size() * Seasons[month.month() - 1] * random.bounded(70, 90) / 10'000));
+    qint64 us = 0, elsewhere = 0;
+    for (int invoice = 0; MadeStatement::Cells & sale : sales) {
+        const Deal& deal = DealAt(random.bounded(100));
+        const QString buyer = Buyers[among(std::size(Buyers), 1.8)];
+        const bool isUS = buyer[0].isLower();
+        const int fee = random.bounded(100 * deal.lowest, 100 * deal.highest);
+        const QString day = month.addDays(random.bounded(month.daysInMonth())).toString(Qt::ISODate) + "T00:00:00";
+        (isUS ? us : elsewhere) += fee * RoyaltyPercent / 100;
+        sale = {{"SalesDate", day},
+                {"InvoiceDate", day},
+                {"InvoiceNumber", month.toString("yyMM") + QString::number(10'000 + ++invoice)},
+                {"AssetNumber", onSale[among(onSale.size(), 2.5)]},
+                {"Collection", account.site == AgencySite::Lumbre ? "Lumbre" : "Driftwood"},
+                {"ProductType", deal.product},
+                {"Site", deal.site ? deal.site : account.domain},
+                {"Region", isUS ? "US" : "Non-US"},
+                {"Country", buyer},
+                {"Agent", deal.agent},
+                {"RightsUsage", deal.usage},
+                {"RightsTerritoryDuration", *deal.usage ? "World, one year" : ""},
+                {"LicenseFee", Dollars(fee)},
+                {"RoyaltyRate", Dollars(RoyaltyPercent)},
+                {"GrossRoyalty", Dollars(fee * RoyaltyPercent / 100)}};
+    }
+    MadeStatement::Cells contract = Totals(us, elsewhere);
+    contract.insert({{"ContactID", "C-" + account.id},
+                     {"ContractID", Accounting::ContractID},
+                     {"ContractName", account.Name()},
+                     {"RoyaltyMonth", month.toString("MMM-yy")},
+                     {"RoyaltyPayDate", month.addMonths(1).addDays(24).toString(Qt::ISODate) + "T00:00:00"}});
+    MadeStatement statement;
+    for (MadeStatement::Cells& sale : sales) {
+        sale.insert(contract.begin(), contract.end());
+        statement.Add(sale);
+    }
+    return statement.Text();
+}
+
+} // namespace Velmora
