@@ -1222,6 +1222,7 @@ enum class Phrase {
     NothingIsSelected = 1400,
     PreviewSize = 1401,
     SomeNotSynced = 1402,
+    NoKeywordsInUse = 1403,
 };
 
 } // namespace Velmora
