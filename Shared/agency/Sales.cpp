@@ -98,7 +98,13 @@ std::vector<std::shared_ptr<Asset>> Sales::SortedAssetsOfTerm(qint32 termID) con
 }
 
 std::vector<std::shared_ptr<Asset>> Sales::SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets) {
-    std::ranges::stable_sort(assets, std::greater(), [](const auto& asset) { return asset->Sales().Royalty; });
+    // Each royalty is looked up once, and not at every comparison.
+    std::vector<std::pair<Money, std::shared_ptr<Asset>>> ranked;
+    ranked.reserve(assets.size());
+    for (const auto& asset : assets)
+        ranked.emplace_back(asset->Sales().Royalty, asset);
+    std::ranges::stable_sort(ranked, std::greater(), [](const auto& entry) { return entry.first; });
+    std::ranges::transform(ranked, assets.begin(), [](auto& entry) { return std::move(entry.second); });
     return assets;
 }
 

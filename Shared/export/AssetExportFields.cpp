@@ -3,7 +3,7 @@
 #include "export/ExportFields.h"
 #include "runtime/Literals.h"
 #include "submission/Batch.h"
-#include "vocabulary/ControlledValues.h"
+#include "catalogue/AssetTexts.h"
 
 namespace Velmora {
 
@@ -14,7 +14,7 @@ namespace {
 
 template <FieldDef Field>
 ShownValue Controlled(const Asset& asset) {
-    return ControlledValues::GetValue(Field, std::get<qint32>(asset.GetField(Field)));
+    return AssetTexts::Controlled(asset, Field);
 }
 
 template <auto Member>
@@ -23,21 +23,12 @@ ShownValue Bytes(const Asset& asset) {
 }
 
 ShownValue SiteDestinations(const Asset& asset) {
-    QStringList sites;
-    for (const qint32 site : asset.SiteDestination())
-        sites << ControlledValues::GetValue(FieldDef::SiteDestination, site);
-    sites.removeAll(QString());
-    return sites.join(Literals::ListSeparator);
+    return AssetTexts::SiteDestinations(asset).join(Literals::ListSeparator);
 }
 
 ShownValue BatchKRTID(const Asset& asset) {
     const auto batch = asset.Batch();
     return batch ? batch->KRTID() : QString();
-}
-
-ShownValue VideoFramerate(const Asset& asset) {
-    const double rate = asset.VideoFramerate();
-    return rate > 0 ? QString::number(std::round(rate * 100) / 100) : QString();
 }
 
 } // namespace
@@ -113,7 +104,7 @@ const std::vector<ExportField<Asset>>& ExportFields<Asset>::All() {
             {4, ID::None, u"ClipLength", Plain, Show<&Asset::ClipLengthStr>},
             {4, ID::None, u"Format", Text, Show<&Asset::Format>},
             {4, ID::None, u"VideoCodec", Text, Show<&Asset::VideoCodec>},
-            {4, ID::None, u"VideoFramerate", Text, VideoFramerate},
+            {4, ID::None, u"VideoFramerate", Text, Show<&AssetTexts::VideoFramerateStr>},
             {4, ID::None, u"VideoPixelFormat", Text, Show<&Asset::VideoPixelFormat>},
             {4, ID::None, u"PosterTimecode", Text, Show<&Asset::PosterTimecode>},
             {4, ID::None, u"Audio", Plain, ShowYesNo<&Asset::Audio>},

@@ -1,13 +1,28 @@
 #pragma once
 
 #include "previews/Preview.h"
+#include "previews/Selected.h"
 
 namespace Velmora {
+
+class Brief;
 
 /// The pages of the asset list, and the forms in which other pages show an asset. Main thread.
 class AssetPreview {
 public:
-    using Selection = std::vector<std::shared_ptr<Asset>>;
+    static void AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& asset);
+    static Task<Html> MultiInfo(Selected<Asset> assets);
+    static Task<Html> SingleStats(std::shared_ptr<Asset> asset);
+    static Task<Html> MultiStats(Selected<Asset> assets);
+
+    /// The sales of these assets, the newest first, in a table for each kind of statement.
+    static Task<Html> SaleTables(QStringList masterIDs);
+
+    /// The fact of an asset or a batch that names its brief or event, with a link to a brief that the catalogue has.
+    static Html BriefCodeWithLink(bool isEditorial, const QString& code, const std::shared_ptr<Brief>& brief);
+
+    /// The same color wherever a page shows the group (see Asset::StatusGroup).
+    static QStringView StyleOfStatusGroup(int group);
 
     /// With the statistics, pointing at it tells what it earned.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);

@@ -44,6 +44,27 @@ Html Preview::Fact(const Html& label, const Html& value, const Html& hover) {
     return Html::Of(R"(<div><dt title="{}">{}</dt><dd>{}</dd></div>)", hover, label, value);
 }
 
+Html Preview::Chips(const Html& chips) {
+    return Html::Of(R"(<ul class="chips">{}</ul>)", chips);
+}
+
+Html Preview::Chip(const Html& text, QStringView style) {
+    return Html::Of(R"(<li class="{}">{}</li>)", style, text);
+}
+
+Html Preview::Badge(QStringView style, const Html& text) {
+    return Html::Of(R"(<span class="badge {}">{}</span>)", style, text);
+}
+
+Html Preview::StatusLine(const QString& id, const Html& status, const QString& remark) {
+    return Html::Of(R"(<div class="status"><span class="id">{}</span>{}<small>{}</small></div>)", id, status, remark);
+}
+
+Html Preview::Panel(QStringView style, QStringView icon, const Html& heading, const Html& content) {
+    return Html::Of(R"(<div class="panel {}">{}<div>{}{}</div></div>)", style, Icon(icon),
+                    heading.IsEmpty() ? Html() : Html::Of("<h2>{}</h2>", heading), content);
+}
+
 Html Preview::Figures(const Html& figures) {
     return Html::Of(R"(<dl class="figures">{}</dl>)", figures);
 }
@@ -97,7 +118,7 @@ void Preview::AppendNoStatsData(Html& page) {
 }
 
 void Preview::AppendInfoPanel(Html& page, const Html& text) {
-    page << Html::Of(R"(<div class="panel info">{}<div>{}</div></div>)", Icon(u"Information"), text);
+    page << Panel(u"accent", u"Information", {}, Html::Of("<div>{}</div>", text));
 }
 
 Html Preview::Labeled(const Html& label, const Html& value) {

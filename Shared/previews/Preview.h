@@ -33,6 +33,14 @@ public:
     /// Pairs of a label and a value, one below the other. Nothing when there are none.
     static Html Facts(const Html& facts);
     static Html Fact(const Html& label, const Html& value, const Html& hover = {});
+    /// Words in a row, each in a frame. Styles are "term", "candidate" and "free".
+    static Html Chips(const Html& chips);
+    static Html Chip(const Html& text, QStringView style = u"term");
+    /// Styles are "good", "warning", "bad", "accent" and "plain".
+    static Html Badge(QStringView style, const Html& text);
+    /// An ID if there is one, a status, and a remark on that.
+    static Html StatusLine(const QString& id, const Html& status, const QString& remark = {});
+    static Html Panel(QStringView style, QStringView icon, const Html& heading, const Html& content);
     /// Large numbers side by side.
     static Html Figures(const Html& figures);
     static Html Figure(const Html& label, const Html& value, const Html& hover = {});
@@ -84,14 +92,25 @@ public:
     /// Without a hover text the label is that too.
     static void AppendActionButton(Html& page, const QString& target, const Html& label, const Html& hover);
 
-    /// For a command of a list's Grid, which says whether it is allowed. Main thread.
-    template <typename Grid, typename Command, typename Selection>
-    static Html ActionButton(Command command, const Selection& selection, const Html& label) {
-        const CommandState state = Grid::CommandAllow(command, selection);
+    template <typename Command>
+    static Html ActionButton(Command command, const CommandState& state, const Html& label) {
         Html button;
         AppendActionButton(button, state.IsAllowed ? PageLinks::Action(command) : PageLinks::Refused.toString(), label,
                            state.Title);
         return button;
+    }
+
+    /// For a command of a list's Grid, which says whether it is allowed. Main thread.
+    template <typename Grid, typename Command>
+    static Html ActionButton(Command command, const typename Grid::Selection& selection, const Html& label) {
+        return ActionButton(command, Grid::CommandAllow(command, selection), label);
+    }
+
+    /// It bears the portal's name, which is the same in every language.
+    template <typename Grid, typename Command>
+    static Html PortalButton(Command command, const typename Grid::Selection& selection) {
+        return ActionButton(command, {Grid::CommandAllow(command, selection).IsAllowed, Env::rsc(Phrase::ViewOnPortal)},
+                            QStringView(u"KRT"));
     }
 
     // Records.
@@ -109,6 +128,9 @@ public:
     static Html Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover = {});
     /// Shows a Picture large.
     static Html Stage(const Html& picture);
+
+    static Html Thumb(const Asset& asset, bool withCaption, bool markDeleted = true);
+    static Html Thumbs(const Html& thumbs);
 
     /// The first `max` of the assets; a caption leads to the asset's batch. Main thread.
     static void AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,

@@ -14,28 +14,33 @@ Html Preview::Stage(const Html& picture) {
     return Html::Of(R"(<div class="stage">{}</div>)", picture);
 }
 
+Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {
+    Html caption;
+    if (withCaption)
+        caption = Html::Of(R"(<a class="caption" href="{}" title="{}{}{}">{}</a>)", PageLinks::GoToBatch(asset.ID()),
+                           Phrase::GoToBatch, Literals::LabelSeparator, asset.BatchName(), Icon(u"Batches"));
+    return Html::Of(R"(<div class="thumb{}">{}{}</div>)", QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""),
+                    AssetPreview::ConstructImageTag(asset, ImgSize::Small, true), caption);
+}
+
+Html Preview::Thumbs(const Html& thumbs) {
+    return Html::Of(R"(<div class="thumbs">{}</div>)", thumbs);
+}
+
 void Preview::AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,
                            bool markDeleted) {
     Html thumbs;
-    for (const auto& asset : assets.first(std::min(assets.size(), size_t(max)))) {
-        Html caption;
-        if (withCaption)
-            caption =
-                Html::Of(R"(<a class="caption" href="{}" title="{}{}{}">{}</a>)", PageLinks::GoToBatch(asset->ID()),
-                         Phrase::GoToBatch, Literals::LabelSeparator, asset->BatchName(), Icon(u"Batches"));
-        thumbs << Html::Of(R"(<div class="thumb{}">{}{}</div>)",
-                           QStringView(markDeleted && asset->IsDeleted() ? u" deleted" : u""),
-                           AssetPreview::ConstructImageTag(*asset, ImgSize::Small, true), caption);
-    }
-    page << Html::Of(R"(<div class="thumbs">{}</div>)", thumbs);
+    for (const auto& asset : assets.first(std::min(assets.size(), size_t(max))))
+        thumbs << Thumb(*asset, withCaption, markDeleted);
+    page << Thumbs(thumbs);
 }
 
 void Preview::AppendForeignThumbs(Html& page, const QStringList& addresses, int max) {
     Html thumbs;
     for (const QString& address : addresses.mid(0, max))
         if (const QString web = PageLinks::Web(address); !web.isEmpty())
-            thumbs << Html::Of(R"(<a class="thumb" href="{}"><img src="{}" loading="lazy" alt=""></a>)", web, web);
-    page << Html::Of(R"(<div class="thumbs">{}</div>)", thumbs);
+            thumbs << Html::Of(R"(<a class="thumb" href="{}"><img src="{}" alt=""></a>)", web, web);
+    page << Thumbs(thumbs);
 }
 
 } // namespace Velmora

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-void WebBrowserVM::InvokeScript(const QString& function, const QString& argument) {
+void WebBrowserVM::InvokeScript(const QString& function, const QByteArray& argument) {
     std::erase_if(pendingScripts_, [&](const ScriptData& call) { return call.Function == function; });
     pendingScripts_.push_back({function, argument});
     if (pageLoaded_)

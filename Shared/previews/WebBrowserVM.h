@@ -13,19 +13,29 @@ public:
     Event<QString, QString> ScriptEvent;
 
     /// Calls a global function of the page with one text. While a page loads, the latest call of each function waits.
-    void InvokeScript(const QString& function, const QString& argument);
+    /// The text comes in UTF-8: the data of charts are too large to be converted on the way.
+    void InvokeScript(const QString& function, const QByteArray& argument);
+
+    void SendInvokeScript(const QString& function, const QString& argument) final {
+        SendInvokeScript(function, argument.toUtf8());
+    }
+
+    /// Shows nothing until the next page is there.
+    virtual void Blank() = 0;
 
     void OnLoadCompleted();
     void OnBrowserScriptEvent(const QString& message);
 
 protected:
+    virtual void SendInvokeScript(const QString& function, const QByteArray& argument) = 0;
+
     /// The first thing that NavigateToString does.
     void OnLoadStarted() { pageLoaded_ = false; }
 
 private:
     struct ScriptData {
         QString Function;
-        QString Argument;
+        QByteArray Argument;
     };
 
     void SendPendingScripts();

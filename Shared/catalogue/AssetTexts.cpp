@@ -1,0 +1,27 @@
+#include "catalogue/AssetTexts.h"
+
+#include "catalogue/Asset.h"
+#include "vocabulary/ControlledValues.h"
+
+#include <cmath>
+
+namespace Velmora {
+
+QString AssetTexts::Controlled(const Asset& asset, FieldDef field) {
+    return ControlledValues::GetValue(field, std::get<qint32>(asset.GetField(field)));
+}
+
+QStringList AssetTexts::SiteDestinations(const Asset& asset) {
+    QStringList sites;
+    for (const qint32 site : asset.SiteDestination())
+        sites << ControlledValues::GetValue(FieldDef::SiteDestination, site);
+    sites.removeAll(QString());
+    return sites;
+}
+
+QString AssetTexts::VideoFramerateStr(const Asset& asset) {
+    const double rate = asset.VideoFramerate();
+    return rate > 0 ? QString::number(std::round(rate * 100) / 100) : QString();
+}
+
+} // namespace Velmora

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QStringList>
+
+namespace Velmora {
+
+class Asset;
+enum class FieldDef;
+
+/// Fields of an asset in words, as exports and pages have them. Empty for one that has no value.
+class AssetTexts {
+public:
+    /// A field that takes a value out of a list.
+    static QString Controlled(const Asset& asset, FieldDef field);
+    static QStringList SiteDestinations(const Asset& asset);
+    static QString VideoFramerateStr(const Asset& asset);
+};
+
+} // namespace Velmora

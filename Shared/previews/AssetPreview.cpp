@@ -1,0 +1,211 @@
+#include "previews/AssetPreview.h"
+
+#include "agency/Brief.h"
+#include "catalogue/Asset.h"
+#include "catalogue/AssetTexts.h"
+#include "catalogue/Terms.h"
+#include "grids/AssetGrid.h"
+#include "grids/Icons.h"
+#include "previews/ReviewPreview.h"
+#include "runtime/Util.h"
+#include "settings/Admin.h"
+#include "submission/Reviews.h"
+
+namespace Velmora {
+
+namespace {
+
+using Command = AssetGridCommand;
+
+Html ActionBar(const std::shared_ptr<Asset>& asset) {
+    const auto button = [&](Command command, const Html& label) {
+        return Preview::ActionButton<AssetGrid>(command, AssetGrid::Selection{asset}, label);
+    };
+    return Preview::ActionBar(
+        button(Command::Edit, Phrase::Edit)
+        << button(Command::Move, Phrase::Move) << button(Command::ReImport, Phrase::ReplaceFileLink)
+        << button(Command::QueueUpload, Phrase::QueueForUploadLink)
+        << Preview::PortalButton<AssetGrid>(Command::ViewOnKRTSite, AssetGrid::Selection{asset})
+        << (asset->IsDeleted() ? button(Command::Undelete, Phrase::Restore) : button(Command::Delete, Phrase::Delete)));
+}
+
+Html StatusLine(const Asset& asset) {
+    return Preview::StatusLine(
+        asset.MasterID(), Preview::Badge(AssetPreview::StyleOfStatusGroup(asset.StatusGroup()), asset.StatusStr()),
+        asset.IsDeleted() ? Asset::StatusAsStr(asset.StoredStatus(), false) : asset.BriefNotes());
+}
+
+Html ValueOf(const Asset& asset, FieldDef field) {
+    switch (field) {
+    case FieldDef::CameraShotDate:
+    case FieldDef::RecordedDate:
+        return Util::GetSmartDateString(asset.ShootDate());
+    case FieldDef::ShootCountry:
+        return asset.ShootCountryName();
+    case FieldDef::SiteDestination:
+        return AssetTexts::SiteDestinations(asset).join(", ");
+    case FieldDef::Collection:
+        return asset.QuarrinCollectionName();
+    default:
+        break;
+    }
+    const FieldValue value = asset.GetField(field);
+    if (const auto* on = std::get_if<bool>(&value))
+        return Preview::OkorNotIcon(*on);
+    return std::holds_alternative<qint32>(value) ? AssetTexts::Controlled(asset, field) : std::get<QString>(value);
+}
+
+const FieldRestriction* RuleFor(const Asset& asset, FieldDef field) {
+    return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
+}
+
+/// Those that the portal has for the asset's kind and doesn't hide, even while they are empty.
+Html Fields(const Asset& asset, std::initializer_list<FieldDef> fields) {
+    Html facts;
+    for (const FieldDef field : fields)
+        if (const auto* rule = RuleFor(asset, field); rule && !rule->Is(FieldRestriction::Hidden))
+            facts << Preview::Fact(FieldRestriction::FieldLabel(field), ValueOf(asset, field));
+    return facts;
+}
+
+Html Metadata(const Asset& asset) {
+    using enum FieldDef;
+    Html facts;
+    Preview::AppendFilePath(facts, asset.FileOrigPath(), asset.FileOrigName(), Phrase::OriginalFile);
+    Preview::AppendFilePath(facts, asset.RasterOrigPath(), asset.RasterOrigName(), Phrase::JPEGFile);
+    facts << Fields(asset, {AlternateId});
+    if (const qint64 size = asset.FileOrRasterOrigSize(); size > 0)
+        facts << Preview::Fact(Phrase::FileSizeLabel,
+                               Html::Of("{} <small>({})</small>", Util::ReadableFileSize(size), Preview::Count(size)));
+    if (asset.ImageWidth() > 0)
+        facts << Preview::Fact(Phrase::Width, asset.ImageWidth());
+    if (asset.ImageHeight() > 0)
+        facts << Preview::Fact(Phrase::Height, asset.ImageHeight());
+    if (asset.AssetMediaType() == MediaType::Video)
+        facts << Preview::Fact(Phrase::Length, asset.ClipLengthStr())
+              << Preview::Fact(Phrase::PosterTimecode, asset.PosterTimecode())
+              << Preview::Fact(Phrase::Format, asset.Format())
+              << Preview::Fact(Phrase::FrameRate, AssetTexts::VideoFramerateStr(asset))
+              << Preview::Fact(Phrase::VideoCodec, asset.VideoCodec())
+              << Preview::Fact(Phrase::PixelFormat, asset.VideoPixelFormat())
+              << Preview::Fact(Phrase::AudioCodec, asset.AudioCodec()) << Fields(asset, {ShotSpeed, Audio});
+    facts << Fields(asset, {CameraShotDate, RecordedDate, ShootCountry, City, ProvinceState});
+    if (asset.TPlusAccepted())
+        facts << Preview::Fact(asset.NominationStr(),
+                               Preview::Icon(Icons::ForNomination(asset.Nomination()), asset.NominationStr()));
+    facts << Fields(asset, {VisualColor});
+    if (RuleFor(asset, EventID))
+        facts << AssetPreview::BriefCodeWithLink(asset.IsEditorial(), asset.EventID(), asset.Brief());
+    return Preview::Facts(facts);
+}
+
+Html AgencyFields(const Asset& asset) {
+    using enum FieldDef;
+    // clang-format off
+    return Preview::Facts(Fields(asset, {
+        RawMediaType, OriginalMediaFormat, OriginalFrameComposition, OriginalFrameRate, OriginalFrameSize, MediaFormat,
+        FrameComposition, FrameRate, FrameSize, MasteredToCompression, ClipType, CreditLine, Copyright,
+        ContentProviderTitle, ContentProviderName, Source, ParentSource, PreferredLicenseModel, SourceCode,
+        RiskCategory, IptcCategory, IptcCaptionWriter, SiteDestination, Collection, ReleaseInformation, PulledReason,
+        Rank, SpecialInstructions, EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage}));
+    // clang-format on
+}
+
+Html Releases(const Asset& asset) {
+    Html names;
+    for (const auto& release : asset.ReleaseRefs().Releases())
+        names << Preview::ConstructGenericSnippet(Icons::ForType(release->Type()), release->Name());
+    return asset.HasLocalReleases() ? Preview::Section(Phrase::ReleasesSection, names) : Html();
+}
+
+Html Keywords(const Asset& asset) {
+    Html chips;
+    for (const qint32 id : asset.TermRefs().AsSortedList()) {
+        const auto term = Dbs::Terms().GetOrAdd(id);
+        chips << Preview::Chip(term->Text(), term->IsCandidate() ? QStringView(u"candidate") : u"term");
+    }
+    for (const QString& text : asset.Keywords().AsSortedList())
+        chips << Preview::Chip(text, u"free");
+    return Preview::Section(Phrase::Keywords, Preview::Chips(chips));
+}
+
+Html Publication(const Asset& asset) {
+    Html lines;
+    const auto line = [&](QStringView icon, Phrase label, const QString& value, const Html& hover = {}) {
+        lines << Preview::ConstructGenericSnippet(icon, Preview::Labeled(label, value), hover);
+    };
+    const auto date = [&](const std::optional<DateTime>& value, Phrase label, Phrase hover) {
+        if (value)
+            line(u"Date", label, Preview::ConstructDate(value), hover);
+    };
+    date(asset.ShootDate(), Phrase::Created, Phrase::DateWhenAssetWasCreated);
+    date(asset.UploadedAt(), Phrase::Uploaded, Phrase::UploadDate);
+    date(asset.UpdatedAt(), Phrase::Updated, Phrase::DateOfLastUpdate);
+    if (Dbs::Admin().UserHasLumbrePortfolio()) {
+        if (asset.PublishedLUMBRE())
+            lines << Preview::ConstructGenericSnippet(u"LBR", Env::rsc(Phrase::PublishedOn, "Lumbre"));
+        if (asset.LumbreCollection() != AssetLumbreCollection{})
+            line(u"LBR", Phrase::CollectionName, asset.LumbreCollectionStr());
+    }
+    if (Dbs::Admin().UserHasQuarrinPortfolio()) {
+        if (asset.PublishedQUARRIN())
+            lines << Preview::ConstructGenericSnippet(u"QRN", Env::rsc(Phrase::PublishedOn, "Quarrin"));
+        if (!asset.CollectionCode().isEmpty())
+            line(u"QRN", Phrase::QuarrinCollection, asset.QuarrinCollectionName());
+    }
+    if (asset.ViewsIndication() != AssetViewsIndication{})
+        line(Icons::ForViewsIndication(asset.ViewsIndication()), Phrase::Popularity, asset.ViewsIndicationStr());
+    return Preview::Section(Phrase::MoreInformation, lines);
+}
+
+} // namespace
+
+void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& shown) {
+    const Asset& asset = *shown;
+    page << Preview::Title(asset.Title()) << ActionBar(shown);
+
+    Html block = StatusLine(asset);
+    block << Preview::Stage(ConstructImageTag(asset, ImgSize::Large, true));
+    if (!asset.Description().isEmpty())
+        block << Preview::Paragraph(asset.Description());
+    block << Metadata(asset);
+    if (Dbs::Admin().DomainIsQUARRIN())
+        block << AgencyFields(asset);
+    const bool isPublished = asset.Status() == AssetStatus::Active;
+    if (const auto review = isPublished ? nullptr : Dbs::Reviews().GetForAsset(asset);
+        review && review->Status() != ReviewStatus::Accepted)
+        block << ReviewPreview::Verdict(*review, Phrase::Review, false);
+    if (asset.HasErrors())
+        block << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(asset.ErrorStringHtml()));
+    block << Releases(asset) << Keywords(asset);
+    if (isPublished)
+        block << Publication(asset);
+    page << Html::Of(R"(<div class="stack{}">{}</div>)", QStringView(asset.IsDeleted() ? u" deleted" : u""), block);
+}
+
+Task<Html> AssetPreview::MultiInfo(Selected<Asset> assets) {
+    static constexpr std::pair<Command, Phrase> commands[] = {{Command::Edit, Phrase::Edit},
+                                                              {Command::Move, Phrase::Move},
+                                                              {Command::QueueUpload, Phrase::QueueForUploadLink},
+                                                              {Command::Delete, Phrase::Delete}};
+    Html buttons;
+    for (const auto& [command, label] : commands)
+        buttons << Preview::ActionButton(command, co_await AssetGrid::CommandAllowInTurns(command, assets), label);
+    Html page = Preview::ActionBar(buttons);
+    Preview::AppendThumbs(page, *assets, true, Preview::MaxThumbs);
+    co_return page;
+}
+
+Html AssetPreview::BriefCodeWithLink(bool isEditorial, const QString& code, const std::shared_ptr<Brief>& brief) {
+    return Preview::Fact(isEditorial ? Phrase::EventID : Phrase::BriefID,
+                         brief ? Html::Of(R"(<a href="{}" title="{}">{}</a>)",
+                                          PageLinks::Action(Command::ViewBrief, code), brief->Data().Title, code)
+                               : code);
+}
+
+QStringView AssetPreview::StyleOfStatusGroup(int group) {
+    static constexpr QStringView styles[] = {u"plain", u"accent", u"warning", u"good", u"bad"};
+    return styles[group];
+}
+
+} // namespace Velmora

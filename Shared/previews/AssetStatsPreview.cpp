@@ -1,0 +1,84 @@
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/Asset.h"
+#include "previews/AssetPreview.h"
+#include "previews/SalesSummary.h"
+#include "runtime/Util.h"
+
+namespace Velmora {
+
+namespace {
+
+/// A selection may have a million sales, which no page can hold. The list of sales has them all.
+constexpr int MaxSaleRows = 1000;
+
+struct StatementFacts {
+    StatementType type;
+    QString period;
+};
+
+using StatementsByID = QHash<QUuid, StatementFacts>;
+
+Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& statements, Phrase kind) {
+    if (sales.empty())
+        return {};
+    const auto shown = std::span(sales).first(std::min(sales.size(), size_t(MaxSaleRows)));
+    std::ranges::partial_sort(sales, sales.begin() + std::ssize(shown), [](const auto* a, const auto* b) {
+        return std::tie(a->SalesDate, a->InvoiceNumber) > std::tie(b->SalesDate, b->InvoiceNumber);
+    });
+    Html rows;
+    for (const SaleFields* sale : shown)
+        rows << Preview::Row(
+            {Preview::Cell(Util::GetSmartDateString(sale->SalesDate)), Preview::Cell(statements[sale->StatementID].period),
+             Preview::Cell(Sale::CollectionAsStr(sale->Collection)),
+             Preview::NumberCell(Preview::Amount(Util::As5DecimalString(sale->GrossRoyalty.ToDecimal())))});
+    return Preview::Section(Html::Of("{}{}{}{}", Phrase::Sales, Literals::LabelSeparator, kind,
+                                     Preview::OnlyFirstXShown(std::ssize(sales), MaxSaleRows)),
+                            Preview::Table({{Phrase::Sold, Phrase::DateOfSale},
+                                            {Phrase::Month, Phrase::RoyaltyMonth},
+                                            {Phrase::CollectionColumn, Phrase::Collection},
+                                            {Phrase::GrossRoyalty, Phrase::GrossRoyaltyOfSale, true}},
+                                           rows));
+}
+
+Html SaleTablesOf(const QStringList& masterIDs, const RecordTable<SaleFields>& sales, const StatementsByID& statements) {
+    QSet<QString> wanted(masterIDs.begin(), masterIDs.end());
+    // Sales that name no asset are not those of an asset that has no name yet.
+    wanted.remove(QString());
+    if (wanted.isEmpty())
+        return {};
+    std::vector<const SaleFields*> regular, connect;
+    sales.ForEach([&](const auto& sale) {
+        if (!wanted.contains(sale->IsDACS() ? Sale::DACSMasterID : sale->AssetMasterID))
+            return;
+        if (const auto statement = statements.constFind(sale->StatementID); statement != statements.cend())
+            (statement->type == StatementType::Connect ? connect : regular).push_back(sale.get());
+    });
+    return SaleTable(std::move(regular), statements, Phrase::Regular)
+           << SaleTable(std::move(connect), statements, Phrase::Connect);
+}
+
+} // namespace
+
+Task<Html> AssetPreview::SaleTables(QStringList masterIDs) {
+    StatementsByID statements;
+    for (const auto& statement : Dbs::Statements())
+        statements.insert(statement->ID(), {statement->Type(), statement->PeriodStr()});
+    return OnPool([masterIDs = std::move(masterIDs), sales = Dbs::Sales().Values(), statements] {
+        return SaleTablesOf(masterIDs, sales, statements);
+    });
+}
+
+Task<Html> AssetPreview::SingleStats(std::shared_ptr<Asset> asset) {
+    SalesSummary summary;
+    summary.Add(*asset);
+    return SalesSummary::Page(asset->Title(), summary, SalesSummary::Rates::PerDownload);
+}
+
+Task<Html> AssetPreview::MultiStats(Selected<Asset> assets) {
+    SalesSummary summary;
+    co_await ForEachInTurns(assets, [&](const auto& asset) { summary.Add(*asset); });
+    co_return co_await SalesSummary::Page({}, std::move(summary), SalesSummary::Rates::PerAssetToo);
+}
+
+} // namespace Velmora

@@ -1,0 +1,53 @@
+#include "previews/BoardPreview.h"
+
+#include "agency/Board.h"
+#include "agency/SaleAggregate.h"
+#include "agency/SitePages.h"
+#include "catalogue/Asset.h"
+#include "grids/BoardGrid.h"
+#include "previews/Preview.h"
+#include "previews/SalesSummary.h"
+
+namespace Velmora {
+
+Task<Html> BoardPreview::SingleInfo(std::shared_ptr<Board> board) {
+    using enum BoardGridCommand;
+    const BoardGrid::Selection boards{board};
+    Html page = Preview::Title(board->Data().Name);
+    page << Preview::ActionBar(Preview::ActionButton<BoardGrid>(ViewOnSite, boards, Phrase::ViewOnSiteLink)
+                               << Preview::ActionButton<BoardGrid>(Delete, boards, Phrase::Delete));
+
+    const auto assets = Select(board->SortedAssets());
+    Html thumbs;
+    co_await ForEachInTurns(assets, [&](const auto& asset) { thumbs << Preview::Thumb(*asset, true); });
+    page << Preview::Section(Env::rsc(Phrase::AssetsWithCount, assets->size()), Preview::Thumbs(thumbs));
+
+    QStringList addresses;
+    for (const QString& masterID : board->ForeignMasterIDs())
+        addresses << SitePages::Thumbnail(masterID);
+    if (!addresses.isEmpty()) {
+        Html foreign;
+        Preview::AppendForeignThumbs(foreign, addresses, int(addresses.size()));
+        page << Preview::Section(Env::rsc(Phrase::NotInYourCatalog, addresses.size()), foreign);
+    }
+    co_return page;
+}
+
+Task<Html> BoardPreview::SingleStats(std::shared_ptr<Board> board) {
+    SalesSummary summary;
+    summary.Add(board->SaleAggregate());
+    for (const auto& asset : board->SortedAssets())
+        summary.MasterIDs << asset->MasterID();
+    return SalesSummary::Page(board->Data().Name, summary, SalesSummary::Rates::PerAssetToo);
+}
+
+Task<Html> BoardPreview::MultiStats(Selected<Board> boards) {
+    SalesSummary summary;
+    for (const auto& board : *boards) {
+        summary.Add(board->SaleAggregate());
+        summary.MasterIDs << board->Data().AssetMasterIDs;
+    }
+    return SalesSummary::Page({}, summary, SalesSummary::Rates::PerDownload);
+}
+
+} // namespace Velmora

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "previews/Html.h"
+#include "previews/PreviewMode.h"
+#include "previews/Selected.h"
+
+namespace Velmora {
+
+enum class ViewSectionID;
+
+/// The body of the page for what is selected in a list: a placeholder for nothing, else what the record's own class of
+/// pages has for one or for several in this mode. A failure there is reported, and the page ends where it happened.
+/// Main thread.
+template <typename T>
+Task<Html> CreateListHTML(Selected<T> records, ViewSectionID section, PreviewMode mode);
+
+} // namespace Velmora

@@ -1,0 +1,87 @@
+#include "previews/PreviewModeSelectorVM.h"
+
+#include "catalogue/Refs.h"
+#include "runtime/Phrase.h"
+#include "settings/ViewSections.h"
+
+namespace Velmora {
+
+using enum PreviewMode;
+
+std::span<const PreviewModeSelectorVM::Segment> PreviewModeSelectorVM::SegmentsOf(ViewSectionID section) {
+    static constexpr Segment lists[] = {
+        {Info, Phrase::Information}, {Stats, Phrase::Statistics}, {Charts, Phrase::Charts}, {Edit, Phrase::EditMode}};
+    static constexpr Segment royalties[] = {{Info, Phrase::Information}, {Charts, Phrase::Statistics}};
+    static constexpr Segment sync[] = {
+        {SyncReviewQueue, Phrase::ReviewQueue}, {SyncReviews, Phrase::ReviewsPage}, {SyncPortfolio, Phrase::Portfolio}};
+    static constexpr Segment statistics[] = {{StatsUploads, Phrase::Uploads}, {StatsCharts, Phrase::Sales}};
+    switch (section) {
+    case ViewSectionID::Assets:
+        return lists;
+    case ViewSectionID::Batches:
+    case ViewSectionID::Terms:
+    case ViewSectionID::Boards:
+        return std::span(lists).first(3);
+    case ViewSectionID::Sales:
+    case ViewSectionID::Statements:
+        return royalties;
+    case ViewSectionID::SyncHistory:
+        return sync;
+    case ViewSectionID::Stats:
+        return statistics;
+    default:
+        return std::span(lists).first(1);
+    }
+}
+
+PreviewModeSelectorVM::PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& choice)
+    : section_(section),
+      choice_(choice),
+      mode_(section == ViewSectionID::SyncHistory ? SyncReviews : section == ViewSectionID::Stats ? StatsCharts : Info) {}
+
+void PreviewModeSelectorVM::OnLoad() {
+    ShowMode(mode_);
+    Localize();
+    onSelection_ = choice_.SelectionChanged.connect([this] {
+        if (const int chosen = choice_.SelectedIndex(); chosen >= 0)
+            SetMode(SegmentsOf(section_)[size_t(chosen)].mode);
+    });
+    onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
+}
+
+void PreviewModeSelectorVM::OnUnload() {
+    onSelection_.disconnect();
+    onLanguage_.disconnect();
+}
+
+void PreviewModeSelectorVM::SetMode(PreviewMode mode) {
+    ShowMode(mode);
+    WillChange();
+    mode_ = mode;
+    Changed();
+}
+
+void PreviewModeSelectorVM::SetEditMode() {
+    if (section_ == ViewSectionID::Assets)
+        SetMode(Edit);
+}
+
+void PreviewModeSelectorVM::ToggleEditMode() {
+    if (section_ == ViewSectionID::Assets)
+        SetMode(mode_ == Info ? Edit : Info);
+}
+
+void PreviewModeSelectorVM::ShowMode(PreviewMode mode) {
+    const auto segments = SegmentsOf(section_);
+    const auto found = std::ranges::find(segments, mode, &Segment::mode);
+    choice_.SetSilentSelectedIndex(found == segments.end() ? -1 : int(found - segments.begin()));
+}
+
+void PreviewModeSelectorVM::Localize() {
+    for (int place = 0; const auto& [mode, label] : SegmentsOf(section_)) {
+        const QString key = Env::IsMacOS() ? QStringLiteral(" (⌘E)") : QStringLiteral(" (Ctrl+E)");
+        choice_.SetText(place++, mode == Edit ? Env::rsc(label) + key : Env::rsc(label));
+    }
+}
+
+} // namespace Velmora

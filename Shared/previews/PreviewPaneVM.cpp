@@ -1,0 +1,199 @@
+#include "previews/PreviewPaneVM.h"
+
+#include "base/Json.h"
+#include "catalogue/Refs.h"
+#include "previews/ChartPage.h"
+#include "previews/Preview.h"
+#include "previews/StatsOptionJson.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
+
+#include <QUrl>
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int QuietMs = 100;
+/// A sync fetches thumbnails one after the other, for minutes.
+constexpr int SyncQuietMs = 2500;
+
+} // namespace
+
+PreviewPaneVM::PreviewPaneVM(ViewSectionID section, const Controls& controls)
+    : section_(section),
+      controls_(controls),
+      modes_(section, controls.ModeChoice),
+      throttler_([this](auto...) { UpdatePreview(); }, section == ViewSectionID::SyncHistory ? SyncQuietMs : QuietMs) {}
+
+void PreviewPaneVM::OnLoad() {
+    work_ = std::make_shared<Work>();
+    shownHtml_.clear();
+    modes_.Load();
+    controls_.WebBrowser.Load();
+    controls_.StatsBrowser.Load();
+    onControls_.emplace_back(modes_.Changed.connect([this] { SetMode(); }));
+    onControls_.emplace_back(controls_.Slider.Changed.connect([this] { SliderChanged(); }));
+    for (WebBrowserVM* browser : {&controls_.WebBrowser, &controls_.StatsBrowser})
+        onControls_.emplace_back(browser->Navigating.connect([this](const QString& target) { ActionClicked(target); }));
+    onControls_.emplace_back(controls_.StatsBrowser.ScriptEvent.connect([this](const QString& kind, const QString& payload) {
+        if (kind == "options")
+            StoreChartOptions(payload);
+    }));
+}
+
+void PreviewPaneVM::OnUnload() {
+    work_.reset();
+    onControls_.clear();
+    modes_.Unload();
+    controls_.WebBrowser.Unload();
+    controls_.StatsBrowser.Unload();
+}
+
+void PreviewPaneVM::OnActivate() {
+    followed_.clear();
+    followed_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
+        // The chart page has words of its own.
+        if (CurrentTab() == Tab::Charts)
+            SetMode();
+        else
+            UpdatePreview();
+    }));
+    OnFollow();
+    SetMode();
+}
+
+PreviewPaneVM::Tab PreviewPaneVM::CurrentTab() const {
+    if (IsOneOf(Mode(), {PreviewMode::Charts, PreviewMode::StatsCharts}))
+        return Tab::Charts;
+    return Mode() == PreviewMode::Edit ? Tab::Form : Tab::Page;
+}
+
+PreviewSizeID PreviewPaneVM::SizeID() const {
+    if (CurrentTab() != Tab::Page)
+        return CurrentTab() == Tab::Charts ? PreviewSizeID::Charts : PreviewSizeID::Edit;
+    const bool isMulti = SelectedCount() > 1u;
+    if (Mode() == PreviewMode::Stats)
+        return isMulti ? PreviewSizeID::StatsMulti : PreviewSizeID::StatsSingle;
+    return isMulti ? PreviewSizeID::InfoMulti : PreviewSizeID::InfoSingle;
+}
+
+int PreviewPaneVM::SliderValue() const {
+    return int(std::nearbyint(controls_.Slider.Value()));
+}
+
+AppEvent PreviewPaneVM::PageFailure() const {
+    return AppEvent::PreviewFailed;
+}
+
+void PreviewPaneVM::SetMode() {
+    const Tab tab = CurrentTab();
+    if (tab != Tab::Page) {
+        // By the time that the page is in front again, other records may be selected.
+        controls_.WebBrowser.Blank();
+        shownHtml_.clear();
+    }
+    UpdatePreviewSlider();
+    if (tab == Tab::Charts) {
+        controls_.StatsBrowser.Blank();
+        controls_.StatsBrowser.NavigateToString(ChartPage::Html());
+        controls_.StatsBrowser.InvokeScript(QStringLiteral("setSize"), QByteArray::number(SliderValue()));
+    }
+    OnModeChanged();
+    controls_.TabContainer.SetSelectedIndex(int(tab));
+    if (tab == Tab::Form)
+        OnSliderChanged(SliderValue());
+    OnEditSelectionChanged();
+    UpdatePreview(true);
+}
+
+void PreviewPaneVM::OnSelectionChanged() {
+    UpdatePreviewSlider();
+    if (CurrentTab() == Tab::Form)
+        OnEditSelectionChanged();
+    UpdatePreview(true);
+}
+
+void PreviewPaneVM::UpdatePreviewSlider() {
+    controls_.Slider.SetVisible(SelectedCount() != 0u);
+    controls_.Slider.SetSilentValue(Dbs::Options().View(section_).GetPreviewSize(SizeID()));
+}
+
+void PreviewPaneVM::UpdatePreview(bool isOutdated) {
+    if (!work_)
+        return;
+    work_->isOutdated |= isOutdated;
+    // The form follows the catalogue by itself.
+    work_->isWanted = CurrentTab() != Tab::Form;
+    if (work_->isWanted && !std::exchange(work_->isRunning, true))
+        Forget(Run(this, work_));
+}
+
+Task<> PreviewPaneVM::Run(PreviewPaneVM* pane, std::weak_ptr<Work> work) {
+    while (std::exchange(work.lock()->isWanted, false)) {
+        work.lock()->isOutdated = false;
+        const bool isCharts = pane->CurrentTab() == Tab::Charts;
+        const AppEvent failed = isCharts ? AppEvent::ChartsPreviewFailed : pane->PageFailure();
+        std::optional<Html> body;
+        QByteArray charts;
+        try {
+            if (isCharts)
+                charts = co_await pane->GetChartsString();
+            else
+                body = co_await pane->CreateHTML();
+        } catch (...) {
+            VL::ReportAppEvent(failed, std::current_exception());
+        }
+        if (work.expired())
+            co_return;
+        if (work.lock()->isOutdated)
+            continue;
+        if (isCharts)
+            pane->controls_.StatsBrowser.InvokeScript(QStringLiteral("setData"), charts);
+        else if (body)
+            pane->ShowPage(*body);
+    }
+    work.lock()->isRunning = false;
+}
+
+void PreviewPaneVM::ShowPage(const Html& body) {
+    const QString page = Preview::WrapInHtmlBody(body, section_, SizeID());
+    if (std::exchange(shownHtml_, page) != page)
+        controls_.WebBrowser.NavigateToString(page);
+}
+
+void PreviewPaneVM::SliderChanged() {
+    const int size = SliderValue();
+    Dbs::Options().ChangeView(section_, [&](ViewSection& view) { view.SetPreviewSize(SizeID(), size); });
+    switch (CurrentTab()) {
+    case Tab::Page:
+        return UpdatePreview();
+    case Tab::Charts:
+        return controls_.StatsBrowser.InvokeScript(QStringLiteral("setSize"), QByteArray::number(size));
+    case Tab::Form:
+        return OnSliderChanged(size);
+    }
+}
+
+void PreviewPaneVM::ActionClicked(const QString& target) {
+    // The page is of records that are no longer the selected ones.
+    if (work_->isRunning && work_->isOutdated)
+        return;
+    const std::weak_ptr<Work> alive = work_;
+    ExecAction(target.section(u':', 0, 0), QUrl::fromPercentEncoding(target.section(u':', 1, 1).toUtf8()));
+    if (!alive.expired())
+        UpdatePreviewThrottled(ThrottleReason::ViewChanged);
+}
+
+void PreviewPaneVM::StoreChartOptions(const QString& json) {
+    try {
+        const StatsOption chosen = Json::Deserialize<StatsOptionJson>(json).ToOption();
+        Dbs::Options().ChangeView(section_, [&](ViewSection& view) { view.StatsOptions.Active() = chosen; });
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::ChartOptionsRefused, std::current_exception());
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "previews/Html.h"
+#include "previews/Selected.h"
+
+namespace Velmora {
+
+class Release;
+
+/// The pages of the list of releases. Main thread.
+class ReleasePreview {
+public:
+    static void AppendSingleInfo(Html& page, const std::shared_ptr<Release>& release);
+    static void AppendMultiInfo(Html& page, const Selected<Release>& releases);
+};
+
+} // namespace Velmora

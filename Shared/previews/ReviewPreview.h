@@ -1,0 +1,19 @@
+#pragma once
+
+#include "previews/Html.h"
+#include "previews/Selected.h"
+
+namespace Velmora {
+
+class Review;
+
+/// The page of a review. Main thread.
+class ReviewPreview {
+public:
+    static void AppendSingleInfo(Html& page, const std::shared_ptr<Review>& review);
+
+    /// Its reasons and its note, in the color of its status. With details, each reason tells its kind and its date.
+    static Html Verdict(const Review& review, const Html& heading, bool withDetails);
+};
+
+} // namespace Velmora

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "previews/Html.h"
+#include "previews/Selected.h"
+
+namespace Velmora {
+
+class Sale;
+
+/// The pages of the list of sales. Main thread.
+class SalePreview {
+public:
+    static void AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& sale);
+    static Task<Html> MultiInfo(Selected<Sale> sales);
+};
+
+} // namespace Velmora

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "base/Turns.h"
+
+#include <memory>
+#include <vector>
+
+namespace Velmora {
+
+/// The records that are selected in a list. There may be a million, so they are shared and never copied.
+template <typename T>
+using Selected = std::shared_ptr<const std::vector<std::shared_ptr<T>>>;
+
+template <typename T>
+Selected<T> Select(std::vector<std::shared_ptr<T>> records) {
+    return std::make_shared<const std::vector<std::shared_ptr<T>>>(std::move(records));
+}
+
+/// Calls an action with each of them, and answers the user in between.
+template <typename T, typename Action>
+Task<> ForEachInTurns(Selected<T> records, Action action) {
+    Turns turns;
+    for (const auto& record : *records) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        action(record);
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "previews/Html.h"
+#include "previews/Selected.h"
+
+namespace Velmora {
+
+class Statement;
+
+/// The pages of the list of royalty statements. Main thread.
+class StatementPreview {
+public:
+    static void AppendSingleInfo(Html& page, const std::shared_ptr<Statement>& statement);
+    static void AppendMultiInfo(Html& page, const Selected<Statement>& statements);
+};
+
+} // namespace Velmora
