@@ -22,6 +22,12 @@ QWidget* AssetListController::MakeView() {
     return view;
 }
 
+void AssetListController::OnLoad() {
+    ListController::OnLoad();
+    if (List())
+        PreviewPaneVM().ListGridVM = List()->Weak();
+}
+
 void AssetListController::SelectItem(const QUuid& asset) {
     if (List())
         List()->SelectItem(Dbs::Assets()[asset]);

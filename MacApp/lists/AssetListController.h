@@ -6,7 +6,7 @@
 namespace Velmora {
 
 /// The list of assets: those of the active batch, or all.
-class AssetListController final : public ListController<AssetGridVM> {
+class AssetListController final : public ListController<AssetGridVM, AssetPreviewVM> {
 public:
     AssetListController();
 
@@ -14,6 +14,7 @@ public:
 
 protected:
     QWidget* MakeView() override;
+    void OnLoad() override;
     bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Assets().Count(); }

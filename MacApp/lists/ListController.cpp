@@ -11,4 +11,15 @@ void ShowMediaKinds(NSSegmentedControl& control) {
         control.SetImage(i, Icons::ForType(kinds[i]).toString());
 }
 
+PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section) {
+    auto* pane = new PreviewPane(section);
+    splitter.addWidget(pane);
+    if (section == ViewSectionID::Assets)
+        splitter.SetLimits(300, 280);
+    else
+        splitter.SetLimits(100, section == ViewSectionID::History ? 25 : 50);
+    splitter.SetAutosaveName(QStringLiteral("List%1").arg(int(section)), section == ViewSectionID::Assets ? 0.5 : 0.56);
+    return *pane;
+}
+
 } // namespace Velmora

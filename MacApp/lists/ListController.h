@@ -2,6 +2,8 @@
 
 #include "appkit/Guard.h"
 #include "controls/SegmentsVMs.h"
+#include "previews/ListPreviewVMs.h"
+#include "previews/PreviewPane.h"
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -30,9 +32,12 @@ struct ListEvents {
     AppEvent localize;
 };
 
-/// The pane of a list: above the records its filters, their count and the chooser of its views. Concrete lists build
-/// what they have of these in MakeView.
-template <typename Grid>
+/// Puts a list's preview beside it, with the divider where the user left it.
+PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
+
+/// The pane of a list: above the records its filters, their count and the chooser of its views, and beside them their
+/// preview. Concrete lists build what they have of the first in MakeView.
+template <typename Grid, typename PreviewModel = ListPreviewVM<typename Grid::Item::element_type>>
 class ListController : public NSVLViewController {
 public:
     struct Traits {
@@ -50,6 +55,8 @@ public:
         Reporting(traits_.events.refresh, [&] {
             if (grid_)
                 grid_->UpdateContent();
+            if (preview_)
+                preview_->UpdatePreviewThrottled(ThrottleReason::ViewChanged);
         });
     }
 
@@ -67,11 +74,17 @@ public:
 protected:
     Ui::RecordList& Outlets() { return outlets_; }
 
+    PreviewPane& PreviewView() { return *previewPane_; }
+
+    PreviewModel& PreviewPaneVM() { return *preview_; }
+
     QWidget* MakeView() override {
         auto* view = new QWidget;
         outlets_.setupUi(view);
         for (auto* optional : {outlets_.status, outlets_.type, outlets_.viewSelector})
             optional->hide();
+        previewPane_ = &AddPreviewPane(*outlets_.mainSplitter, traits_.view);
+        preview_ = std::make_unique<PreviewModel>(previewPane_->Controls());
         return view;
     }
 
@@ -83,7 +96,12 @@ protected:
             grid_->SetRefreshEvent(traits_.events.refresh);
             outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
             onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
-            onSelection_ = grid_->SelectionChanged.connect([this] { SelectionChanged(); });
+            onSelection_ = grid_->SelectionChanged.connect([this] {
+                preview_->SelectionChanged(grid_->SelectedItems());
+                SelectionChanged();
+            });
+            preview_->Load();
+            preview_->OnActivate();
             LoadFilters();
             Refresh();
         });
@@ -96,6 +114,8 @@ protected:
             outlets_.grid->KeyDown = nullptr;
             grid_.reset();
             UnloadFilters();
+            preview_->Unload();
+            preview_->OnDeactivate();
         });
     }
 
@@ -188,7 +208,7 @@ private:
         const bool isEmpty = RecordCount() == 0;
         if (isEmpty)
             EmptyPane::Describe(*outlets_.nothing, traits_.section);
-        outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.grid);
+        outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.mainSplitter);
         outlets_.strip->setVisible(!isEmpty);
         if (buttons_ && isEmpty != (buttons_->parentWidget() == outlets_.nothing)) {
             if (isEmpty)
@@ -208,6 +228,8 @@ private:
     UIEvent viewChosen_ = {};
     Connection onView_;
     QWidget* buttons_ = nullptr;
+    PreviewPane* previewPane_ = nullptr;
+    std::unique_ptr<PreviewModel> preview_;
     std::unique_ptr<Grid> grid_;
     Connection onChanged_;
     Connection onSelection_;

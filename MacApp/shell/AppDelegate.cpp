@@ -128,6 +128,7 @@ Task<> AppDelegate::InitRuntime() {
 
 Task<> AppDelegate::Launch() {
     window_ = std::make_unique<MainWindowController>();
+    window_->MakeWebViews();
     window_->ShowWindow();
     co_await Env::LoadCatalogue();
     if (terminating_)

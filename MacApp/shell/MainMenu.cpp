@@ -38,7 +38,7 @@ const std::vector<Menu>& Menus() {
         {Phrase::FileMenu,
          {{CreateBatch, Phrase::CreateBatch, QKeySequence::New, true},
           {AddFiles, Phrase::AddFiles, QKeySequence::Open, true},
-          {Export, Phrase::Export, Qt::CTRL | Qt::Key_E, true, true},
+          {Export, Phrase::Export, {}, true, true},
           {Backup, Phrase::Backup, {}, true},
           {Quit, Phrase::Quit, Qt::CTRL | Qt::Key_Q, false, true, QAction::QuitRole}}},
         {Phrase::Edit,

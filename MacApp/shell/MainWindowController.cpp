@@ -9,6 +9,8 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macros.h"
+#include "previews/PreviewMode.h"
+#include "previews/WebViews.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -107,6 +109,10 @@ void MainWindowController::InitSourceList() {
         group->AddItem(section.titleID, section.icon, [this, id = section.id] { SelectTab(id); });
     }
     ui_->sourceList->ShowAll();
+}
+
+void MainWindowController::MakeWebViews() {
+    webViews_ = std::make_unique<WebViews>(*window_->centralWidget());
 }
 
 void MainWindowController::ShowWindow() {
@@ -210,6 +216,8 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
         ui_->sourceList->SelectRow(row);
     if (!item.isNull() && pane_)
         pane_->SelectItem(item);
+    if (section == UISection::Stats && pane_)
+        pane_->SetPreviewMode(PreviewMode::StatsUploads);
 }
 
 void MainWindowController::SelectTab(UISection section) {

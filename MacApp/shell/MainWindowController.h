@@ -18,6 +18,7 @@ class MainWindow;
 namespace Velmora {
 
 class NSVLViewController;
+class WebViews;
 
 /// The main window: its toolbar, its sidebar and the pane of the current section.
 class MainWindowController {
@@ -35,6 +36,9 @@ public:
     MainWindow& Window() { return *window_; }
 
     MainMenu& Menu() { return *menu_; }
+
+    /// Starts the web engine, before the window is shown. Without it the previews stay empty.
+    void MakeWebViews();
 
     /// Where it stood when the program ran last.
     void ShowWindow();
@@ -75,6 +79,7 @@ private:
     std::unique_ptr<MainMenu> menu_;
     /// None before the account's records are loaded.
     std::unique_ptr<ViewModels> viewModels_;
+    std::unique_ptr<WebViews> webViews_;
     std::optional<UISection> section_;
     std::unique_ptr<NSVLViewController> pane_;
     Connection onLanguage_;

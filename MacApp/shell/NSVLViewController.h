@@ -6,6 +6,8 @@
 
 namespace Velmora {
 
+enum class PreviewMode;
+
 /// The controller of one pane of the main window. It lives as long as its section is shown: a new one is made each
 /// time.
 class NSVLViewController {
@@ -26,6 +28,8 @@ public:
 
     /// Shows and selects a record.
     virtual void SelectItem(const QUuid&) {}
+
+    virtual void SetPreviewMode(PreviewMode) {}
 
     /// Takes all texts from the phrases of the current language.
     virtual void Localize() = 0;

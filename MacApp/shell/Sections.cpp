@@ -10,6 +10,7 @@
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
 #include "lists/TermListController.h"
+#include "previews/StatsPanelController.h"
 #include "runtime/Phrase.h"
 #include "shell/EmptyPane.h"
 
@@ -53,7 +54,7 @@ const Section sections[] = {
     {UISection::Sales, Phrase::Information, Phrase::Sales, "Sales", UIEvent::GoToSales, Phrase::SearchSales,
      Make<SaleListController>},
     {UISection::Stats, Phrase::Information, Phrase::Statistics, "Statistics", UIEvent::GoToStatistics, NoSearch,
-     MakeEmptyPane<UISection::Stats>},
+     Make<StatsPanelController>},
     {UISection::History, Phrase::History, Phrase::History, "History", UIEvent::GoToHistory, Phrase::SearchHistory,
      Make<HistoryListController>},
 };

@@ -97,6 +97,18 @@ std::vector<std::shared_ptr<Asset>> Sales::SortedAssetsOfTerm(qint32 termID) con
     return SortedByRoyalty(std::move(found));
 }
 
+Task<QStringList> Sales::MasterIDsOfTerms(QSet<qint32> termIDs) const {
+    return OnPool([termIDs, batchID = termBatchID_, assets = Dbs::Assets().Values()] {
+        QStringList found;
+        assets.ForEach([&](const auto& asset) {
+            if ((batchID.isNull() || asset->BatchID == batchID)
+                && std::ranges::any_of(asset->TermRefs.IDs, [&](qint32 id) { return termIDs.contains(id); }))
+                found << asset->MasterID;
+        });
+        return found;
+    });
+}
+
 std::vector<std::shared_ptr<Asset>> Sales::SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets) {
     // Each royalty is looked up once, and not at every comparison.
     std::vector<std::pair<Money, std::shared_ptr<Asset>>> ranked;

@@ -31,6 +31,8 @@ public:
 
     /// The assets that TermSaleAggregate counts, as they are now, those with the highest royalties first.
     std::vector<std::shared_ptr<Asset>> SortedAssetsOfTerm(qint32 termID) const;
+    /// The master IDs of the assets that it counts for any of these terms, looked for on the pool.
+    Task<QStringList> MasterIDsOfTerms(QSet<qint32> termIDs) const;
     static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);
 
     // Each of these adds up on the pool what there is when it starts, puts the result in the place of the last one and

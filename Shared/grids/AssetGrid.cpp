@@ -16,11 +16,35 @@ using Selection = AssetGrid::Selection;
 
 namespace {
 
-/// For several assets the title says how many of them it will be: "Delete 2 of 3".
-CommandState ForAll(const Selection& assets, auto allows, Phrase countPhrase) {
-    const auto count = std::ranges::count_if(assets, allows);
-    return {count > 0, assets.size() == 1 ? QString() : Env::rsc(countPhrase, count, assets.size())};
-}
+/// A command that takes those of the selected assets that allow it.
+struct ForAll {
+    AssetGridCommand command;
+    bool (*allows)(const Asset&);
+    Phrase countPhrase;
+    QStringView suffix;
+
+    /// For several assets the title says how many of them it will be: "Delete 2 of 3".
+    CommandState State(qsizetype count, size_t selected) const {
+        return {count > 0, selected == 1 ? QString() : Env::rsc(countPhrase, count, selected) + suffix.toString()};
+    }
+
+    static const ForAll* Of(AssetGridCommand command) {
+        static constexpr ForAll rules[] = {
+            {AssetGridCommand::Delete, [](const Asset& a) { return a.AllowDelete() || a.AllowSoftDelete(); },
+             Phrase::DeleteSomeOfAll, Literals::Ellipsis},
+            {AssetGridCommand::Undelete,
+             [](const Asset& a) { return a.AllowUndelete(); },
+             Phrase::RestoreSomeOfAll,
+             {}},
+            {AssetGridCommand::QueueUpload,
+             [](const Asset& a) { return a.AllowMoveToQueue(); },
+             Phrase::QueueSomeOfAll,
+             {}},
+        };
+        const auto* found = std::ranges::find(rules, command, &ForAll::command);
+        return found == std::end(rules) ? nullptr : found;
+    }
+};
 
 CommandState ForOne(const Selection& assets, auto allows) {
     return {assets.size() == 1 && allows(*assets.front())};
@@ -28,17 +52,6 @@ CommandState ForOne(const Selection& assets, auto allows) {
 
 std::shared_ptr<Brief> BriefOf(const Asset& asset) {
     return Dbs::Briefs().GetForMEID(asset.EventID());
-}
-
-bool IsDeletable(const std::shared_ptr<Asset>& asset) {
-    return asset->AllowDelete() || asset->AllowSoftDelete();
-}
-
-CommandState AllowDelete(const Selection& assets) {
-    auto state = ForAll(assets, IsDeletable, Phrase::DeleteSomeOfAll);
-    if (!state.Title.isEmpty())
-        state.Title.append(Literals::Ellipsis);
-    return state;
 }
 
 void DeleteAssets(const Selection& assets) {
@@ -71,15 +84,12 @@ void RestoreAssets(const Selection& assets) {
 
 CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
     using enum AssetGridCommand;
+    if (const auto* rule = ForAll::Of(command))
+        return rule->State(std::ranges::count_if(assets, [&](const auto& a) { return rule->allows(*a); }),
+                           assets.size());
     switch (command) {
     case Edit:
         return {true};
-    case Delete:
-        return AllowDelete(assets);
-    case Undelete:
-        return ForAll(assets, std::mem_fn(&Asset::AllowUndelete), Phrase::RestoreSomeOfAll);
-    case QueueUpload:
-        return ForAll(assets, std::mem_fn(&Asset::AllowMoveToQueue), Phrase::QueueSomeOfAll);
     case ReImport:
         return ForOne(assets, std::mem_fn(&Asset::AllowReImport));
     case CopyKeywords:
@@ -99,6 +109,15 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     default:
         return {};
     }
+}
+
+Task<CommandState> AssetGrid::CommandAllowInTurns(AssetGridCommand command, Selected<Asset> assets) {
+    const auto* rule = ForAll::Of(command);
+    if (!rule)
+        co_return CommandAllow(command, *assets);
+    qsizetype count = 0;
+    co_await ForEachInTurns(assets, [&](const auto& asset) { count += rule->allows(*asset); });
+    co_return rule->State(count, assets->size());
 }
 
 void AssetGrid::ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list) {

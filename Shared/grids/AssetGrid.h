@@ -1,6 +1,7 @@
 #pragma once
 
 #include "grids/GridCommand.h"
+#include "grids/Selected.h"
 #include "runtime/Enum.h"
 
 #include <memory>
@@ -64,6 +65,8 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(AssetGridCommand command, const Selection& assets);
+    /// The same for very many, without holding the window.
+    static Task<CommandState> CommandAllowInTurns(AssetGridCommand command, Selected<Asset> assets);
 
     /// `argument` is what a link in a page adds: the ID of the asset to go to.
     static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument = {});

@@ -121,7 +121,7 @@ Html Releases(const Asset& asset) {
 Html Keywords(const Asset& asset) {
     Html chips;
     for (const qint32 id : asset.TermRefs().AsSortedList()) {
-        const auto term = Dbs::Terms().GetOrAdd(id);
+        const auto term = Dbs::Terms()[id];
         chips << Preview::Chip(term->Text(), term->IsCandidate() ? QStringView(u"candidate") : u"term");
     }
     for (const QString& text : asset.Keywords().AsSortedList())

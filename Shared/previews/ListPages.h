@@ -1,8 +1,8 @@
 #pragma once
 
+#include "grids/Selected.h"
 #include "previews/Html.h"
 #include "previews/PreviewMode.h"
-#include "previews/Selected.h"
 
 namespace Velmora {
 

@@ -38,10 +38,11 @@ void PreviewPaneVM::OnLoad() {
     onControls_.emplace_back(controls_.Slider.Changed.connect([this] { SliderChanged(); }));
     for (WebBrowserVM* browser : {&controls_.WebBrowser, &controls_.StatsBrowser})
         onControls_.emplace_back(browser->Navigating.connect([this](const QString& target) { ActionClicked(target); }));
-    onControls_.emplace_back(controls_.StatsBrowser.ScriptEvent.connect([this](const QString& kind, const QString& payload) {
-        if (kind == "options")
-            StoreChartOptions(payload);
-    }));
+    onControls_.emplace_back(
+        controls_.StatsBrowser.ScriptEvent.connect([this](const QString& kind, const QString& payload) {
+            if (kind == "options")
+                StoreChartOptions(payload);
+        }));
 }
 
 void PreviewPaneVM::OnUnload() {
@@ -98,7 +99,7 @@ void PreviewPaneVM::SetMode() {
     UpdatePreviewSlider();
     if (tab == Tab::Charts) {
         controls_.StatsBrowser.Blank();
-        controls_.StatsBrowser.NavigateToString(ChartPage::Html());
+        controls_.StatsBrowser.NavigateToString(ChartPage::GetChartHTML(section_));
         controls_.StatsBrowser.InvokeScript(QStringLiteral("setSize"), QByteArray::number(SliderValue()));
     }
     OnModeChanged();
@@ -189,7 +190,7 @@ void PreviewPaneVM::ActionClicked(const QString& target) {
 
 void PreviewPaneVM::StoreChartOptions(const QString& json) {
     try {
-        const StatsOption chosen = Json::Deserialize<StatsOptionJson>(json).ToOption();
+        const StatsOption chosen = Json::Read<StatsOptionJson>(json.toUtf8()).ToOption();
         Dbs::Options().ChangeView(section_, [&](ViewSection& view) { view.StatsOptions.Active() = chosen; });
     } catch (...) {
         VL::ReportAppEvent(AppEvent::ChartOptionsRefused, std::current_exception());

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "grids/Selected.h"
 #include "previews/Html.h"
-#include "previews/Selected.h"
 
 namespace Velmora {
 

@@ -23,8 +23,7 @@ Task<Html> TermPreview::SingleStats(std::shared_ptr<Term> term) {
         co_return {};
     SalesSummary summary;
     summary.Add(term->Sales());
-    for (const auto& asset : Dbs::Sales().SortedAssetsOfTerm(term->ID()))
-        summary.MasterIDs << asset->MasterID();
+    summary.MasterIDs = co_await Dbs::Sales().MasterIDsOfTerms({term->ID()});
     co_return co_await SalesSummary::Page(term->Text(), std::move(summary), SalesSummary::Rates::PerAssetToo);
 }
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QSplitter>
+
+namespace Velmora {
+
+/// Two views with a divider between them, whose place is kept from run to run.
+class NSVLSplitView : public QSplitter {
+public:
+    explicit NSVLSplitView(QWidget* parent = nullptr);
+
+    ~NSVLSplitView() override { Save(); }
+
+    /// How small the user can make the first view, and the second.
+    void SetLimits(int leastFirst, int leastSecond);
+
+    /// Puts the divider where it last stood under this name, or else so that the first view has this share. Call it
+    /// when both views are there.
+    void SetAutosaveName(const QString& name, double firstShare);
+
+protected:
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    void Save();
+
+    QString path_;
+    QString name_;
+    std::optional<double> movedTo_;
+};
+
+} // namespace Velmora

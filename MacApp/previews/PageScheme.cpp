@@ -1,0 +1,116 @@
+#include "previews/PageScheme.h"
+
+#include "appkit/Theme.h"
+#include "previews/PageLinks.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QFileInfo>
+#include <QWebEngineUrlRequestJob>
+#include <QWebEngineUrlScheme>
+
+namespace Velmora {
+
+namespace {
+
+/// The window's font and colors, as the variables of every page.
+QByteArray ThemeSheet() {
+    const Theme::Colors& theme = Theme::Current();
+    const bool isDark = Theme::IsDark();
+    const auto soft = [&](QColor color) {
+        color.setAlphaF(isDark ? 0.14f : 0.1f);
+        return color;
+    };
+    const std::pair<const char*, QColor> colors[] = {
+        {"text", theme.Text},
+        {"secondary", theme.Secondary},
+        {"disabled", theme.Disabled},
+        {"content", theme.Content},
+        {"ground", theme.Chrome},
+        {"stripe", theme.Stripe},
+        {"raised", theme.Raised},
+        {"hover", theme.Hover},
+        {"rule", theme.Hover},
+        {"hairline", theme.Hairline},
+        {"border", theme.Border},
+        {"button", theme.Button},
+        {"button-hover", theme.ButtonHover},
+        {"button-pressed", theme.ButtonPressed},
+        {"selection", theme.Selection},
+        {"accent", theme.Accent},
+        {"on-accent", theme.OnAccent},
+        {"accent-ink", theme.AccentInk},
+        {"success", theme.Success},
+        {"warning", theme.Warning},
+        {"error", theme.Error},
+        {"accent-soft", soft(theme.AccentInk)},
+        {"success-soft", soft(theme.Success)},
+        {"warning-soft", soft(theme.Warning)},
+        {"error-soft", soft(theme.Error)},
+    };
+    QString sheet = QStringLiteral(":root { color-scheme: %1; --dark: %2; --family: \"%3\", sans-serif;")
+                        .arg(isDark ? "dark" : "light", isDark ? "1" : "0", Theme::Font().family());
+    for (const auto& [name, color] : colors)
+        sheet += QString::asprintf(" --%s: rgba(%d, %d, %d, %.3f);", name, color.red(), color.green(), color.blue(),
+                                   color.alphaF());
+    // Scroll bars like those of the lists.
+    return sheet.toUtf8() + R"( }
+        ::-webkit-scrollbar { width: 12px; height: 12px; }
+        ::-webkit-scrollbar-corner { background: none; }
+        ::-webkit-scrollbar-thumb {
+            min-height: 32px; border: 3px solid transparent; border-radius: 6px;
+            background: var(--border) padding-box;
+        }
+        ::-webkit-scrollbar-thumb:hover { background-color: var(--disabled); })";
+}
+
+QByteArray TypeOf(const QString& file) {
+    static const QHash<QString, QByteArray> types{{"css", "text/css"},          {"js", "text/javascript"},
+                                                  {"json", "application/json"}, {"svg", "image/svg+xml"},
+                                                  {"jpg", "image/jpeg"},        {"png", "image/png"}};
+    return types.value(QFileInfo(file).suffix(), "text/plain");
+}
+
+void Reply(QWebEngineUrlRequestJob* job, const QByteArray& type, const QByteArray& content) {
+    auto* buffer = new QBuffer(job);
+    buffer->setData(content);
+    job->reply(type, buffer);
+}
+
+} // namespace
+
+void PageScheme::Register() {
+    if (!QWebEngineUrlScheme::schemeByName(Name).name().isEmpty())
+        return;
+    QWebEngineUrlScheme scheme(Name);
+    scheme.setSyntax(QWebEngineUrlScheme::Syntax::Host);
+    scheme.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled);
+    QWebEngineUrlScheme::registerScheme(scheme);
+}
+
+QUrl PageScheme::Serve(const QString& name, QByteArray content, QByteArray type) {
+    const QString path = QStringLiteral("/served/%1").arg(++lastNumber_);
+    served_.insert(name, {path, std::move(content), std::move(type)});
+    return QUrl(Name + QStringLiteral("://app") + path);
+}
+
+void PageScheme::Withdraw(const QString& prefix) {
+    served_.removeIf([&](const auto& entry) { return entry.key().startsWith(prefix); });
+}
+
+void PageScheme::requestStarted(QWebEngineUrlRequestJob* job) {
+    const QString path = job->requestUrl().path();
+    if (path == "/theme.css")
+        return Reply(job, "text/css", ThemeSheet());
+    for (const Served& served : std::as_const(served_))
+        if (served.path == path)
+            return Reply(job, served.type, served.content);
+    const QString name = PageLinks::FileBehind(path);
+    auto* file = new QFile(name, job);
+    if (!name.isEmpty() && file->open(QIODevice::ReadOnly))
+        job->reply(TypeOf(name), file);
+    else
+        job->fail(QWebEngineUrlRequestJob::UrlNotFound);
+}
+
+} // namespace Velmora

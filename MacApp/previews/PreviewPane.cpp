@@ -1,0 +1,62 @@
+#include "previews/PreviewPane.h"
+
+#include "catalogue/Refs.h"
+#include "runtime/Phrase.h"
+#include "settings/ViewSections.h"
+
+#include <QHBoxLayout>
+
+namespace Velmora {
+
+PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(parent) {
+    setObjectName("preview");
+    mode_->setObjectName("mode");
+    slider_->setObjectName("previewSlider");
+    tabs_->setObjectName("previewSelector");
+    page_->setObjectName("previewPage");
+    charts_->setObjectName("previewCharts");
+
+    const int modes = int(PreviewModeSelectorVM::SegmentsOf(section).size());
+    mode_->SetSegmentCount(modes);
+    // Sizes go in steps of ten.
+    slider_->setSingleStep(slider_->pageStep());
+    slider_->setMinimumWidth(40);
+    slider_->setMaximumWidth(112);
+    tabs_->addWidget(page_);
+    tabs_->addWidget(charts_);
+
+    auto* strip = new QWidget;
+    // The divider decides how narrow the pane can be.
+    strip->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    bar_ = new QHBoxLayout(strip);
+    bar_->setContentsMargins(Theme::Margin, 6, Theme::Margin, 6);
+    bar_->setSpacing(12);
+    bar_->addStrut(Theme::ControlHeight);
+    bar_->addWidget(mode_);
+    bar_->addStretch();
+    bar_->addWidget(slider_, 1);
+
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(strip);
+    column->addWidget(tabs_, 1);
+    if (modes < 2)
+        mode_->hide();
+    if (section == ViewSectionID::History)
+        strip->hide();
+
+    Localize();
+    onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
+}
+
+void PreviewPane::AddControl(QWidget* control) {
+    bar_->insertWidget(bar_->indexOf(mode_) + 1, control);
+}
+
+void PreviewPane::Localize() {
+    slider_->setAccessibleName(Env::rsc(Phrase::PreviewSize));
+    slider_->setToolTip(ToolTipText(Env::rsc(Phrase::PreviewSize)));
+}
+
+} // namespace Velmora

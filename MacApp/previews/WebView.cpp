@@ -1,0 +1,138 @@
+#include "previews/WebView.h"
+
+#include "appkit/Theme.h"
+#include "previews/PageScheme.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QWebEnginePage>
+
+namespace Velmora {
+
+namespace {
+
+/// Whatever a text may smuggle into a page, no script runs but our files, and only pictures come from elsewhere.
+constexpr char Policy[] = R"(<!DOCTYPE html><meta charset="utf-8"><meta name="referrer" content="no-referrer">)"
+                          R"(<meta http-equiv="Content-Security-Policy" content="default-src 'none'; base-uri 'none';)"
+                          R"( form-action 'none'; script-src velmora:; connect-src velmora:;)"
+                          R"( style-src velmora: 'unsafe-inline';)"
+                          R"( img-src velmora: data: https: http://127.0.0.1:* http://localhost:*">)";
+
+/// A longer text is fetched by the page: to pass it within a script would hold the window.
+constexpr qsizetype LongestInScript = 200'000;
+
+constexpr QStringView BridgePrefix = u"velmora:";
+
+bool HasScripts(const QString& html) {
+    return html.contains(u"<script");
+}
+
+} // namespace
+
+class WebView::Page final : public QWebEnginePage {
+public:
+    Page(QWebEngineProfile& profile, WebView& view) : QWebEnginePage(&profile, &view), view_(view) {}
+
+protected:
+    /// Clicks on links never get here: the bridge takes them.
+    bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
+        return isMainFrame && type == NavigationTypeTyped && url.scheme() == PageScheme::Name;
+    }
+
+    /// The console is the one way out of a page that is open from its first line on.
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel level, const QString& message, int,
+                                  const QString&) override {
+        WebView* view = &view_;
+        if (message.startsWith(BridgePrefix))
+            QMetaObject::invokeMethod(
+                view, [=] { view->Heard(message.sliced(BridgePrefix.size())); }, Qt::QueuedConnection);
+        else if (level == ErrorMessageLevel)
+            QMetaObject::invokeMethod(view, [=] { view->Failed(message); }, Qt::QueuedConnection);
+    }
+
+private:
+    WebView& view_;
+};
+
+WebView::WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent)
+    : QWebEngineView(parent), scheme_(scheme) {
+    setObjectName(name);
+    setPage(new Page(profile, *this));
+    setContextMenuPolicy(Qt::NoContextMenu);
+    setAcceptDrops(false);
+    page()->setBackgroundColor(Theme::Current().Content);
+    onTheme_ = Theme::Changed.connect([this] { ShowTheme(); });
+    connect(this, &QWebEngineView::renderProcessTerminated, this, &WebView::Recover, Qt::QueuedConnection);
+}
+
+void WebView::Show(const QString& html) {
+    Forget();
+    html_ = html;
+    wasRecovered_ = false;
+    if (canSwap_ && !HasScripts(html))
+        Send({}, html.toUtf8());
+    else
+        Load();
+}
+
+void WebView::Load() {
+    canSwap_ = false;
+    QUrl address = scheme_.Serve(objectName(), Policy + html_.toUtf8(), "text/html");
+    address.setQuery(QString::number(++pageNumber_));
+    load(address);
+}
+
+void WebView::Call(const QString& function, const QByteArray& argument) {
+    std::erase_if(calls_, [&](const auto& call) { return call.first == function; });
+    calls_.emplace_back(function, argument);
+    Send(function, argument);
+}
+
+void WebView::Send(const QString& function, const QByteArray& argument) {
+    const bool isLong = argument.size() > LongestInScript;
+    const QString text = isLong ? scheme_.Serve(objectName() + '/' + function, argument, "text/plain").path()
+                                : QString::fromUtf8(argument);
+    const QJsonDocument arguments(QJsonArray{pageNumber_, function, text, isLong});
+    page()->runJavaScript("window.velmora?.call(..." + QString::fromUtf8(arguments.toJson(QJsonDocument::Compact))
+                          + ')');
+}
+
+void WebView::Forget() {
+    ++pageNumber_;
+    html_.clear();
+    calls_.clear();
+    scheme_.Withdraw(objectName() + '/');
+}
+
+void WebView::Heard(const QString& message) {
+    if (message.section(u':', 0, 0).toLongLong() != pageNumber_)
+        return;
+    const QString kind = message.section(u':', 1, 1);
+    const QString text = message.section(u':', 2);
+    if (kind == "loaded") {
+        canSwap_ = !HasScripts(html_);
+        for (const auto& [function, argument] : calls_)
+            Send(function, argument);
+        Loaded();
+    } else if (kind == "painted") {
+        Painted();
+    } else if (kind == "link") {
+        LinkClicked(text);
+    } else if (kind == "event") {
+        Message(text);
+    }
+}
+
+void WebView::ShowTheme() {
+    page()->setBackgroundColor(Theme::Current().Content);
+    page()->runJavaScript(QStringLiteral("window.velmora?.showTheme()"));
+}
+
+void WebView::Recover() {
+    canSwap_ = false;
+    // Only once: it may be this page that the engine dies of.
+    if (!html_.isEmpty() && !std::exchange(wasRecovered_, true))
+        Load();
+}
+
+} // namespace Velmora

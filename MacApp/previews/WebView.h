@@ -1,0 +1,59 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <QWebEngineView>
+
+class QWebEngineProfile;
+
+namespace Velmora {
+
+class PageScheme;
+
+/// A view of the web engine that shows the program's own pages and can go nowhere else. resources/pages/bridge.js is
+/// its other half, inside every page. When the engine's process dies, it shows its page again.
+class WebView final : public QWebEngineView {
+public:
+    WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent);
+
+    // Of the latest page alone. None is raised from inside the engine, so listeners may open dialogs.
+
+    /// Its functions can be called.
+    Event<> Loaded;
+    Event<> Painted;
+    Event<QString> LinkClicked;
+    /// What its script passed to `app.event_`.
+    Event<QString> Message;
+    /// An error of its script, or something that it was not allowed to load.
+    Event<QString> Failed;
+
+    void Show(const QString& html);
+
+    /// Calls a global function of the page with a text. Calls arrive in their order.
+    void Call(const QString& function, const QByteArray& argument);
+
+    /// Lets go of the page's data, and hears no more of it.
+    void Forget();
+
+private:
+    class Page;
+
+    void Load();
+    void Heard(const QString& message);
+    void Send(const QString& function, const QByteArray& argument);
+    void ShowTheme();
+    void Recover();
+
+    PageScheme& scheme_;
+    QString html_;
+    /// Goes to the page and comes back with all that it says.
+    qint64 pageNumber_ = 0;
+    /// The document that is there has no scripts of its own, so the next such page can take its place inside it.
+    bool canSwap_ = false;
+    bool wasRecovered_ = false;
+    /// The latest argument of each function, for a page that has to be shown again.
+    std::vector<std::pair<QString, QByteArray>> calls_;
+    Connection onTheme_;
+};
+
+} // namespace Velmora

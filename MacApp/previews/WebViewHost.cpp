@@ -1,0 +1,72 @@
+#include "previews/WebViewHost.h"
+
+#include "previews/WebView.h"
+
+namespace Velmora {
+
+WebViewHost::WebViewHost(WebViews::Kind kind, QWidget* parent)
+    : QWidget(parent), kind_(kind), cover_(new QWidget(this)) {
+    cover_->setBackgroundRole(QPalette::Base);
+    cover_->setAutoFillBackground(true);
+}
+
+WebView* WebViewHost::View() const {
+    WebView* view = WebViews::Instance() ? &WebViews::Instance()->View(kind_) : nullptr;
+    return view && view->parentWidget() == this ? view : nullptr;
+}
+
+void WebViewHost::OnLoad() {
+    connections_.emplace_back(policy_.ActionClicked.connect([this](const QString& action) { Navigating(action); }));
+    if (!WebViews::Instance())
+        return;
+    WebView& view = WebViews::Instance()->View(kind_);
+    view.setParent(this);
+    view.setGeometry(rect());
+    view.show();
+    Blank();
+    connections_.emplace_back(view.Loaded.connect([this] { OnLoadCompleted(); }));
+    connections_.emplace_back(view.Painted.connect([this] {
+        isPainted_ = true;
+        cover_->hide();
+    }));
+    connections_.emplace_back(view.Message.connect([this](const QString& message) { OnBrowserScriptEvent(message); }));
+    connections_.emplace_back(
+        view.LinkClicked.connect([this](const QString& link) { policy_.DecidePolicyForNavigation(link, html_); }));
+}
+
+void WebViewHost::OnUnload() {
+    connections_.clear();
+    if (View())
+        WebViews::Instance()->TakeBack(kind_);
+}
+
+void WebViewHost::Blank() {
+    OnLoadStarted();
+    html_.clear();
+    isPainted_ = false;
+    if (WebView* view = View())
+        view->Forget();
+    cover_->show();
+    cover_->raise();
+}
+
+void WebViewHost::NavigateToString(const QString& html) {
+    OnLoadStarted();
+    html_ = html;
+    isPainted_ = false;
+    if (WebView* view = View())
+        view->Show(html);
+}
+
+void WebViewHost::SendInvokeScript(const QString& function, const QByteArray& argument) {
+    if (WebView* view = View())
+        view->Call(function, argument);
+}
+
+void WebViewHost::resizeEvent(QResizeEvent*) {
+    cover_->setGeometry(rect());
+    if (WebView* view = View())
+        view->setGeometry(rect());
+}
+
+} // namespace Velmora

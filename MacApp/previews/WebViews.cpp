@@ -1,0 +1,79 @@
+#include "previews/WebViews.h"
+
+#include "previews/PageScheme.h"
+#include "previews/Preview.h"
+#include "previews/WebView.h"
+#include "runtime/Util.h"
+#include "settings/ViewSections.h"
+
+#include <QGuiApplication>
+#include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+#include <QWebEngineSettings>
+
+#include <unistd.h>
+
+namespace Velmora {
+
+namespace {
+
+WebViews* instance = nullptr;
+
+void PrepareEngine() {
+    // The engine refuses to start in its sandbox as root.
+    if (geteuid() == 0)
+        qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    if (QGuiApplication::platformName() == "offscreen") {
+        qputenv("QT_QUICK_BACKEND", "software");
+        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--disable-gpu");
+    }
+    PageScheme::Register();
+}
+
+QWebEngineScript Bridge() {
+    QWebEngineScript script;
+    script.setSourceCode(Util::GetData(QStringLiteral("pages/bridge.js")));
+    script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+    script.setWorldId(QWebEngineScript::MainWorld);
+    return script;
+}
+
+} // namespace
+
+WebViews::WebViews(QWidget& window) : shelf_(new QWidget(&window)) {
+    shelf_->hide();
+    PrepareEngine();
+    scheme_ = std::make_unique<PageScheme>();
+    // Without a name it keeps nothing on the disk.
+    profile_ = std::make_unique<QWebEngineProfile>();
+    profile_->installUrlSchemeHandler(PageScheme::Name, scheme_.get());
+    profile_->scripts()->insert(Bridge());
+    profile_->settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
+    profile_->settings()->setAttribute(QWebEngineSettings::NavigateOnDropEnabled, false);
+    views_ = {new WebView(QStringLiteral("webViewInfo"), *profile_, *scheme_, shelf_),
+              new WebView(QStringLiteral("webViewStats"), *profile_, *scheme_, shelf_)};
+    // Their processes start while the catalogue is loaded.
+    for (WebView* view : views_)
+        view->Show(Preview::WrapInHtmlBody({}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
+    instance = this;
+}
+
+WebViews::~WebViews() {
+    instance = nullptr;
+    // Before their profile.
+    for (WebView* view : views_)
+        delete view;
+    delete shelf_;
+}
+
+WebViews* WebViews::Instance() {
+    return instance;
+}
+
+void WebViews::TakeBack(Kind kind) {
+    views_[kind]->Forget();
+    views_[kind]->setParent(shelf_);
+}
+
+} // namespace Velmora

@@ -1,0 +1,96 @@
+// The half of MacApp/previews/WebView that lives in the page. It runs before anything else of every page.
+(() => {
+    "use strict";
+
+    // So long a new page waits for its first pictures, that text and pictures appear together.
+    const PictureWaitMs = 40;
+    const PicturesInSight = 60;
+
+    const log = console.info.bind(console);
+    // The program hears only what is said of its latest page.
+    let pageNumber = Number(location.search.slice(1));
+    let latestNumber = pageNumber;
+    let calls = Promise.resolve();
+
+    function say(kind, text = "") {
+        log(`velmora:${pageNumber}:${kind}:${text}`);
+    }
+
+    function sayShown() {
+        const shown = pageNumber;
+        say("loaded");
+        requestAnimationFrame(() => requestAnimationFrame(() => shown === pageNumber && say("painted")));
+    }
+
+    // Null when the program has put a newer text in its place.
+    function fetchText(path) {
+        return new Promise((resolve) => {
+            const request = new XMLHttpRequest();
+            request.open("GET", path);
+            request.overrideMimeType("text/plain; charset=utf-8");
+            request.onload = () => resolve(request.responseText);
+            request.onerror = () => resolve(null);
+            request.send();
+        });
+    }
+
+    // Puts another page into this document: nothing is blank in between, and the same thing keeps its scroll position.
+    async function swap(number, html) {
+        const next = new DOMParser().parseFromString(html, "text/html");
+        const pictures = [...next.images];
+        pictures.slice(PicturesInSight).forEach((picture) => (picture.loading = "lazy"));
+        const body = document.adoptNode(next.body);
+        const ready = Promise.allSettled(pictures.slice(0, PicturesInSight).map((picture) => picture.decode()));
+        await Promise.race([ready, new Promise((resolve) => setTimeout(resolve, PictureWaitMs))]);
+
+        const title = (root) => root.querySelector("h1")?.textContent;
+        const top = title(body) === title(document.body) ? scrollY : 0;
+        document.documentElement.style.cssText = next.documentElement.style.cssText;
+        if (!body.isEqualNode(document.body)) {
+            document.body = body;
+            scrollTo(0, top);
+        }
+        pageNumber = number;
+        sayShown();
+    }
+
+    // Without a function's name the text is the next page.
+    function call(number, name, text, isAddress) {
+        latestNumber = number;
+        calls = calls
+            .then(async () => {
+                if (number !== latestNumber) return;
+                const argument = isAddress ? await fetchText(text) : text;
+                if (argument !== null) await (name ? window[name](argument) : swap(number, argument));
+            })
+            .catch(reportError);
+    }
+
+    let themes = 0;
+
+    function showTheme() {
+        const before = [...document.querySelectorAll('link[href^="/theme.css"]')];
+        const link = document.createElement("link");
+        link.rel = "stylesheet";
+        link.href = `/theme.css?${++themes}`;
+        link.onload = () => {
+            before.forEach((old) => old.remove());
+            dispatchEvent(new Event("themechanged"));
+        };
+        before.at(-1)?.after(link);
+    }
+
+    function takeClick(event) {
+        const link = event.target.closest?.("a[href]");
+        if (!link) return;
+        event.preventDefault();
+        if (event.type === "click") say("link", link.getAttribute("href"));
+    }
+
+    addEventListener("click", takeClick);
+    addEventListener("auxclick", takeClick);
+    // Not at "load": a picture of the web may take its time.
+    addEventListener("DOMContentLoaded", sayShown);
+    window.velmora = { call, showTheme };
+    window.app = { event_: (message) => say("event", message) };
+})();

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "previews/PreviewVM.h"
+
+namespace Velmora {
+
+class Asset;
+class AssetsFormVM;
+class Batch;
+class Board;
+class Brief;
+class HistoryItem;
+class Release;
+class Review;
+class Sale;
+class Statement;
+class Term;
+
+/// The pane of a list. All that differs from list to list is in the table of ListPreviewVMs.cpp: what it follows, whose
+/// commands its links run, and which sales its charts show.
+template <typename T>
+class ListPreviewVM : public PreviewVM<T> {
+public:
+    explicit ListPreviewVM(const PreviewPaneVM::Controls& controls);
+
+protected:
+    Task<Html> CreateHTML() override;
+    Task<QByteArray> GetChartsString() override;
+    void ExecAction(const QString& action, const QString& argument) override;
+    void OnFollow() override;
+    AppEvent PageFailure() const override;
+};
+
+using BatchPreviewVM = ListPreviewVM<Batch>;
+using BoardPreviewVM = ListPreviewVM<Board>;
+using BriefPreviewVM = ListPreviewVM<Brief>;
+using HistoryPreviewVM = ListPreviewVM<const HistoryItem>;
+using ReleasePreviewVM = ListPreviewVM<Release>;
+using ReviewPreviewVM = ListPreviewVM<Review>;
+using SalePreviewVM = ListPreviewVM<Sale>;
+using StatementPreviewVM = ListPreviewVM<Statement>;
+using TermPreviewVM = ListPreviewVM<Term>;
+
+/// The pane of the asset list, which can also show the form of the selected assets.
+class AssetPreviewVM final : public ListPreviewVM<Asset> {
+public:
+    using ListPreviewVM::ListPreviewVM;
+
+    /// What the editor steps through when a link opens it.
+    std::weak_ptr<IDataGridVM<Asset>> ListGridVM;
+
+private:
+    void ExecAction(const QString& action, const QString& argument) override;
+};
+
+} // namespace Velmora

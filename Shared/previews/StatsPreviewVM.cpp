@@ -1,0 +1,51 @@
+#include "previews/StatsPreviewVM.h"
+
+#include "agency/Sales.h"
+#include "catalogue/Assets.h"
+#include "grids/AssetGrid.h"
+#include "previews/PageActions.h"
+#include "previews/SaleStats.h"
+#include "previews/StatsPreview.h"
+
+namespace Velmora {
+
+StatsPreviewVM::StatsPreviewVM(const Controls& controls, ISegmentsMultiVM& typeSegments)
+    : PreviewPaneVM(ViewSectionID::Stats, controls), typeSegments_(typeSegments), types_(typeSegments) {}
+
+void StatsPreviewVM::OnLoad() {
+    PreviewPaneVM::OnLoad();
+    types_.SetIncludeRegular(true);
+    types_.Load();
+    types_.ModelToView();
+}
+
+void StatsPreviewVM::OnUnload() {
+    PreviewPaneVM::OnUnload();
+    types_.Unload();
+}
+
+void StatsPreviewVM::OnFollow() {
+    Follow(typeSegments_.SelectionChanged);
+    Follow(Dbs::Assets().CollectionChanged);
+    Follow(Dbs::Sales().CollectionChanged);
+}
+
+void StatsPreviewVM::OnModeChanged() {
+    typeSegments_.SetVisible(Mode() == PreviewMode::StatsCharts);
+}
+
+Task<Html> StatsPreviewVM::CreateHTML() {
+    return StatsPreview::AppendHTML(Mode());
+}
+
+Task<QByteArray> StatsPreviewVM::GetChartsString() {
+    return SaleStats::Create(
+        Section(),
+        {.allAssets = true, .includeRegular = types_.IncludeRegular(), .includeConnect = types_.IncludeConnect()});
+}
+
+void StatsPreviewVM::ExecAction(const QString& action, const QString& argument) {
+    ExecPageAction<AssetGrid, AssetGridCommand>(action, argument, Select<Asset>({}));
+}
+
+} // namespace Velmora

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "previews/PreviewPaneVM.h"
+#include "viewmodels/ListFilterVM.h"
+
+namespace Velmora {
+
+/// The pane of the statistics, which are about the whole catalogue.
+class StatsPreviewVM final : public PreviewPaneVM {
+public:
+    /// The segments choose which kinds of sales the charts count.
+    StatsPreviewVM(const Controls& controls, ISegmentsMultiVM& typeSegments);
+
+private:
+    void OnLoad() override;
+    void OnUnload() override;
+    void OnFollow() override;
+    void OnModeChanged() override;
+    Task<Html> CreateHTML() override;
+    Task<QByteArray> GetChartsString() override;
+    void ExecAction(const QString& action, const QString& argument) override;
+
+    ISegmentsMultiVM& typeSegments_;
+    StatsSaleTypeVM types_;
+};
+
+} // namespace Velmora

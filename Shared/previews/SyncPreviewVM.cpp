@@ -1,0 +1,35 @@
+#include "previews/SyncPreviewVM.h"
+
+#include "grids/AssetGrid.h"
+#include "operations/Macros.h"
+#include "previews/SyncPreview.h"
+#include "settings/Admin.h"
+#include "settings/ViewSections.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+
+namespace Velmora {
+
+SyncPreviewVM::SyncPreviewVM(const Controls& controls) : PreviewPaneVM(ViewSectionID::SyncHistory, controls) {}
+
+void SyncPreviewVM::OnFollow() {
+    Follow(Macros::DownloadAssetThumbs().ActionChanged);
+}
+
+Task<Html> SyncPreviewVM::CreateHTML() {
+    return SyncPreview::AppendHTML(Mode());
+}
+
+void SyncPreviewVM::ExecAction(const QString& action, const QString& argument) {
+    if (action == Enum<AssetGridCommand>::NameOf(AssetGridCommand::GoToBatch)) {
+        AssetGrid::CommandExec(AssetGridCommand::GoToBatch, {}, argument);
+    } else if (action == StatisticsAction) {
+        Dbs::Admin().CountUse(UIEvent::SyncPreviewAction);
+        Env::Platform().GoToUISection(UISection::Stats);
+    }
+}
+
+AppEvent SyncPreviewVM::PageFailure() const {
+    return AppEvent::SyncPreviewFailed;
+}
+
+} // namespace Velmora

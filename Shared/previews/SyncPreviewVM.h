@@ -1,0 +1,22 @@
+#pragma once
+
+#include "previews/PreviewPaneVM.h"
+
+namespace Velmora {
+
+/// The pane beside the sync, which tells what it brought.
+class SyncPreviewVM final : public PreviewPaneVM {
+public:
+    /// The action of a link that leads to the statistics.
+    static constexpr QStringView StatisticsAction = u"Statistics";
+
+    explicit SyncPreviewVM(const Controls& controls);
+
+private:
+    void OnFollow() override;
+    Task<Html> CreateHTML() override;
+    void ExecAction(const QString& action, const QString& argument) override;
+    AppEvent PageFailure() const override;
+};
+
+} // namespace Velmora
