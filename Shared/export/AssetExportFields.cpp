@@ -1,9 +1,9 @@
 #include "agency/SitePages.h"
 #include "catalogue/Asset.h"
+#include "catalogue/AssetTexts.h"
 #include "export/ExportFields.h"
 #include "runtime/Literals.h"
 #include "submission/Batch.h"
-#include "catalogue/AssetTexts.h"
 
 namespace Velmora {
 

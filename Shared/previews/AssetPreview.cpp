@@ -111,14 +111,14 @@ Html AgencyFields(const Asset& asset) {
     // clang-format on
 }
 
-Html Releases(const Asset& asset) {
+Html ReleaseNames(const Asset& asset) {
     Html names;
     for (const auto& release : asset.ReleaseRefs().Releases())
         names << Preview::ConstructGenericSnippet(Icons::ForType(release->Type()), release->Name());
     return asset.HasLocalReleases() ? Preview::Section(Phrase::ReleasesSection, names) : Html();
 }
 
-Html Keywords(const Asset& asset) {
+Html KeywordChips(const Asset& asset) {
     Html chips;
     for (const qint32 id : asset.TermRefs().AsSortedList()) {
         const auto term = Dbs::Terms()[id];
@@ -177,7 +177,7 @@ void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& sh
         block << ReviewPreview::Verdict(*review, Phrase::Review, false);
     if (asset.HasErrors())
         block << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(asset.ErrorStringHtml()));
-    block << Releases(asset) << Keywords(asset);
+    block << ReleaseNames(asset) << KeywordChips(asset);
     if (isPublished)
         block << Publication(asset);
     page << Html::Of(R"(<div class="stack{}">{}</div>)", QStringView(asset.IsDeleted() ? u" deleted" : u""), block);

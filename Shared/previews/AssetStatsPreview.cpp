@@ -29,7 +29,8 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
     Html rows;
     for (const SaleFields* sale : shown)
         rows << Preview::Row(
-            {Preview::Cell(Util::GetSmartDateString(sale->SalesDate)), Preview::Cell(statements[sale->StatementID].period),
+            {Preview::Cell(Util::GetSmartDateString(sale->SalesDate)),
+             Preview::Cell(statements[sale->StatementID].period),
              Preview::Cell(Sale::CollectionAsStr(sale->Collection)),
              Preview::NumberCell(Preview::Amount(Util::As5DecimalString(sale->GrossRoyalty.ToDecimal())))});
     return Preview::Section(Html::Of("{}{}{}{}", Phrase::Sales, Literals::LabelSeparator, kind,
@@ -41,7 +42,8 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
                                            rows));
 }
 
-Html SaleTablesOf(const QStringList& masterIDs, const RecordTable<SaleFields>& sales, const StatementsByID& statements) {
+Html SaleTablesOf(const QStringList& masterIDs, const RecordTable<SaleFields>& sales,
+                  const StatementsByID& statements) {
     QSet<QString> wanted(masterIDs.begin(), masterIDs.end());
     // Sales that name no asset are not those of an asset that has no name yet.
     wanted.remove(QString());

@@ -33,7 +33,8 @@ Task<Html> StatusSummary(Selected<Asset> assets) {
         legend << Html::Of(R"(<li class="{}{}"><b>{}</b> {}</li>)", style, QStringView(counts[group] ? u"" : u" none"),
                            Preview::Count(counts[group]), names[group]);
     }
-    co_return Html::Of(R"(<div class="progress"><div class="bar">{}</div><ul class="legend">{}</ul></div>)", bar, legend);
+    co_return Html::Of(R"(<div class="progress"><div class="bar">{}</div><ul class="legend">{}</ul></div>)", bar,
+                       legend);
 }
 
 Html Details(const Batch& batch) {
@@ -102,9 +103,8 @@ Task<Html> BatchPreview::SingleInfo(std::shared_ptr<Batch> batch) {
     const int count = batch->LocalAssetCount();
     co_return Preview::Title(batch->Name())
         << ActionBar({batch}) << summary
-        << Preview::StatusLine(
-               batch->KRTID(),
-               Preview::Labeled(Phrase::Status, Preview::Badge(StyleOf(batch->Status()), batch->StatusStr())))
+        << Preview::StatusLine(batch->KRTID(), Preview::Labeled(Phrase::Status, Preview::Badge(StyleOf(batch->Status()),
+                                                                                               batch->StatusStr())))
         << Details(*batch)
         << Preview::Section(Html(Env::rsc(Phrase::AssetsInBatch, count)) << Preview::OnlyFirstXShown(count), thumbs);
 }

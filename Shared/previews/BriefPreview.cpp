@@ -55,7 +55,8 @@ Html Conditions(const Brief& brief) {
     if (brief.Is(BriefFlag::AlwaysNeeded))
         lines << Preview::ConstructGenericSnippet(u"ImgInfinite", Phrase::AlwaysNeeded, Phrase::AlwaysNeeded);
     if (brief.Is(BriefFlag::ExclusivesOnly))
-        lines << Preview::ConstructGenericSnippet(u"ImgCrown", Phrase::BriefExclusive, Phrase::OnlyForExclusiveContributors);
+        lines << Preview::ConstructGenericSnippet(u"ImgCrown", Phrase::BriefExclusive,
+                                                  Phrase::OnlyForExclusiveContributors);
     if (brief.ModelsRequired())
         lines << Preview::ConstructGenericSnippet(u"TypeModelRelease", Phrase::Models, Phrase::ModelsRequired);
     return Html::Of(R"(<div class="snippets">{}</div>)", lines);

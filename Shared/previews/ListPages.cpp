@@ -36,6 +36,7 @@ template <> struct PagesOf<Review> : ReviewPreview { static constexpr QStringVie
 template <> struct PagesOf<Sale> : SalePreview { static constexpr QStringView Icon = u"Sales"; };
 template <> struct PagesOf<Statement> : StatementPreview { static constexpr QStringView Icon = u"Statements"; };
 template <> struct PagesOf<Term> : TermPreview { static constexpr QStringView Icon = u"Keywords"; };
+
 // clang-format on
 
 Html Empty(ViewSectionID section, QStringView icon) {

@@ -37,7 +37,9 @@ std::span<const PreviewModeSelectorVM::Segment> PreviewModeSelectorVM::SegmentsO
 PreviewModeSelectorVM::PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& choice)
     : section_(section),
       choice_(choice),
-      mode_(section == ViewSectionID::SyncHistory ? SyncReviews : section == ViewSectionID::Stats ? StatsCharts : Info) {}
+      mode_(section == ViewSectionID::SyncHistory ? SyncReviews
+            : section == ViewSectionID::Stats     ? StatsCharts
+                                                  : Info) {}
 
 void PreviewModeSelectorVM::OnLoad() {
     ShowMode(mode_);

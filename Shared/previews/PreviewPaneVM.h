@@ -25,6 +25,7 @@ public:
 
     /// While the pane is active it follows the data and the language.
     void OnActivate();
+
     void OnDeactivate() { followed_.clear(); }
 
     PreviewMode Mode() const { return modes_.Mode(); }
@@ -36,7 +37,9 @@ public:
     void ToggleEditMode() { modes_.ToggleEditMode(); }
 
     /// Shows the pane anew once no such request has come for a while.
-    void UpdatePreviewThrottled(ThrottleReason reason = ThrottleReason::DataChanged) { throttler_.EventOccurred(reason); }
+    void UpdatePreviewThrottled(ThrottleReason reason = ThrottleReason::DataChanged) {
+        throttler_.EventOccurred(reason);
+    }
 
 protected:
     PreviewPaneVM(ViewSectionID section, const Controls& controls);
@@ -59,6 +62,7 @@ protected:
 
     /// The body of the page, and the JSON text for the charts. The pane may be gone before their tasks end.
     virtual Task<Html> CreateHTML() = 0;
+
     virtual Task<QByteArray> GetChartsString() { throw NotImplemented("Charts"); }
 
     /// A command may lead to another section, and so end the pane.

@@ -19,7 +19,8 @@ Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {
     if (withCaption)
         caption = Html::Of(R"(<a class="caption" href="{}" title="{}{}{}">{}</a>)", PageLinks::GoToBatch(asset.ID()),
                            Phrase::GoToBatch, Literals::LabelSeparator, asset.BatchName(), Icon(u"Batches"));
-    return Html::Of(R"(<div class="thumb{}">{}{}</div>)", QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""),
+    return Html::Of(R"(<div class="thumb{}">{}{}</div>)",
+                    QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""),
                     AssetPreview::ConstructImageTag(asset, ImgSize::Small, true), caption);
 }
 

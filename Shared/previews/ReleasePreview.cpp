@@ -12,8 +12,9 @@ namespace Velmora {
 namespace {
 
 Html ActionBar(const ReleaseGrid::Selection& releases) {
-    return Preview::ActionBar(Preview::ActionButton<ReleaseGrid>(ReleaseGridCommand::Edit, releases, Phrase::Edit)
-                              << Preview::ActionButton<ReleaseGrid>(ReleaseGridCommand::Delete, releases, Phrase::Delete));
+    return Preview::ActionBar(
+        Preview::ActionButton<ReleaseGrid>(ReleaseGridCommand::Edit, releases, Phrase::Edit)
+        << Preview::ActionButton<ReleaseGrid>(ReleaseGridCommand::Delete, releases, Phrase::Delete));
 }
 
 Html AboutModel(const Release& release) {
@@ -42,9 +43,9 @@ void ReleasePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Release>
         page << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(errors.ErrorStringHtml()));
     if (Util::FilePathIsPDF(release->FilePath()))
         Preview::AppendSmallPrint(page, Phrase::ReleaseIsPdf);
-    page << Html::Of(R"(<div class="document">{}</div>)",
-                     Preview::Picture(ImgSize::Release, release->ID(),
-                                      release->Data().UpdatedAt.value_or(release->Data().AddedAt)));
+    page << Html::Of(
+        R"(<div class="document">{}</div>)",
+        Preview::Picture(ImgSize::Release, release->ID(), release->Data().UpdatedAt.value_or(release->Data().AddedAt)));
 }
 
 void ReleasePreview::AppendMultiInfo(Html& page, const Selected<Release>& releases) {

@@ -31,27 +31,27 @@ constexpr Line Balances[] = {{Phrase::OpeningBalance, &F::OpeningBalance},
 constexpr Line Rates[] = {{Phrase::ContributorPercentage, &F::ContributorsPercentage},
                           {Phrase::ExchangeRate, &F::ExchangeRate}};
 
-using Statements = std::vector<std::shared_ptr<Statement>>;
+using StatementList = std::vector<std::shared_ptr<Statement>>;
 
-Decimal Sum(const Statements& statements, Decimal F::* value) {
+Decimal Sum(const StatementList& statements, Decimal F::* value) {
     Decimal sum;
     for (const auto& statement : statements)
         sum = sum + statement->Data().*value;
     return sum;
 }
 
-QString Total(const Statements& statements, Decimal F::* value) {
+QString Total(const StatementList& statements, Decimal F::* value) {
     return Preview::Amount(Util::As5DecimalString(Sum(statements, value)));
 }
 
-Html Totals(const Statements& statements, std::span<const Line> lines) {
+Html Totals(const StatementList& statements, std::span<const Line> lines) {
     Html facts;
     for (const auto& [label, value] : lines)
         facts << Preview::Fact(label, Total(statements, value), label);
     return facts;
 }
 
-Html MeanRates(const Statements& statements) {
+Html MeanRates(const StatementList& statements) {
     Html facts;
     for (const auto& [label, value] : Rates)
         facts << Preview::Fact(label,
@@ -62,28 +62,30 @@ Html MeanRates(const Statements& statements) {
     return facts;
 }
 
-Html Summary(Html counts, const Statements& statements) {
+Html Summary(Html counts, const StatementList& statements) {
     counts << Preview::Figure(Phrase::GrossRoyalty, Total(statements, &F::Actual_GrossRoyalty), Phrase::GrossRoyalty)
            << Preview::Figure(Phrase::LicenseFee, Total(statements, &F::Actual_LicenseFee), Phrase::LicenseFee);
     return Preview::Section(Phrase::Summary, Preview::Figures(counts));
 }
 
 Html TotalsSection(const Html& facts) {
-    return Html::Of(R"(<div class="amounts">{}</div>)",
-                    Preview::Section(Html::Of("{} <small>({})</small>", Phrase::Totals, Phrase::Regular),
-                                     Preview::Facts(facts)));
+    return Html::Of(
+        R"(<div class="amounts">{}</div>)",
+        Preview::Section(Html::Of("{} <small>({})</small>", Phrase::Totals, Phrase::Regular), Preview::Facts(facts)));
 }
 
 /// A contract is paid once a month, however many files tell of it: each of them repeats the amounts.
 struct Payouts {
     /// The catalogue's first statement of each contract and month.
-    Statements firsts;
+    StatementList firsts;
     qint64 itemCount = 0;
 
-    Html ItemCount() const { return Preview::Fact(Phrase::SalesColumn, Preview::Count(itemCount), Phrase::NumberOfSales); }
+    Html ItemCount() const {
+        return Preview::Fact(Phrase::SalesColumn, Preview::Count(itemCount), Phrase::NumberOfSales);
+    }
 };
 
-Payouts CalcPayouts(const Statements& statements) {
+Payouts CalcPayouts(const StatementList& statements) {
     QSet<QString> wanted, met;
     for (const auto& statement : statements)
         wanted << statement->ContractAndPeriod();
@@ -104,7 +106,7 @@ Payouts CalcPayouts(const Statements& statements) {
 
 void StatementPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Statement>& statement) {
     const F& fields = statement->Data();
-    const Statements one{statement};
+    const StatementList one{statement};
     page << Preview::Title(statement->PeriodStr())
          << Summary(Preview::Figure(Phrase::SalesColumn, Preview::Count(fields.ItemCount), Phrase::NumberOfSales), one)
          << TotalsSection(Preview::Fact(Phrase::Period, statement->PeriodStr(), Phrase::MonthThatStatementCovers)

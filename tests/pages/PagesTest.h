@@ -1,0 +1,47 @@
+#pragma once
+
+#include "appkit/NSVLTableView.h"
+#include "desktop/DesktopTest.h"
+#include "previews/WebView.h"
+#include "previews/WebViewHost.h"
+#include "shell/MainWindowController.h"
+
+namespace Velmora {
+
+/// A test of the main window with the real web engine in it. Any error of a page's script fails it.
+class PagesTest : public DesktopTest {
+protected:
+    PagesTest();
+    ~PagesTest() override;
+
+    /// Goes to a section and returns its pane.
+    QWidget& Open(UISection section);
+    QWidget& Pane();
+
+    NSVLTableView& List() { return Find<NSVLTableView>(Pane(), "grid"); }
+
+    /// Clicks a segment above the preview.
+    void ChooseMode(int segment);
+
+    static WebView& View(WebViews::Kind kind = WebViews::Pages) { return WebViews::Instance()->View(kind); }
+
+    WebViewHost& Host(WebViews::Kind kind = WebViews::Pages);
+
+    static QVariant Evaluate(const QString& script, WebViews::Kind kind = WebViews::Pages);
+
+    /// Waits until the latest page is painted and the script gives true in it.
+    bool Becomes(const QString& condition, WebViews::Kind kind = WebViews::Pages);
+    /// Waits until the user reads this text on the page.
+    bool Shows(const QString& text);
+
+    /// With the mouse, on the first element that the selector finds.
+    static void Click(const QString& selector);
+
+    MainWindowController window_;
+    QStringList scriptErrors_;
+
+private:
+    std::vector<Connection> onFailed_;
+};
+
+} // namespace Velmora
