@@ -7,6 +7,8 @@
 #include "catalogue/Refs.h"
 #include "dialogs/AssetsWindowController.h"
 #include "operations/Macro_AggregateAssetSales.h"
+#include "operations/Macro_AutoLogin.h"
+#include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
@@ -139,6 +141,8 @@ Task<> AppDelegate::Launch() {
     if (dataDamaged_)
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::CatalogPartlyDamaged), AlertStyle::Warning);
     Env::Platform().InvokeOnMainThread([this] { window_->EvaluateStartupResult(); });
+    Macros::AutoLogin().Request();
+    Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
 
     VL::ReportAppEvent(AppEvent::PreviousSession, nullptr, Dbs::Admin().Data().Session.AsJson());
     Dbs::Admin().Change([](AdminFields& f) { f.Session = {}; });

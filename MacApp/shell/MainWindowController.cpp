@@ -1,7 +1,9 @@
 #include "shell/MainWindowController.h"
 
 #include "appkit/ControlText.h"
+#include "appkit/NSImage.h"
 #include "catalogue/Refs.h"
+#include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/DropDownVM.h"
 #include "controls/LabelVM.h"
@@ -21,8 +23,10 @@
 #include "shell/NSVLViewController.h"
 #include "shell/Sections.h"
 #include "ui_MainWindow.h"
+#include "viewmodels/AccountStatusVM.h"
 #include "viewmodels/ImportStatusStripVM.h"
 #include "viewmodels/MainToolbarVM.h"
+#include "viewmodels/NewVersionStripVM.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -44,6 +48,8 @@ struct MainWindowController::ViewModels {
         : createBatch(*ui.toolCreateBatch),
           showAllBatches(*ui.toolShowAllBatches),
           batches(*ui.batches),
+          accountButton(*ui.account),
+          newVersionButton(*ui.newVersion),
           importStatus(*ui.importStatus),
           importProgress(ui.importStatus->Progress()),
           importAction(ui.importStatus->Action()) {}
@@ -51,6 +57,10 @@ struct MainWindowController::ViewModels {
     ToolbarItemVM createBatch, showAllBatches;
     DropDownVM batches;
     MainToolbarVM toolbar{createBatch, batches, showAllBatches};
+
+    ButtonVM accountButton, newVersionButton;
+    AccountStatusVM account{accountButton};
+    NewVersionStripVM newVersion{newVersionButton};
 
     ControlAdapter<StatusStrip> importStatus;
     ProgressBarVM importProgress;
@@ -81,6 +91,7 @@ MainWindowController::MainWindowController()
     ui_->toolAddPropertyReleases->SetImage(QStringLiteral("AddPropertyRelease"));
     ui_->toolCreateBatch->SetImage(QStringLiteral("CreateBatch"));
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
+    ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
     ui_->searchField->Activated.connect([this] { Search(); });
     ui_->mainArea->setBackgroundRole(QPalette::Base);
     ui_->mainArea->setAutoFillBackground(true);
@@ -159,6 +170,10 @@ void MainWindowController::AttachToolbar() {
 
     viewModels_ = std::make_unique<ViewModels>(*ui_);
     viewModels_->toolbar.Load();
+    viewModels_->account.Load();
+    viewModels_->newVersion.Load();
+    ui_->account->setEnabled(true);
+    LocalizeSidebarButtons();
     viewModels_->import.Load();
 }
 
@@ -184,6 +199,7 @@ void MainWindowController::Localize() {
     ui_->searchField->setAccessibleName(title(Phrase::Search));
     if (viewModels_)
         viewModels_->toolbar.Localize();
+    LocalizeSidebarButtons();
     ui_->undoStrip->Localize();
     ui_->toolbar->FitItems();
     ui_->sourceList->ReloadData();
@@ -191,6 +207,14 @@ void MainWindowController::Localize() {
         pane_->Localize();
     LocalizeSearchField();
     ShowSaveTrouble();
+}
+
+void MainWindowController::LocalizeSidebarButtons() {
+    ui_->account->setToolTip(ToolTipText(Env::rsc(Phrase::Preferences)));
+    if (viewModels_) {
+        viewModels_->account.Localize();
+        viewModels_->newVersion.Localize();
+    }
 }
 
 void MainWindowController::LocalizeSearchField() {

@@ -70,6 +70,7 @@ private:
     void InitSourceList();
     void AttachToolbar();
     void SelectTab(UISection section);
+    void LocalizeSidebarButtons();
     void LocalizeSearchField();
     void Search();
     void ShowSaveTrouble();

@@ -1,6 +1,9 @@
 #include "backend/RuntimeItems.h"
 #include "base/Contained.h"
+#include "base/HttpClient.h"
 #include "catalogue/Refs.h"
+#include "operations/Macro_DownloadSoftUpdate.h"
+#include "operations/Macro_FormLogin.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -70,9 +73,13 @@ Task<> Env::Start() {
     OnForgottenFailure(VL::ReportContained);
     Macros::Init();
     ThrowIfUnreadable(co_await Dbs::Options().UnpersistFromFile());
+    HttpClient::SetTransport({.expectContinue = Dbs::Options().Is(Switch::SendHTTPExpect100Header),
+                              .nagle = Dbs::Options().Is(Switch::UseTCPNagleAlgorithm)});
     Singleton<RuntimeItems>::Instance().ScanFolder();
     const QString language = Dbs::Options().Data().UILanguage;
     Refs::Phrases().Load(language);
+    if (Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup) && ListAccountDirNames().size() > 1)
+        Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
     ThrowIfUnreadable(co_await Dbs::Admin().UnpersistFromFile());
     Dbs::Options().EvalSoftVersion();
@@ -90,11 +97,14 @@ Task<> Env::LoadCatalogue() {
 void Env::HandleTimerTick() {
     const int tick = ++Current().TickCount;
     Forget(SaveWhatChanged());
+    Macros::FormLogin().OnTimerTick();
     // The start itself is to be quick, so all that can wait comes later.
     if (tick == 5)
         Macros::UpdateRuntime().Request();
-    if (tick == 10)
+    if (tick == 10) {
         Macros::RecalcStatements().RequestIfNeeded();
+        Macros::DownloadSoftUpdate().Request();
+    }
     if (tick == 20)
         Macros::DownloadAssetThumbs().RequestIfNeeded();
     if (tick == 40)

@@ -29,11 +29,11 @@ Task<T> DeserializeAsync(QByteArray text) {
 
 /// Ends as the task does, and reports its failure as that event first.
 template <typename T>
-Task<T> ReportingAs(AppEvent event, Task<T> task) {
+Task<T> ReportingAs(AppEvent event, Task<T> task, QString content = {}) {
     try {
         co_return co_await std::move(task);
     } catch (...) {
-        VL::ReportAppEvent(event, std::current_exception());
+        VL::ReportAppEvent(event, std::current_exception(), content);
         throw;
     }
 }

@@ -74,8 +74,13 @@ void HttpTransfer::PrepareHeaders() {
     const auto add = [&](const QByteArray& line) { headerLines_ = curl_slist_append(headerLines_, line.constData()); };
     for (const auto& [name, value] : headers)
         // A line break would start a header that nobody asked for.
-        if (!(name + value).contains('\n') && !(name + value).contains('\r'))
-            add(value.isEmpty() ? name + ';' : name + ": " + value);
+        if (!(name + value).contains('\n') && !(name + value).contains('\r')) {
+            // Its own cookies share one header with those of the jar.
+            if (name == "Cookie")
+                Set(easy_, CURLOPT_COOKIE, value.constData());
+            else
+                add(value.isEmpty() ? name + ';' : name + ": " + value);
+        }
     // A name with a colon alone keeps curl from sending a header of its own.
     if (headers.Get("Content-Type").isNull())
         add("Content-Type:");
@@ -104,6 +109,9 @@ void HttpTransfer::PrepareConnection() {
     Set(easy_, CURLOPT_QUICK_EXIT, 1L);
     if (IsLoopback(QUrl::fromEncoded(url)))
         Set(easy_, CURLOPT_PROXY, "");
+    // The usual way to name the authorities that one trusts, which libcurl leaves to its callers.
+    if (const QByteArray authorities = qgetenv("SSL_CERT_FILE"); !authorities.isEmpty())
+        Set(easy_, CURLOPT_CAINFO, authorities.constData());
     if (!pins.isEmpty())
         Set(easy_, CURLOPT_PINNEDPUBLICKEY, ("sha256//" + pins.join(u";sha256//").toLatin1()).constData());
 }

@@ -4,6 +4,7 @@
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macros.h"
 #include "runtime/Singleton.h"
+#include "runtime/VL.h"
 
 namespace Velmora {
 
@@ -15,11 +16,15 @@ void Macro_UpdateRuntime::Request() {
 
 Task<> Macro_UpdateRuntime::RequestAsync() {
     const Run run(*this);
-    while (std::exchange(requested_, false)) {
-        co_await Singleton<RuntimeItems>::Instance().DownloadMissingItemsAsync(run.Token());
-        if (run.Token().stop_requested())
-            co_return;
-        co_await Macros::LoadTermData().LoadAsync();
+    try {
+        while (std::exchange(requested_, false)) {
+            co_await Singleton<RuntimeItems>::Instance().DownloadMissingItemsAsync(run.Token());
+            if (run.Token().stop_requested())
+                co_return;
+            co_await Macros::LoadTermData().LoadAsync();
+        }
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::RuntimeUpdateFailed, std::current_exception());
     }
 }
 

@@ -3,9 +3,13 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
+#include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macro_AggregateTermSales.h"
+#include "operations/Macro_AutoLogin.h"
+#include "operations/Macro_DownloadSoftUpdate.h"
+#include "operations/Macro_FormLogin.h"
 #include "operations/Macro_GenerateThumbs.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_ReImportAsset.h"
@@ -38,12 +42,16 @@ void Macros::Init() {
     Add<Macro_AddAssets>();
     Add<Macro_AddReleases>();
     Add<Macro_AddStatements>();
+    Add<Macro_AfterLogin>();
     Add<Macro_AggregateAssetSales>();
     Add<Macro_AggregateBoardSales>();
     Add<Macro_AggregateTermSales>();
+    Add<Macro_AutoLogin>();
     Add<Macro_DownloadAssetThumbs>();
     Add<Macro_DownloadBriefThumbs>();
     Add<Macro_DownloadReleaseThumbs>();
+    Add<Macro_DownloadSoftUpdate>();
+    Add<Macro_FormLogin>();
     Add<Macro_GenerateThumbs>();
     Add<Macro_ImportV2Data>();
     Add<Macro_ImportV2Dates>();

@@ -10,12 +10,16 @@ namespace Velmora {
 class Macro_AddAssets;
 class Macro_AddReleases;
 class Macro_AddStatements;
+class Macro_AfterLogin;
 class Macro_AggregateAssetSales;
 class Macro_AggregateBoardSales;
 class Macro_AggregateTermSales;
+class Macro_AutoLogin;
 class Macro_DownloadAssetThumbs;
 class Macro_DownloadBriefThumbs;
 class Macro_DownloadReleaseThumbs;
+class Macro_DownloadSoftUpdate;
+class Macro_FormLogin;
 class Macro_GenerateThumbs;
 class Macro_ImportV2Data;
 class Macro_ImportV2Dates;
@@ -36,17 +40,25 @@ public:
 
     static Macro_AddStatements& AddStatements() { return The<Macro_AddStatements>(); }
 
+    static Macro_AfterLogin& AfterLogin() { return The<Macro_AfterLogin>(); }
+
     static Macro_AggregateAssetSales& AggregateAssetSales() { return The<Macro_AggregateAssetSales>(); }
 
     static Macro_AggregateBoardSales& AggregateBoardSales() { return The<Macro_AggregateBoardSales>(); }
 
     static Macro_AggregateTermSales& AggregateTermSales() { return The<Macro_AggregateTermSales>(); }
 
+    static Macro_AutoLogin& AutoLogin() { return The<Macro_AutoLogin>(); }
+
     static Macro_DownloadAssetThumbs& DownloadAssetThumbs() { return The<Macro_DownloadAssetThumbs>(); }
 
     static Macro_DownloadBriefThumbs& DownloadBriefThumbs() { return The<Macro_DownloadBriefThumbs>(); }
 
     static Macro_DownloadReleaseThumbs& DownloadReleaseThumbs() { return The<Macro_DownloadReleaseThumbs>(); }
+
+    static Macro_DownloadSoftUpdate& DownloadSoftUpdate() { return The<Macro_DownloadSoftUpdate>(); }
+
+    static Macro_FormLogin& FormLogin() { return The<Macro_FormLogin>(); }
 
     static Macro_GenerateThumbs& GenerateThumbs() { return The<Macro_GenerateThumbs>(); }
 

@@ -33,12 +33,8 @@ HttpRequest With(const char* method, QString address, const auto& message) {
 
 template <typename T>
 Task<T> Ask(AppEvent failed, HttpRequest request, Stop stop, QString content = {}) {
-    try {
-        co_return co_await KRT::ClientSendAndParseAsync<T>(std::move(request), std::move(stop));
-    } catch (const std::exception&) {
-        VL::ReportAppEvent(failed, std::current_exception(), content);
-        throw;
-    }
+    return ReportingAs(failed, KRT::ClientSendAndParseAsync<T>(std::move(request), std::move(stop)),
+                       std::move(content));
 }
 
 Task<> Tell(AppEvent failed, HttpRequest request, Stop stop, QString content = {}) {

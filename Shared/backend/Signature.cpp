@@ -1,0 +1,28 @@
+#include "backend/Signature.h"
+
+#include "base/Exception.h"
+
+#include <QFile>
+#include <openssl/evp.h>
+
+#include <memory>
+
+namespace Velmora {
+
+bool IsSignedBy(const QString& path, const QByteArray& signature, const QByteArray& publicKey) {
+    QFile file(path);
+    // Ed25519 needs all of it at once.
+    const uchar* contents = file.open(QIODevice::ReadOnly) ? file.map(0, file.size()) : nullptr;
+    if (!contents)
+        throw Exception(path + ": " + file.errorString());
+    const auto bytes = [](const QByteArray& raw) { return reinterpret_cast<const uchar*>(raw.constData()); };
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+        EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytes(publicKey), size_t(publicKey.size())),
+        EVP_PKEY_free);
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> check(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    return key && check && EVP_DigestVerifyInit(check.get(), nullptr, nullptr, nullptr, key.get()) == 1
+           && EVP_DigestVerify(check.get(), bytes(signature), size_t(signature.size()), contents, size_t(file.size()))
+                  == 1;
+}
+
+} // namespace Velmora

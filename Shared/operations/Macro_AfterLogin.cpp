@@ -1,0 +1,38 @@
+#include "operations/Macro_AfterLogin.h"
+
+#include "operations/Macro_UpdateRuntime.h"
+#include "operations/Macros.h"
+#include "portal/AccountRefresh.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "sync/Macro_Sync.h"
+
+namespace Velmora {
+
+void Macro_AfterLogin::Request(bool refresh) {
+    if (!Running())
+        Forget(RequestAsync(refresh));
+}
+
+Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
+    const Run run(*this);
+    try {
+        if (refresh)
+            co_await RefreshUserDataAsync(run.Token());
+        co_await FetchFieldRestrictionsFromKRTAsync(run.Token());
+        ThrowIfStopped(run.Token());
+        SignedIn();
+        co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), run.Token());
+        if (Dbs::Admin().Data().Flags.Is(AdminFlag::AutoSync))
+            co_await Macros::Sync().StartAsync();
+        ThrowIfStopped(run.Token());
+        Macros::UpdateRuntime().Request();
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::AfterSignInFailed, std::current_exception());
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,111 @@
+#include "operations/Macro_DownloadSoftUpdate.h"
+
+#include "backend/API.h"
+#include "backend/Signature.h"
+#include "base/Unzip.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace Velmora {
+
+namespace {
+
+struct Versions {
+    QString ReleaseVersion, BetaVersion;
+    std::optional<DateTime> ReleaseDate, BetaDate;
+
+    template <class V>
+    void Fields(V& v) {
+        v("ReleaseVersion", ReleaseVersion)("ReleaseDate", ReleaseDate)("BetaVersion", BetaVersion);
+        v("BetaDate", BetaDate);
+    }
+};
+
+struct Update {
+    QString address = Dbs::Options().BlobDomain() + "updates/" + Env::SoftUpdateZipFilename();
+    QString archive = Env::SoftUpdateZipPath();
+    QString unpacking = Env::SoftUpdateTempPath();
+    QString folder = Env::SoftUpdateExePath();
+    QString program = Env::SoftUpdateExeLaunchPath();
+
+    QString Description() const { return QStringLiteral("%1 into %2 from %3").arg(archive, folder, address); }
+};
+
+class NotSigned : public Exception {
+public:
+    NotSigned() : Exception(QStringLiteral("The update doesn't bear the signature of the program's maker")) {}
+};
+
+/// The folder gets its name last, so that a program found in it is whole.
+void Unpack(const Update& update, const QByteArray& signature, const QString& publicKey) {
+    const auto deleteArchive = qScopeGuard([&] { QFile::remove(update.archive); });
+    if (!IsSignedBy(update.archive, QByteArray::fromBase64(signature), QByteArray::fromBase64(publicKey.toLatin1())))
+        throw NotSigned();
+    Unzip(update.archive, update.unpacking);
+    if (!QDir().rename(update.unpacking, update.folder))
+        throw Exception("The folder could not be made: " + update.folder);
+    if (!QFileInfo::exists(update.program))
+        throw Exception("The update lacks its program: " + update.program);
+}
+
+Task<> Download(Update update, std::stop_token stop) {
+    co_await OnPool([folder = Env::DataPathUpdates()] { Util::DeleteDirectoryRecursive(folder, false); });
+    const HttpClient client({.timeout = std::nullopt});
+    (co_await client.Send({.address = update.address, .saveTo = update.archive}, stop)).RequireSuccess();
+    // Whatever comes in place of a signature is none.
+    const QByteArray signature = (co_await HttpClient({}).Send({.address = update.address + ".sig"}, stop)).body;
+    co_await OnPool(
+        [update, signature, key = Deployment::Current().keys.UpdatePublicKey] { Unpack(update, signature, key); });
+}
+
+} // namespace
+
+Task<> Macro_DownloadSoftUpdate::FetchLatestVersionsAsync() {
+    try {
+        const HttpResponse answer =
+            co_await VL::ClientRequestWithFallbackAsync({.address = QStringLiteral("versions")});
+        answer.RequireSuccess();
+        const auto told = Json::Read<Versions>(answer.body);
+        Env::Current().LatestVersions = {QVersionNumber::fromString(told.ReleaseVersion), told.ReleaseDate,
+                                         QVersionNumber::fromString(told.BetaVersion), told.BetaDate};
+    } catch (const std::exception& e) {
+        // A backend that can't be reached couldn't be told so either.
+        if (const auto* http = dynamic_cast<const HttpException*>(&e); !http || http->Status())
+            VL::ReportAppEvent(AppEvent::SoftUpdateFailed, std::current_exception());
+    }
+}
+
+void Macro_DownloadSoftUpdate::Request() {
+    if (!Env::SoftIsLatestVersion() && !std::exchange(requested_, true))
+        Forget(RequestAsync());
+}
+
+Task<> Macro_DownloadSoftUpdate::RequestAsync() {
+    const Run run(*this);
+    const Update update;
+    try {
+        if (!Env::SoftUpdateIsInstallable()) {
+            co_await Download(update, run.Token());
+            VL::ReportAppEvent(AppEvent::SoftUpdateDownloaded, nullptr,
+                               update.Description()
+                                   + QStringLiteral(", %1 bytes").arg(QFileInfo(update.program).size()));
+        }
+    } catch (const TaskCancelled&) {
+        throw;
+    } catch (const std::exception& e) {
+        VL::ReportAppEvent(AppEvent::SoftUpdateFailed, std::current_exception(), update.Description());
+        // Nobody is to be sent to fetch it by hand either.
+        if (dynamic_cast<const NotSigned*>(&e))
+            Env::Current().LatestVersions = {};
+    }
+    VL::NotifyLatestSoftVersionChanged();
+}
+
+} // namespace Velmora

@@ -1,0 +1,88 @@
+#include "operations/Macro_FormLogin.h"
+
+#include "operations/Macro_AfterLogin.h"
+#include "operations/Macros.h"
+#include "portal/AccountRefresh.h"
+#include "portal/KRTAuth.h"
+#include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+
+#include <QScopeGuard>
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int PatienceInSeconds = 120;
+
+/// Nobody is through within two seconds, and who takes longer than half a minute can wait five more.
+bool IsTimeToPoll(int seconds) {
+    return seconds > 2 && (seconds < 30 || seconds % 5 == 0);
+}
+
+} // namespace
+
+void Macro_FormLogin::Request() {
+    if (!Running())
+        Forget(RequestAsync());
+}
+
+Task<> Macro_FormLogin::RequestAsync() {
+    const std::stop_token stop = stop_ = NewToken();
+    tickCount_.reset();
+    SetRunning(true);
+    try {
+        Dbs::Admin().InvalidateLogin();
+        KRTAuth::InvalidateAuthToken();
+        SetProgress(1);
+        const QString address = co_await KRTAuth::GetLoginV2UrlAsync();
+        if (stop.stop_requested())
+            co_return;
+        if (!IsPrivateAddress(QUrl(address)))
+            throw Exception(QStringLiteral("The relay named no secure page to sign in on"));
+        tickCount_ = 0;
+        // For a user whose browser doesn't open.
+        Env::Platform().StoreToClipboard(address);
+        Env::Platform().ShowInBrowser(address);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::SignInPageFailed, std::current_exception());
+        // After a cancellation it may be another sign-in that runs.
+        if (!stop.stop_requested())
+            SetRunning(false);
+    }
+}
+
+void Macro_FormLogin::OnTimerTick() {
+    if (stop_.stop_requested())
+        SetRunning(false);
+    if (!Running() || !tickCount_)
+        return;
+    const int seconds = ++*tickCount_;
+    SetProgress(int(std::nearbyint(seconds * 100.0 / PatienceInSeconds)));
+    if (IsTimeToPoll(seconds) && !pollBusy_)
+        Forget(PollAsync());
+}
+
+Task<> Macro_FormLogin::PollAsync() {
+    pollBusy_ = true;
+    const auto idle = qScopeGuard([this] { pollBusy_ = false; });
+    try {
+        if (co_await KRTAuth::GetLoginV2TokenAsync()) {
+            tickCount_.reset();
+            const bool refreshed = co_await RefreshUserDataAsync(stop_);
+            SetRunning(false);
+            Macros::AfterLogin().Request(!refreshed);
+        }
+    } catch (const std::exception&) {
+        // The user may be half through the page, so the next poll tries again.
+        VL::ReportAppEvent(AppEvent::SignInPollFailed, std::current_exception());
+    }
+    if (tickCount_ > PatienceInSeconds)
+        SetRunning(false);
+}
+
+} // namespace Velmora

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "operations/Macro.h"
+
+namespace Velmora {
+
+/// The sign-in in the browser. It opens the portal's page and then asks the relay, for two minutes, whether the user is
+/// through. Its progress is the time gone by.
+class Macro_FormLogin final : public Macro {
+public:
+    /// Ends the stored sign-in and begins a new one.
+    void Request();
+
+    /// Once a second. A cancellation takes effect here too.
+    void OnTimerTick();
+
+private:
+    Task<> RequestAsync();
+    Task<> PollAsync();
+
+    std::stop_token stop_;
+    /// Seconds since the page was opened. None while nobody waits for the user.
+    std::optional<int> tickCount_;
+    bool pollBusy_ = false;
+};
+
+} // namespace Velmora

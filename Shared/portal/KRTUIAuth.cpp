@@ -1,0 +1,108 @@
+#include "portal/KRTUIAuth.h"
+
+#include "backend/API.h"
+#include "portal/KRTUI.h"
+#include "portal/Vocabulary.h"
+#include "runtime/Dbs.h"
+#include "runtime/Singleton.h"
+#include "services/Addresses.h"
+#include "settings/Options.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+namespace Site = Vocabulary::Site;
+
+struct FormSession {
+    HttpClient client{{.baseAddress = Dbs::Options().Map(Service::KRTUIAUTH),
+                       .headers = API::MixedHeaders(),
+                       .cookies = KRTUI::Cookies(),
+                       .redirects = 25,
+                       .timeout = 30'000}};
+    bool loggedIn = false;
+};
+
+FormSession& Form() {
+    return Singleton<FormSession>::Instance();
+}
+
+/// What the pattern's group takes, if the page has the pattern just once.
+std::optional<QString> OnlyMatch(const QString& page, const QString& pattern) {
+    const QRegularExpression expression(pattern);
+    auto matches = expression.globalMatch(page);
+    if (!matches.hasNext())
+        return {};
+    const QString value = expression.captureCount() == 1 ? matches.peekNext().captured(1) : QString();
+    matches.next();
+    return matches.hasNext() ? std::nullopt : std::optional(value);
+}
+
+std::optional<QString> HiddenValue(const QString& page, QStringView name) {
+    return OnlyMatch(page, QStringLiteral(R"re(name="%1" value="([^"]*)")re").arg(name));
+}
+
+} // namespace
+
+bool KRTUIAuth::LoggedIn() {
+    return Form().loggedIn;
+}
+
+bool KRTUIAuth::IsSignInUrl(const HttpResponse& answer) {
+    return EndedOn(answer, Service::KRTUIAUTH, Site::SignInPage);
+}
+
+bool KRTUIAuth::EndedOn(const HttpResponse& answer, Service service, QStringView page) {
+    const QUrl address = QUrl(Dbs::Options().Map(service)).resolved(QUrl(page.toString()));
+    return answer.address.path().compare(address.path(), Qt::CaseInsensitive) == 0;
+}
+
+void KRTUIAuth::ClearCookies() {
+    for (const Service service : {Service::KRTUI, Service::KRTUIAUTH})
+        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().Map(service)).host());
+    Form().loggedIn = false;
+}
+
+Task<QString> KRTUIAuth::GetLoginAsync(QString returnPath, std::optional<QString> userName,
+                                       std::optional<QString> password, std::stop_token stop) {
+    ClearCookies();
+    if ((userName && userName->isEmpty()) || (password && password->isEmpty()))
+        throw APIKRTEmptyAuthException();
+    const HttpClient client = Form().client;
+    const QString address =
+        QStringLiteral("%1?%2=%3").arg(Site::SignInPage, Site::ReturnField, AsQueryValue(returnPath));
+    const HttpResponse pageAnswer = co_await client.Send({.address = address}, stop);
+    pageAnswer.RequireSuccess();
+
+    const QString page = QString::fromUtf8(pageAnswer.body);
+    auto second = HiddenValue(page, Site::SecondHiddenField);
+    if (!second)
+        second = OnlyMatch(page, Dbs::Options().Map(Service::KRTAUTHPTRN));
+    const HttpBody form = HttpBody::Form({
+        {Site::FirstHiddenField.toString(), HiddenValue(page, Site::FirstHiddenField).value_or(QString())},
+        {Site::SecondHiddenField.toString(), second.value_or(QString())},
+        {Site::ReturnField.toString(), returnPath},
+        {Site::UserField.toString(), userName.value_or(QString())},
+        {Site::PasswordField.toString(), password.value_or(QString())},
+    });
+    const HttpResponse answer =
+        co_await client.Send({.method = "POST", .address = Site::SignInForm.toString(), .body = form}, stop);
+    Form().loggedIn = !IsSignInUrl(answer);
+    co_return answer.address.path();
+}
+
+Task<QString> KRTUIAuth::GetLoginWithRetriesAsync(QString returnPath, std::optional<QString> userName,
+                                                  std::optional<QString> password, std::stop_token stop) {
+    QString path = co_await GetLoginAsync(returnPath, userName, password, stop);
+    for (const qint64 wait : {2000, 4000}) {
+        if (LoggedIn())
+            break;
+        co_await Delay(wait, stop);
+        path = co_await GetLoginAsync(returnPath, userName, password, stop);
+    }
+    co_return path;
+}
+
+} // namespace Velmora

@@ -1,0 +1,42 @@
+#include "portal/KRTUICmd.h"
+
+#include "portal/KRTUI.h"
+#include "portal/Vocabulary.h"
+#include "services/Addresses.h"
+
+namespace Velmora {
+
+namespace Site = Vocabulary::Site;
+
+constexpr auto GetSiteKeywordsFailed = AppEvent(1195);
+constexpr auto GetSiteAssociationsFailed = AppEvent(1275);
+
+Task<KRTUI_AuthorizedUser> KRTUICmd::GetAuthorizedUser(std::stop_token stop) {
+    return ReportingAs(
+        AppEvent::GetAuthorizedUserFailed,
+        KRTUI::ClientSendAndParseAsync<KRTUI_AuthorizedUser>({.address = Site::AuthorizedUser.toString()}, true, stop));
+}
+
+Task<KRTUI_RecentActivity> KRTUICmd::GetRecentActivity(int first, int count, std::stop_token stop) {
+    const QString address = AddressOf(Site::RecentActivity, QString::number(first), QString::number(count));
+    return ReportingAs(AppEvent::GetRecentActivityFailed,
+                       KRTUI::ClientSendAndParseAsync<KRTUI_RecentActivity>({.address = address}, true, stop));
+}
+
+Task<KRTUI_ReleaseAssociations> KRTUICmd::GetReleaseAssociationsAsync(const QString& releaseID, std::stop_token stop) {
+    const QString address = AddressOf(Site::ReleaseAssociations, releaseID);
+    return ReportingAs(GetSiteAssociationsFailed,
+                       KRTUI::ClientSendAndParseAsync<KRTUI_ReleaseAssociations>({.address = address}, false, stop));
+}
+
+Task<KRTUI_SubmissionKeywords> KRTUICmd::GetSubmissionKeywordsAsync(const QStringList& keywords, std::stop_token stop) {
+    QStringList pairs;
+    for (const QString& keyword : keywords)
+        pairs += AsQueryValue(Site::KeywordField.toString()) + u'=' + AsQueryValue(keyword);
+    const QString address = Site::Keywords.arg(pairs.join(u'&'));
+    return ReportingAs(GetSiteKeywordsFailed,
+                       KRTUI::ClientSendAndParseAsync<KRTUI_SubmissionKeywords>({.address = address}, false, stop),
+                       "Keywords: " + keywords.join(", "));
+}
+
+} // namespace Velmora

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "viewmodels/ControlInterfaces.h"
+#include "viewmodels/VM.h"
+
+namespace Velmora {
+
+/// The account button. It tells whether and as whom the user is signed in, and leads to the preferences.
+class AccountStatusVM final : public VM {
+public:
+    explicit AccountStatusVM(IButtonVM& button) : button_(button) {}
+
+    void Localize();
+
+protected:
+    void OnLoad() override;
+
+    void OnUnload() override { listeners_.clear(); }
+
+private:
+    enum class LoginState { Never, Running, SignedIn, SignedOut };
+
+    void Login_StatusChanged(bool running);
+
+    IButtonVM& button_;
+    /// The automatic sign-in is about to begin.
+    LoginState state_ = LoginState::Running;
+    std::vector<Connection> listeners_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/SignInRelay.h"
+#include "portal/AccountRefresh.h"
+#include "portal/KRTAuth.h"
+#include "runtime/Crypto.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "settings/Admin.h"
+#include "support/Await.h"
+
+namespace Velmora {
+
+/// Leaves the account as a sign-in at the stand-in does: with a token, its site, its roles and its field rules. The
+/// stand-in must be deployed before anything is reported. No operation runs, and the clock needn't.
+inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
+    const SignInRelay::Grant grant = agency.The<SignInRelay>()->Admit(site);
+    KRTAuth::InvalidateAuthToken();
+    Dbs::Admin().SetLogin(grant.key,
+                          Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, grant.handle));
+    if (!Await(RefreshUserDataAsync({})))
+        throw Exception("The stand-in didn't let the test sign in");
+    Await(FetchFieldRestrictionsFromKRTAsync({}));
+}
+
+} // namespace Velmora
