@@ -1223,6 +1223,14 @@ enum class Phrase {
     PreviewSize = 1401,
     SomeNotSynced = 1402,
     NoKeywordsInUse = 1403,
+    DarkAppearance = 1404,
+    Appearance = 1405,
+    AccountUnreadable = 1406,
+    OnlyNeededForBoards = 1407,
+    PortfolioToImport = 1408,
+    OlderDataToImport = 1409,
+    SystemDetails = 1410,
+    SignInWasRefused = 1411,
 };
 
 } // namespace Velmora
