@@ -10,7 +10,7 @@ class AssetsWindow;
 
 namespace Velmora {
 
-class AssetReleasePane;
+class AssetForm;
 
 /// The window that edits assets beside the main window. There is one, made when it is first needed; closing it only
 /// hides it.
@@ -32,11 +32,12 @@ public:
 private:
     struct Adapters;
 
+    void Localize();
     void ShowReleasePane();
 
     QWidget window_;
     std::unique_ptr<Ui::AssetsWindow> ui_;
-    AssetReleasePane* releasePane_;
+    AssetForm* form_;
     std::unique_ptr<Adapters> adapters_;
     std::vector<Connection> connections_;
 };

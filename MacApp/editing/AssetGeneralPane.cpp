@@ -100,6 +100,12 @@ AssetGeneralPane::~AssetGeneralPane() {
     viewModel_->Unload();
 }
 
+void AssetGeneralPane::SetDescriptionSize(int size) {
+    QFont font = Theme::Font();
+    font.setPixelSize(size);
+    ui_->description->setFont(font);
+}
+
 void AssetGeneralPane::resizeEvent(QResizeEvent*) {
     const auto direction = width() < WidthOfTwoColumns ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight;
     for (auto* row : findChildren<QHBoxLayout*>()) {

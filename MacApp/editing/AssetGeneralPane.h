@@ -21,6 +21,9 @@ public:
 
     AssetsGeneralPaneVM& ViewModel() { return *viewModel_; }
 
+    /// In pixels.
+    void SetDescriptionSize(int size);
+
 protected:
     void resizeEvent(QResizeEvent* event) override;
 

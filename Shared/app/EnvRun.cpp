@@ -19,6 +19,7 @@
 #include "store/GuidTools.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "sync/Macro_ImportV2Dates.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 
@@ -118,6 +119,7 @@ Task<> Env::HandleApplicationClosing() {
         co_return;
     Current().Housekeeping.Stop();
     Macros::CancelAll();
+    Dbs::UndoHandler().Finish();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
     do {
         co_await SaveForAMinute();

@@ -69,34 +69,59 @@ auto AssetDigest::Filter(const Predicate& predicate) const -> AssetList {
     return found;
 }
 
+Task<> AssetDigest::ProcessAsync(std::shared_ptr<AssetDigest> digest, bool fields, bool keywords) {
+    std::vector<std::shared_ptr<const AssetFields>> values;
+    values.reserve(size_t(digest->TotalAssetCount()));
+    digest->ForEachAsset([&](const Asset& asset) { values.push_back(asset.Shared()); });
+    const bool withAgencyFields = Dbs::Admin().DomainIsQUARRIN();
+    auto parts = co_await OnPool([values = std::move(values), fields, keywords, withAgencyFields]() mutable {
+        AssetList copies;
+        for (auto& value : values)
+            copies.push_back(std::make_shared<Asset>(std::move(value)));
+        const AssetDigest own(copies);
+        if (fields)
+            own.ProcessFields(withAgencyFields);
+        if (keywords) {
+            own.Terms().Values();
+            own.Keywords().Values();
+        }
+        return std::pair(std::move(own.fields_), std::move(own.keywords_));
+    });
+    digest->fields_ = std::move(parts.first);
+    digest->keywords_ = std::move(parts.second);
+}
+
+void AssetDigest::ProcessFields(bool withAgencyFields) const {
+    fields_.emplace();
+    const Asset example;
+    const auto summarise = [&](FieldDef def, bool isFilled) {
+        std::visit(
+            [&]<typename T>(const T&) {
+                // A missing date counts as the first one there is.
+                constexpr bool IsDate = std::same_as<T, std::optional<DateTime>>;
+                using Held = std::conditional_t<IsDate, DateTime, T>;
+                std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<Held>> digest;
+                if (isFilled)
+                    ForEachAsset([&](const Asset& asset) {
+                        const FieldValue value = asset.GetField(def);
+                        if constexpr (IsDate)
+                            digest.Add(std::get<T>(value).value_or(DateTime()).AtMidnight());
+                        else
+                            digest.Add(std::get<T>(value));
+                    });
+                fields_->emplace(def, std::move(digest));
+            },
+            example.GetField(def));
+    };
+    for (const FieldDef def : FieldsOfAll)
+        summarise(def, true);
+    for (const FieldDef def : AgencyFields)
+        summarise(def, withAgencyFields);
+}
+
 auto AssetDigest::HolderOf(FieldDef field) const -> const Holder& {
-    if (!fields_) {
-        fields_.emplace();
-        const Asset example;
-        const auto summarise = [&](FieldDef def, bool isFilled) {
-            std::visit(
-                [&]<typename T>(const T&) {
-                    // A missing date counts as the first one there is.
-                    constexpr bool IsDate = std::same_as<T, std::optional<DateTime>>;
-                    using Held = std::conditional_t<IsDate, DateTime, T>;
-                    std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<Held>> digest;
-                    if (isFilled)
-                        ForEachAsset([&](const Asset& asset) {
-                            const FieldValue value = asset.GetField(def);
-                            if constexpr (IsDate)
-                                digest.Add(std::get<T>(value).value_or(DateTime()).AtMidnight());
-                            else
-                                digest.Add(std::get<T>(value));
-                        });
-                    fields_->emplace(def, std::move(digest));
-                },
-                example.GetField(def));
-        };
-        for (const FieldDef def : FieldsOfAll)
-            summarise(def, true);
-        for (const FieldDef def : AgencyFields)
-            summarise(def, Dbs::Admin().DomainIsQUARRIN());
-    }
+    if (!fields_)
+        ProcessFields(Dbs::Admin().DomainIsQUARRIN());
     return fields_->at(field == FieldDef::CreatedDate ? FieldDef::CameraShotDate : field);
 }
 
@@ -118,8 +143,9 @@ auto AssetDigest::KeywordsOfAll() const -> const KeywordPart& {
     if (!keywords_) {
         keywords_.emplace();
         ForEachAsset([&](const Asset& asset) {
+            const bool counts = editable_.empty() || asset.AllowEdit();
             for (const qint32 id : asset.TermRefs().IDs)
-                keywords_->terms.Add(id);
+                counts ? keywords_->terms.Add(id) : keywords_->terms.AddZero(id);
             for (const QString& keyword : asset.Keywords().Texts)
                 keywords_->keywords.Add(keyword);
         });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Task.h"
 #include "catalogue/Asset.h"
 #include "catalogue/DigestMulti.h"
 
@@ -20,6 +21,9 @@ public:
     AssetDigest() : AssetDigest(AssetList()) {}
 
     explicit AssetDigest(const AssetList& selection);
+
+    /// Has the pool work out the fields, the keywords or both, for a selection that is too large to wait for.
+    static Task<> ProcessAsync(std::shared_ptr<AssetDigest> digest, bool fields, bool keywords);
 
     // The selection. Editors change only those that may be edited, and tell about the others.
 
@@ -67,7 +71,7 @@ public:
 
     // The keywords.
 
-    /// The terms, by ID, of all selected assets.
+    /// The terms, by ID, of all selected assets. Where some may be edited, only those are counted.
     const DigestMulti<qint32>& Terms() const;
     /// The free keywords of all of them.
     const DigestMulti<QString>& Keywords() const;
@@ -120,6 +124,7 @@ private:
                 action(*asset);
     }
 
+    void ProcessFields(bool withAgencyFields) const;
     const Holder& HolderOf(FieldDef field) const;
     const KeywordPart& KeywordsOfAll() const;
     const ReleasePart& ReleasesOfAll() const;

@@ -1,36 +1,142 @@
 #include "editing/AssetsFormVM.h"
 
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "runtime/Phrase.h"
 #include "undo/UndoAssetPosterTimecode.h"
 #include "undo/UndoHandler.h"
 
 namespace Velmora {
 
+namespace {
+
+/// Changes come in bursts.
+constexpr qint64 RefreshDelay = 100;
+
+} // namespace
+
 AssetsFormVM::AssetsFormVM(const Controls& controls)
-    : controls_(controls), timecodeSaveDelay_(500, [this] { SaveThumbTimecode(); }) {}
+    : controls_(controls),
+      refreshSoon_([this] { preparing_ ? refreshSoon_.Start(RefreshDelay) : Refresh(); }),
+      timecodeSaveDelay_(500, [this] { SaveThumbTimecode(); }) {}
 
 void AssetsFormVM::OnLoad() {
     controls_.generalPane.Load();
+    controls_.keywordPane.Load();
     controls_.releasePane.Load();
     controls_.thumbnail.Load();
-    controls_.noSelectHelpText.SetText(Env::rsc(Phrase::SelectAssetsToEdit));
-    onTimecode_ = controls_.thumbnail.TimecodeChanged.connect([this] { timecodeSaveDelay_.Start(); });
+    Localize();
+    connections_.emplace_back(controls_.thumbnail.TimecodeChanged.connect([this] { timecodeSaveDelay_.Start(); }));
+    connections_.emplace_back(Dbs::UndoHandler().EditsDue.connect([this] { timecodeSaveDelay_.Stop(); }));
+    connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
+        [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
+    connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
+        Localize();
+        ModelToView({ThrottleReason::ViewChanged});
+    }));
+    if (controls_.tabContainer)
+        connections_.emplace_back(controls_.tabContainer->SelectionChanged.connect([this] {
+            // What was typed on the tab before is there for this one.
+            Dbs::UndoHandler().EditsDue();
+            Note({ThrottleReason::ViewChanged});
+            Refresh();
+        }));
+    Note({ThrottleReason::OtherItems});
+    Refresh();
 }
 
 void AssetsFormVM::OnUnload() {
     timecodeSaveDelay_.Stop();
-    onTimecode_.disconnect();
+    connections_.clear();
+    refreshSoon_.Stop();
+    StopPreparing();
     controls_.generalPane.Unload();
+    controls_.keywordPane.Unload();
     controls_.releasePane.Unload();
     controls_.thumbnail.Unload();
 }
 
-void AssetsFormVM::ModelToView(ThrottleReason reason, const std::vector<std::shared_ptr<Asset>>& assets) {
-    if (reason != ThrottleReason::DataChanged)
-        timecodeSaveDelay_.Stop();
+void AssetsFormVM::Localize() {
+    controls_.noSelectHelpText.SetText(Env::rsc(Phrase::SelectAssetsToEdit));
+    controls_.generalLabel.SetText(Env::rsc(Phrase::General));
+    controls_.keywordsLabel.SetText(Env::rsc(Phrase::Keywords));
+    controls_.releasesLabel.SetText(Env::rsc(Phrase::Releases));
+    controls_.keywordPane.Localize();
+}
+
+void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
+    Dbs::UndoHandler().EditsDue();
+    assets_ = std::move(assets);
+    selected_.clear();
+    selected_.reserve(qsizetype(assets_.size()));
+    for (const auto& asset : assets_)
+        selected_ << asset.get();
+    AssetsChanged();
+    Note({ThrottleReason::OtherItems});
+    if (IsLoaded())
+        Refresh();
+}
+
+void AssetsFormVM::CatalogueChanged(const CollectionChange<Asset>& change) {
+    if (change.item ? !selected_.contains(change.item.get()) : assets_.empty())
+        return;
+    mayBeGone_ |= change.action != CollectionChange<Asset>::Changed;
+    // A digest that is being made doesn't know of this. One of other assets is better than none.
+    if (preparing_ && preparing_->reason == ThrottleReason::DataChanged)
+        StopPreparing();
+    Note({ThrottleReason::DataChanged, change.guid});
+    refreshSoon_.Start(RefreshDelay);
+}
+
+void AssetsFormVM::Note(Update update) {
+    if (!pending_ || pending_->changeID == Assets::BackgroundChangeID)
+        pending_ = update;
+    else if (update.changeID != Assets::BackgroundChangeID && update.changeID != pending_->changeID)
+        pending_->changeID.reset();
+    if (update.reason != ThrottleReason::DataChanged)
+        pending_->reason = update.reason;
+}
+
+void AssetsFormVM::StopPreparing() {
+    std::exchange(refreshing_, {}).request_stop();
+    if (preparing_)
+        Note(*std::exchange(preparing_, {}));
+}
+
+void AssetsFormVM::Refresh() {
+    refreshSoon_.Stop();
+    StopPreparing();
+    const auto isGone = [](const auto& asset) { return !Dbs::Assets().ContainsKey(asset->ID()); };
+    if (std::exchange(mayBeGone_, false) && std::erase_if(assets_, isGone) > 0) {
+        Note({ThrottleReason::OtherItems});
+        AssetsChanged();
+    }
+    preparing_ = std::exchange(pending_, {});
+    Forget(RefreshAsync(refreshing_.get_token()));
+}
+
+Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
+    std::shared_ptr<AssetDigest> digest;
     try {
-        digest_ = std::make_shared<AssetDigest>(assets);
-        ShowPanes(reason);
+        digest = std::make_shared<AssetDigest>(assets_);
+        if (digest->TotalAssetCount() > MostAtOnce)
+            co_await AssetDigest::ProcessAsync(digest, IsActive(Pane::General), IsActive(Pane::Keywords));
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::AssetDigestFailed, std::current_exception());
+    }
+    if (stop.stop_requested())
+        co_return;
+    const Update update = *std::exchange(preparing_, {});
+    if (update.reason != ThrottleReason::DataChanged)
+        timecodeSaveDelay_.Stop();
+    if (digest)
+        digest_ = digest;
+    ModelToView(update);
+}
+
+void AssetsFormVM::ModelToView(Update update) {
+    try {
+        ShowPanes(update);
         if (digest_->TotalAssetCount() == 1)
             ShowSingleThumbnail();
         else
@@ -41,11 +147,20 @@ void AssetsFormVM::ModelToView(ThrottleReason reason, const std::vector<std::sha
     }
 }
 
-void AssetsFormVM::ShowPanes(ThrottleReason reason) {
+bool AssetsFormVM::IsActive(Pane pane) const {
+    return !controls_.tabContainer || controls_.tabContainer->SelectedIndex() == int(pane);
+}
+
+void AssetsFormVM::ShowPanes(Update update) {
     controls_.formOrEmpty.SetSelectedIndex(digest_->TotalAssetCount() > 0 ? 1 : 0);
     controls_.generalPane.EnableFields(digest_->EditableAssetCount() > 0);
-    controls_.generalPane.ModelToView(reason, digest_);
-    controls_.releasePane.ModelToView(digest_);
+    controls_.keywordPane.EnableFields(digest_->EditableAssetCount() > 0);
+    if (IsActive(Pane::General))
+        controls_.generalPane.ModelToView(update.reason, digest_);
+    if (IsActive(Pane::Keywords))
+        controls_.keywordPane.ModelToView(update.reason, update.changeID, digest_);
+    if (IsActive(Pane::Releases))
+        controls_.releasePane.ModelToView(digest_);
 }
 
 void AssetsFormVM::ShowSingleThumbnail() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editing/AssetsGeneralPaneVM.h"
+#include "editing/AssetsKeywordPaneVM.h"
 #include "editing/AssetsReleasePaneVM.h"
 #include "editing/SliderHandlerVM.h"
 #include "editing/ThumbVM.h"
@@ -10,7 +11,8 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// The form that edits one asset, or any number of them as one. Its host tells it which.
+/// The form that edits one asset, or any number of them as one. Its host tells it which; it follows what happens to
+/// them by itself.
 class AssetsFormVM final : public VM {
 public:
     /// How many of the selected assets are of a kind. Only those that there are show.
@@ -36,35 +38,80 @@ public:
         IListVM<Asset>& thumbWall;
         SliderHandlerVM& sliderHandler;
 
+        /// None where the three panes stand side by side.
+        ITabContainerVM* tabContainer;
+        ILabelVM& generalLabel;
+        ILabelVM& keywordsLabel;
+        ILabelVM& releasesLabel;
+
         AssetsGeneralPaneVM& generalPane;
+        AssetsKeywordPaneVM& keywordPane;
         AssetsReleasePaneVM& releasePane;
     };
 
     explicit AssetsFormVM(const Controls& controls);
 
-    /// Shows these assets. What was being typed goes to those shown before, unless only their data have changed.
-    void ModelToView(ThrottleReason reason, const std::vector<std::shared_ptr<Asset>>& assets);
+    ~AssetsFormVM() override { refreshing_.request_stop(); }
+
+    /// It has other assets now: by SetAssets, or since some have left the catalogue.
+    Event<> AssetsChanged;
+
+    /// Shows these assets: at once, unless they are a great many. What was being typed goes to those shown before.
+    void SetAssets(AssetDigest::AssetList assets);
+
+    const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
+
+    /// From 0 to 100.
+    void OnSliderChanged(int value) { controls_.sliderHandler.OnSliderChanged(value); }
 
 protected:
     void OnLoad() override;
     void OnUnload() override;
 
 private:
+    enum class Pane { General, Keywords, Releases };
+
+    /// Why what it shows is out of date.
+    struct Update {
+        ThrottleReason reason;
+        /// Of the one who made all those changes.
+        std::optional<QUuid> changeID = {};
+    };
+
     /// The wall has room for no more.
     static constexpr size_t MostThumbs = 32;
+    /// Of more assets than these, the pool makes the digest.
+    static constexpr int MostAtOnce = 500;
 
-    void ShowPanes(ThrottleReason reason);
+    void Localize();
+    void CatalogueChanged(const CollectionChange<Asset>& change);
+    void Note(Update update);
+    void StopPreparing();
+    void Refresh();
+    Task<> RefreshAsync(std::stop_token stop);
+    void ModelToView(Update update);
+    bool IsActive(Pane pane) const;
+    void ShowPanes(Update update);
     void ShowSingleThumbnail();
     void ShowThumbnailWall();
     void ShowCounts();
     void SaveThumbTimecode();
 
     const Controls controls_;
+    AssetDigest::AssetList assets_;
+    QSet<const Asset*> selected_;
+    std::optional<Update> pending_;
+    /// What the digest that is being made is for.
+    std::optional<Update> preparing_;
+    /// Whether some of the assets may have left the catalogue.
+    bool mayBeGone_ = false;
+    Timer refreshSoon_;
+    std::stop_source refreshing_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     std::vector<std::shared_ptr<Asset>> shownThumbs_;
     /// The slider moves through many places on its way.
     SmartDelay timecodeSaveDelay_;
-    Connection onTimecode_;
+    std::vector<Connection> connections_;
 };
 
 } // namespace Velmora

@@ -1,6 +1,7 @@
 #include "editing/AssetsWindowVM.h"
 
-#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "grids/AssetGrid.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 
@@ -15,15 +16,14 @@ constexpr auto Section = ViewSectionID::AssetsWindowReleases;
 
 } // namespace
 
-AssetsWindowVM::AssetsWindowVM(const Controls& controls)
-    : controls_(controls), refreshSoon_([this](ThrottleReason reason, auto) { UpdateAssets(reason); }, 100) {}
-
 void AssetsWindowVM::OnLoad() {
     controls_.form.Load();
-    controls_.selectPrevious.SetToolTip(Env::rsc(Phrase::PreviousAsset));
-    controls_.selectNext.SetToolTip(Env::rsc(Phrase::NextAsset));
-    connections_.emplace_back(Dbs::Assets().CollectionChanged.connect(
-        [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
+    Localize();
+    connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
+    connections_.emplace_back(controls_.form.AssetsChanged.connect([this] {
+        ShowTitle();
+        UpdateButtonStates();
+    }));
     connections_.emplace_back(controls_.sizeSlider.Changed.connect([this] { SizeChanged(); }));
     connections_.emplace_back(
         controls_.selectPrevious.Clicked.connect([this] { Step(&IDataGridVM<Asset>::SelectPreviousItem); }));
@@ -31,7 +31,7 @@ void AssetsWindowVM::OnLoad() {
         controls_.selectNext.Clicked.connect([this] { Step(&IDataGridVM<Asset>::SelectNextItem); }));
     const int size = Dbs::Options().View(Section).GetPreviewSize(PreviewSizeID::Edit);
     controls_.sizeSlider.SetSilentValue(size);
-    controls_.sliderHandler.OnSliderChanged(size);
+    controls_.form.OnSliderChanged(size);
 }
 
 void AssetsWindowVM::OnUnload() {
@@ -39,27 +39,28 @@ void AssetsWindowVM::OnUnload() {
     controls_.form.Unload();
 }
 
-void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list) {
-    assets_ = std::move(assets);
-    list_ = std::move(list);
-    UpdateAssets(ThrottleReason::OtherItems);
+void AssetsWindowVM::Localize() {
+    controls_.selectPrevious.SetToolTip(Env::rsc(Phrase::PreviousAsset));
+    controls_.selectNext.SetToolTip(Env::rsc(Phrase::NextAsset));
 }
 
-void AssetsWindowVM::UpdateAssets(ThrottleReason reason) {
-    if (!IsLoaded())
-        return;
-    if (reason == ThrottleReason::OtherItems)
-        ShowTitle();
-    controls_.form.ModelToView(reason, assets_);
-    UpdateButtonStates();
+void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list) {
+    list_ = std::move(list);
+    controls_.form.SetAssets(std::move(assets));
+}
+
+void AssetsWindowVM::Copy() const {
+    if (const auto& assets = controls_.form.SelectedAssets(); !assets.empty())
+        AssetGrid::CommandExec(AssetGridCommand::Copy, assets, ViewSectionID::Assets);
 }
 
 void AssetsWindowVM::ShowTitle() {
+    const auto& assets = controls_.form.SelectedAssets();
     QStringList names;
-    for (const auto& asset : assets_)
+    for (const auto& asset : assets)
         if (names.size() < MostNames)
             names << asset->FileOrRasterOrigName();
-    const bool areMore = qsizetype(assets_.size()) > MostNames;
+    const bool areMore = qsizetype(assets.size()) > MostNames;
     controls_.window.SetText(names.join(QStringLiteral(", ")) + (areMore ? QStringLiteral(", …") : QString()));
 }
 
@@ -82,23 +83,7 @@ void AssetsWindowVM::SizeChanged() {
     const int size = int(controls_.sizeSlider.Value());
     Dbs::Options().ChangeView(Section,
                               [&](ViewSection& section) { section.SetPreviewSize(PreviewSizeID::Edit, size); });
-    controls_.sliderHandler.OnSliderChanged(size);
-}
-
-void AssetsWindowVM::CatalogueChanged(const CollectionChange<Asset>& change) {
-    switch (change.action) {
-    case CollectionChange<Asset>::Added:
-        return;
-    case CollectionChange<Asset>::Changed:
-        if (std::ranges::find(assets_, change.item) != assets_.end())
-            refreshSoon_.EventOccurred(ThrottleReason::DataChanged);
-        return;
-    case CollectionChange<Asset>::Removed:
-    case CollectionChange<Asset>::Reset:
-        if (std::erase_if(assets_, [](const auto& asset) { return !Dbs::Assets().ContainsKey(asset->ID()); }) > 0)
-            refreshSoon_.EventOccurred(ThrottleReason::OtherItems);
-        return;
-    }
+    controls_.form.OnSliderChanged(size);
 }
 
 } // namespace Velmora

@@ -13,32 +13,31 @@ public:
         IButtonVM& selectPrevious;
         IButtonVM& selectNext;
         AssetsFormVM& form;
-        SliderHandlerVM& sliderHandler;
     };
 
     using AssetList = std::vector<std::shared_ptr<Asset>>;
 
-    explicit AssetsWindowVM(const Controls& controls);
+    explicit AssetsWindowVM(const Controls& controls) : controls_(controls) {}
 
     /// The list may be gone at any time: then there is nothing to step through.
     void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
+
+    /// Puts all its assets on the clipboard, as the asset list would.
+    void Copy() const;
 
 protected:
     void OnLoad() override;
     void OnUnload() override;
 
 private:
-    void UpdateAssets(ThrottleReason reason);
+    void Localize();
     void ShowTitle();
     void UpdateButtonStates();
     void SizeChanged();
     void Step(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)());
-    void CatalogueChanged(const CollectionChange<Asset>& change);
 
     const Controls controls_;
-    AssetList assets_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
-    EventThrottler refreshSoon_;
     std::vector<Connection> connections_;
 };
 

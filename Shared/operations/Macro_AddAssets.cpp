@@ -6,6 +6,9 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "operations/AssetIntake.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macro_PrefetchVisualSuggestions.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -146,6 +149,8 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     if (const auto duplicate = FindDuplicate(*asset))
         item.Result += ' ' + Env::rsc(Phrase::PossibleDuplicate, duplicate->KRTID(), duplicate->Title());
     Dbs::Assets().AddOrUpdate(asset, true);
+    Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
+    Macros::PrefetchVisualSuggestions().Request(asset->ID());
     Dbs::History().Add(std::move(item));
 }
 

@@ -11,7 +11,12 @@
 #include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macro_FormLogin.h"
 #include "operations/Macro_GenerateThumbs.h"
+#include "operations/Macro_GetColorSuggestions.h"
+#include "operations/Macro_GetTextualSuggestions.h"
+#include "operations/Macro_GetVisualSuggestions.h"
 #include "operations/Macro_LoadTermData.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -55,7 +60,12 @@ void Macros::Init() {
     Add<Macro_GenerateThumbs>();
     Add<Macro_ImportV2Data>();
     Add<Macro_ImportV2Dates>();
+    Add<Macro_GetColorSuggestions>();
+    Add<Macro_GetTextualSuggestions>();
+    Add<Macro_GetVisualSuggestions>();
     Add<Macro_LoadTermData>();
+    Add<Macro_LookupKeywords>();
+    Add<Macro_PrefetchVisualSuggestions>();
     Add<Macro_RecalcStatements>();
     Add<Macro_ReImportAsset>();
     Add<Macro_Sync>();

@@ -23,7 +23,12 @@ class Macro_FormLogin;
 class Macro_GenerateThumbs;
 class Macro_ImportV2Data;
 class Macro_ImportV2Dates;
+class Macro_GetColorSuggestions;
+class Macro_GetTextualSuggestions;
+class Macro_GetVisualSuggestions;
 class Macro_LoadTermData;
+class Macro_LookupKeywords;
+class Macro_PrefetchVisualSuggestions;
 class Macro_RecalcStatements;
 class Macro_ReImportAsset;
 class Macro_Sync;
@@ -66,7 +71,19 @@ public:
 
     static Macro_ImportV2Dates& ImportV2Dates() { return The<Macro_ImportV2Dates>(); }
 
+    static Macro_GetColorSuggestions& GetColorSuggestions() { return The<Macro_GetColorSuggestions>(); }
+
+    static Macro_GetTextualSuggestions& GetTextualSuggestions() { return The<Macro_GetTextualSuggestions>(); }
+
+    static Macro_GetVisualSuggestions& GetVisualSuggestions() { return The<Macro_GetVisualSuggestions>(); }
+
     static Macro_LoadTermData& LoadTermData() { return The<Macro_LoadTermData>(); }
+
+    static Macro_LookupKeywords& LookupKeywords() { return The<Macro_LookupKeywords>(); }
+
+    static Macro_PrefetchVisualSuggestions& PrefetchVisualSuggestions() {
+        return The<Macro_PrefetchVisualSuggestions>();
+    }
 
     static Macro_RecalcStatements& RecalcStatements() { return The<Macro_RecalcStatements>(); }
 

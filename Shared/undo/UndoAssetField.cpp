@@ -13,9 +13,8 @@ bool UndoAssetField::IsEqual(const UndoEntry& next) const {
     return other && typeid(*other) == typeid(*this) && other->field_ == field_ && HasSameAssets(*other);
 }
 
-QString UndoAssetField::UpdateAndDo(const UndoEntry& next) {
+void UndoAssetField::Update(const UndoEntry& next) {
     value_ = dynamic_cast<const UndoAssetField&>(next).value_;
-    return Do({});
 }
 
 bool UndoAssetField::Apply(Asset& copy) {

@@ -12,7 +12,7 @@ public:
 
     /// The next edit of the same field of the same assets.
     bool IsEqual(const UndoEntry& next) const override;
-    QString UpdateAndDo(const UndoEntry& next) override;
+    void Update(const UndoEntry& next) override;
 
 protected:
     bool Apply(Asset& copy) override;

@@ -13,9 +13,8 @@ bool UndoAssetPosterTimecode::IsEqual(const UndoEntry& next) const {
     return other && HasSameAssets(*other);
 }
 
-QString UndoAssetPosterTimecode::UpdateAndDo(const UndoEntry& next) {
+void UndoAssetPosterTimecode::Update(const UndoEntry& next) {
     timecode_ = dynamic_cast<const UndoAssetPosterTimecode&>(next).timecode_;
-    return Do({});
 }
 
 bool UndoAssetPosterTimecode::Apply(Asset& copy) {

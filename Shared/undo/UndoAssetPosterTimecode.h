@@ -15,7 +15,7 @@ public:
     static inline Event<const Asset&> FrameChosen;
 
     bool IsEqual(const UndoEntry& next) const override;
-    QString UpdateAndDo(const UndoEntry& next) override;
+    void Update(const UndoEntry& next) override;
 
 protected:
     bool Apply(Asset& copy) override;

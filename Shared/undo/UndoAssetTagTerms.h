@@ -15,6 +15,8 @@ public:
         std::vector<qint32> termsToAdd = {};
         /// Starts with an empty list.
         bool replaceAll = false;
+        /// Off for what the user didn't do.
+        bool updateStatus = true;
     };
 
     UndoAssetTagTerms(const AssetList& assets, Edit edit) : UndoAssetsEntry(assets), edit_(std::move(edit)) {}
@@ -23,6 +25,8 @@ protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
     QString TextOf(bool undone) const override;
+
+    bool UpdatesStatus() const override { return edit_.updateStatus; }
 
 private:
     const Edit edit_;

@@ -25,7 +25,15 @@ QString CountedAssets(qsizetype count) {
 
 } // namespace
 
+QString UndoEntry::Steps::TakeAll() const {
+    for (size_t step = 0; step < count; ++step)
+        take(step);
+    return end();
+}
+
 UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
+    // The edit before this one belongs to how they were.
+    Dbs::UndoHandler().Finish();
     before_.reserve(assets.size());
     for (const auto& asset : assets)
         before_.emplace_back(*asset);
@@ -43,50 +51,56 @@ void UndoAssetsEntry::NoteIfSent(const Asset& asset) const {
         Dbs::UndoHandler().SentAssets().insert(asset.ID());
 }
 
-QString UndoAssetsEntry::Do(std::optional<QUuid> changeID) {
-    QSet<QUuid> changed;
-    for (const Asset& before : before_) {
-        const auto asset = FindEditable(before.ID());
-        if (!asset)
-            continue;
-        if (isDone_)
-            NoteIfSent(*asset);
-        Asset copy(*asset);
-        if (!Apply(copy))
-            continue;
-        copy.SetUpdatedAt(DateTime::Now());
-        copy.SetStockDirty(true);
-        PostDo(*Store(std::move(copy), changeID));
-        changed.insert(before.ID());
-    }
+auto UndoAssetsEntry::DoInSteps(std::optional<QUuid> changeID) -> Steps {
     // An edit that goes on with this one adds to what there is to take back.
-    if (std::exchange(isDone_, true))
-        changed.unite(changedIDs_);
-    changedIDs_ = std::move(changed);
-    description_ = TextOf(false);
-    return description_;
+    if (!isDone_)
+        changedIDs_.clear();
+    return {before_.size(), [this, changeID](size_t step) { DoOne(before_[step], changeID); },
+            [this] {
+                isDone_ = true;
+                return description_ = TextOf(false);
+            }};
 }
 
-QString UndoAssetsEntry::Undo() {
-    for (const Asset& before : before_) {
-        const auto asset = FindEditable(before.ID());
-        if (!asset)
-            continue;
+void UndoAssetsEntry::DoOne(const Asset& before, std::optional<QUuid> changeID) {
+    const auto asset = FindEditable(before.ID());
+    if (!asset)
+        return;
+    if (isDone_)
         NoteIfSent(*asset);
-        Asset copy(*asset);
-        const bool changed = Restore(copy, before);
-        copy.SetStockDirty(before.StockDirty() || Dbs::UndoHandler().SentAssets().contains(before.ID()));
-        if (!changed) {
-            asset->SetCoreStockDirty(copy.StockDirty());
-            continue;
-        }
-        copy.SetUpdatedAt(before.UpdatedAt());
-        PostUndo(*Store(std::move(copy), {}));
+    Asset copy(*asset);
+    if (!Apply(copy))
+        return;
+    copy.SetUpdatedAt(DateTime::Now());
+    copy.SetStockDirty(true);
+    PostDo(*Store(std::move(copy), changeID));
+    changedIDs_.insert(before.ID());
+}
+
+auto UndoAssetsEntry::UndoInSteps() -> Steps {
+    return {before_.size(), [this](size_t step) { UndoOne(before_[step]); },
+            [this] {
+                isDone_ = false;
+                if (DescribesUndo())
+                    description_ = TextOf(true);
+                return TextOf(true);
+            }};
+}
+
+void UndoAssetsEntry::UndoOne(const Asset& before) {
+    const auto asset = FindEditable(before.ID());
+    if (!asset)
+        return;
+    NoteIfSent(*asset);
+    Asset copy(*asset);
+    const bool changed = Restore(copy, before);
+    copy.SetStockDirty(before.StockDirty() || Dbs::UndoHandler().SentAssets().contains(before.ID()));
+    if (!changed) {
+        asset->SetCoreStockDirty(copy.StockDirty());
+        return;
     }
-    isDone_ = false;
-    if (DescribesUndo())
-        description_ = TextOf(true);
-    return TextOf(true);
+    copy.SetUpdatedAt(before.UpdatedAt());
+    PostUndo(*Store(std::move(copy), {}));
 }
 
 QString UndoAssetsEntry::FieldText(bool undone, QString label) const {

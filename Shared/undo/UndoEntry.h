@@ -4,6 +4,7 @@
 
 #include <QSet>
 
+#include <functional>
 #include <vector>
 
 namespace Velmora {
@@ -19,18 +20,31 @@ public:
     Q_DISABLE_COPY_MOVE(UndoEntry)
     virtual ~UndoEntry() = default;
 
-    /// Makes the edit on the assets as they are now, and says what it did. `changeID` tells those who follow the
-    /// catalogue whose edit it is.
-    virtual QString Do(std::optional<QUuid> changeID) = 0;
+    /// The work of an edit, or of taking it back, in pieces between which the window may answer.
+    struct Steps {
+        size_t count;
+        std::function<void(size_t)> take;
+        /// Says what was done.
+        std::function<QString()> end;
 
-    /// Brings back what was there before the edit, and says so.
-    virtual QString Undo() = 0;
+        QString TakeAll() const;
+    };
+
+    /// Makes the edit on the assets as they are now. `changeID` tells those who follow the catalogue whose edit it is.
+    virtual Steps DoInSteps(std::optional<QUuid> changeID) = 0;
+
+    /// Brings back what was there before the edit.
+    virtual Steps UndoInSteps() = 0;
+
+    QString Do(std::optional<QUuid> changeID) { return DoInSteps(changeID).TakeAll(); }
+
+    QString Undo() { return UndoInSteps().TakeAll(); }
 
     /// Whether `next`, which was not done yet, goes on with this edit: the user takes both back as one.
     virtual bool IsEqual(const UndoEntry&) const { return false; }
 
-    /// Makes the edit that `next` would have made. Only after IsEqual.
-    virtual QString UpdateAndDo(const UndoEntry&) { return {}; }
+    /// From now on it makes the edit that `next` would have made. Only after IsEqual.
+    virtual void Update(const UndoEntry&) {}
 
     /// What it did last, for menus.
     const QString& Description() const { return description_; }
@@ -50,8 +64,8 @@ class UndoAssetsEntry : public UndoEntry {
 public:
     explicit UndoAssetsEntry(const AssetList& assets);
 
-    QString Do(std::optional<QUuid> changeID) final;
-    QString Undo() final;
+    Steps DoInSteps(std::optional<QUuid> changeID) final;
+    Steps UndoInSteps() final;
 
 protected:
     /// Edits a copy of an asset. False when there was nothing to change.
@@ -86,6 +100,8 @@ protected:
 
 private:
     std::shared_ptr<Asset> Store(Asset copy, std::optional<QUuid> changeID) const;
+    void DoOne(const Asset& before, std::optional<QUuid> changeID);
+    void UndoOne(const Asset& before);
     void NoteIfSent(const Asset& asset) const;
 
     /// In the order of the selection. The values are shared with the catalogue until they change there.

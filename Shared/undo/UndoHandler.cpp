@@ -1,41 +1,96 @@
 #include "undo/UndoHandler.h"
 
+#include "base/Contained.h"
+#include "base/Turns.h"
 #include "undo/UndoEntry.h"
 
 namespace Velmora {
+
+namespace {
+
+constexpr size_t MostAtOnce = 1000;
+
+} // namespace
+
+struct UndoHandler::Work {
+    std::shared_ptr<UndoEntry> entry;
+    UndoEntry::Steps steps;
+    /// It joins the history once it is known to have changed something.
+    bool isNew = false;
+    size_t taken = 0;
+};
 
 UndoHandler::UndoHandler() = default;
 UndoHandler::~UndoHandler() = default;
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
+    Finish();
     if (!undo_.empty() && undo_.back()->IsEqual(*entry)) {
-        const QString text = undo_.back()->UpdateAndDo(*entry);
         redo_.clear();
-        StatusChanged(text);
+        undo_.back()->Update(*entry);
+        Start({undo_.back(), undo_.back()->DoInSteps({})});
         return;
     }
-    const QString text = entry->Do(changeID);
-    // There is nothing to tell or to take back.
-    if (entry->ChangedIDs().isEmpty())
-        return;
-    redo_.clear();
-    undo_.push_back(std::move(entry));
-    StatusChanged(text);
+    auto steps = entry->DoInSteps(changeID);
+    Start({.entry = std::move(entry), .steps = std::move(steps), .isNew = true});
 }
 
 void UndoHandler::Undo() {
     EditsDue();
-    if (!undo_.empty())
-        StatusChanged(Move(undo_, redo_).Undo());
+    Finish();
+    if (const auto entry = Move(undo_, redo_))
+        Start({entry, entry->UndoInSteps()});
 }
 
 void UndoHandler::Redo() {
     EditsDue();
-    if (!redo_.empty())
-        StatusChanged(Move(redo_, undo_).Do({}));
+    Finish();
+    if (const auto entry = Move(redo_, undo_))
+        Start({entry, entry->DoInSteps({})});
+}
+
+void UndoHandler::Start(Work work) {
+    work_ = std::make_shared<Work>(std::move(work));
+    if (work_->steps.count <= MostAtOnce)
+        Finish();
+    else
+        Forget(WorkInTurns(work_));
+}
+
+Task<> UndoHandler::WorkInTurns(std::weak_ptr<Work> mine) {
+    for (Turns turns;;) {
+        co_await turns.Next();
+        const auto work = mine.lock();
+        if (!work)
+            co_return;
+        while (work->taken < work->steps.count && !turns.IsOver())
+            RunContained([&] { work->steps.take(work->taken++); });
+        if (work == work_ && work->taken == work->steps.count)
+            Finish();
+    }
+}
+
+void UndoHandler::Finish() {
+    const auto work = std::exchange(work_, {});
+    if (!work)
+        return;
+    while (work->taken < work->steps.count)
+        work->steps.take(work->taken++);
+    const QString text = work->steps.end();
+    if (work->isNew) {
+        // There is nothing to tell or to take back.
+        if (work->entry->ChangedIDs().isEmpty())
+            return;
+        redo_.clear();
+        undo_.push_back(work->entry);
+    }
+    StatusChanged(text);
 }
 
 void UndoHandler::Clear() {
+    // An edit that is under way is made to its end, but can't be taken back either.
+    if (work_)
+        work_->isNew = false;
     // A sync stores thousands of assets, each of which ends the history.
     if (undo_.empty() && redo_.empty())
         return;
@@ -49,10 +104,12 @@ QString UndoHandler::TopDescription(const Stack& stack) {
     return stack.empty() ? QString() : stack.back()->Description();
 }
 
-UndoEntry& UndoHandler::Move(Stack& from, Stack& to) {
+std::shared_ptr<UndoEntry> UndoHandler::Move(Stack& from, Stack& to) {
+    if (from.empty())
+        return {};
     to.push_back(std::move(from.back()));
     from.pop_back();
-    return *to.back();
+    return to.back();
 }
 
 } // namespace Velmora

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Event.h"
+#include "base/Task.h"
 
 #include <QSet>
 #include <QString>
@@ -16,6 +17,8 @@ class UndoEntry;
 
 /// The user's edits of assets, which can be taken back one by one and done again. It lives as long as the program runs;
 /// whatever else changes assets (a sync, a move to another batch) ends its history. Main thread.
+///
+/// An edit of more than a thousand assets is made in turns, and StatusChanged tells when it is over.
 class UndoHandler {
 public:
     UndoHandler();
@@ -35,6 +38,11 @@ public:
     void Redo();
     void Clear();
 
+    bool IsBusy() const { return work_ != nullptr; }
+
+    /// Makes the rest of an edit that is under way, now.
+    void Finish();
+
     /// The assets that were sent with edits which have been taken back since. Whatever else is taken back of them has
     /// to be sent, too.
     QSet<QUuid>& SentAssets() { return sentAssets_; }
@@ -53,14 +61,19 @@ public:
     QString TopRedoDescription() const { return TopDescription(redo_); }
 
 private:
-    using Stack = std::vector<std::unique_ptr<UndoEntry>>;
+    using Stack = std::vector<std::shared_ptr<UndoEntry>>;
+    struct Work;
 
     static QString TopDescription(const Stack& stack);
-    static UndoEntry& Move(Stack& from, Stack& to);
+    static std::shared_ptr<UndoEntry> Move(Stack& from, Stack& to);
+
+    void Start(Work work);
+    Task<> WorkInTurns(std::weak_ptr<Work> mine);
 
     Stack undo_;
     Stack redo_;
     QSet<QUuid> sentAssets_;
+    std::shared_ptr<Work> work_;
 };
 
 } // namespace Velmora

@@ -75,10 +75,12 @@ const std::vector<CueCard>& CueCards() {
 
 const CueCard& CueCardFor(KeywordSuggestionType type) {
     const auto& cards = CueCards();
-    const auto card = std::ranges::find(cards, type, &CueCard::type);
-    if (card == cards.end())
-        throw Exception(QStringLiteral("There is no cue card %1").arg(int(type)));
-    return *card;
+    if (const auto card = std::ranges::find(cards, type, &CueCard::type); card != cards.end())
+        return *card;
+    if (std::ranges::find(KeywordSuggestions::AllTypes, type) == KeywordSuggestions::AllTypes.end())
+        throw Exception(QStringLiteral("There are no suggestions of type %1").arg(int(type)));
+    static const CueCard none{};
+    return none;
 }
 
 } // namespace

@@ -73,7 +73,7 @@ struct KeywordSuggestions {
     /// The phrase that heads the box.
     static Phrase RscIDForType(KeywordSuggestionType type);
 
-    /// The terms of a cue card, and those that it has beyond them. Throws Exception for the types that are none.
+    /// The terms of a cue card, and those that it has beyond them. The three other types have none.
     static const std::vector<qint32>& TermIDsForType(KeywordSuggestionType type);
     static const std::vector<qint32>& MoreTermIDsForType(KeywordSuggestionType type);
 

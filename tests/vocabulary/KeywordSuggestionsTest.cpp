@@ -44,7 +44,8 @@ TEST(KeywordSuggestions, CueCardsHoldEachTermOnce) {
     }
     EXPECT_EQ(entries, 325u);
     EXPECT_EQ(furtherEntries, 156u);
-    EXPECT_THROW(KeywordSuggestions::TermIDsForType(Visual), Exception);
+    EXPECT_TRUE(KeywordSuggestions::TermIDsForType(Visual).empty());
+    EXPECT_THROW(KeywordSuggestions::TermIDsForType(KeywordSuggestionType(3)), Exception);
 }
 
 } // namespace

@@ -1,0 +1,228 @@
+#include "editing/AssetForm.h"
+
+#include "appkit/Guard.h"
+#include "controls/ButtonVM.h"
+#include "controls/ContainerVMs.h"
+#include "controls/LabelVM.h"
+#include "editing/AssetGeneralPane.h"
+#include "editing/AssetKeywordPane.h"
+#include "editing/AssetReleasePane.h"
+#include "editing/AssetThumbnails.h"
+#include "runtime/Phrase.h"
+
+#include <QBoxLayout>
+#include <QSplitter>
+
+#include <deque>
+
+namespace Velmora {
+
+namespace {
+
+struct Kind {
+    AssetType type;
+    Phrase name;
+    const char* outlet;
+    const char* icon;
+};
+
+constexpr Kind Kinds[] = {
+    {AssetType::Photo, Phrase::Photo, "creativeImageCount", "TypeCreativeStill"},
+    {AssetType::EditorialPhoto, Phrase::EditorialPhoto, "editorialImageCount", "TypeEditorialStill"},
+    {AssetType::Video, Phrase::Video, "creativeVideoCount", "TypeCreativeVideo"},
+    {AssetType::EditorialVideo, Phrase::EditorialVideo, "editorialVideoCount", "TypeEditorialVideo"},
+    {AssetType::Illustration, Phrase::Illustration, "creativeIllustrationCount", "TypeCreativeIllustration"},
+};
+
+template <typename Widget>
+Widget* Named(Widget* widget, const char* name) {
+    widget->setObjectName(QString::fromLatin1(name));
+    return widget;
+}
+
+template <typename Layout>
+Layout* TightLayout(QWidget* owner, int spacing = 0) {
+    auto* layout = new Layout(owner);
+    layout->setContentsMargins({});
+    layout->setSpacing(spacing);
+    return layout;
+}
+
+QSplitter* Splitter(Qt::Orientation orientation, const char* name, std::initializer_list<QWidget*> parts) {
+    auto* splitter = Named(new QSplitter(orientation), name);
+    splitter->setChildrenCollapsible(false);
+    for (QWidget* part : parts)
+        splitter->addWidget(part);
+    return splitter;
+}
+
+} // namespace
+
+struct AssetForm::Adapters {
+    ButtonVM& AddCount(QWidget& row, const char* name) {
+        auto* button = Named(new NSButton, name);
+        button->setFlat(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setAttribute(Qt::WA_TransparentForMouseEvents);
+        row.layout()->addWidget(button);
+        return counts.emplace_back(*button);
+    }
+
+    std::deque<ButtonVM> counts;
+    std::deque<LabelVM> labels;
+    /// Of the three panes.
+    std::vector<std::unique_ptr<ILabelVM>> headings;
+    std::optional<PagesVM> formOrEmpty;
+    std::optional<TabContainerVM> tabs;
+    std::optional<AssetsFormVM> form;
+    Connection onFontSize;
+};
+
+AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
+    : QWidget(parent),
+      counts_(new QWidget(this)),
+      thumbnails_(Named(new AssetThumbnails, "thumbnails")),
+      generalPane_(Named(new AssetGeneralPane, "generalPane")),
+      keywordPane_(Named(new AssetKeywordPane, "keywordPane")),
+      releasePane_(new AssetReleasePane(arrangement == Arrangement::Tabs ? ViewSectionID::AssetListReleases
+                                                                         : ViewSectionID::AssetsWindowReleases)),
+      adapters_(std::make_unique<Adapters>()) {
+    setFocusProxy(generalPane_);
+    auto* selectedCount = Named(new NSLabel, "selectedFileCount");
+    auto* countsRow = TightLayout<QHBoxLayout>(counts_, Theme::Grid);
+    countsRow->addWidget(selectedCount);
+    std::vector<AssetsFormVM::Counter> counters;
+    for (const Kind& kind : Kinds) {
+        ButtonVM& button = adapters_->AddCount(*counts_, kind.outlet);
+        button.SetName(QString::fromLatin1(kind.icon));
+        counters.push_back({kind.type, kind.name, button});
+    }
+    ButtonVM& notEditable = adapters_->AddCount(*counts_, "notShownCount");
+    countsRow->addStretch();
+
+    auto* help = Named(new NSLabel, "noSelectHelpText");
+    help->setAlignment(Qt::AlignCenter);
+    help->setWordWrap(true);
+    help->SetSecondary(true);
+    auto* pages = Named(new QStackedWidget, "formOrEmpty");
+    pages->addWidget(help);
+    thumbnails_->setMinimumHeight(100);
+    pages->addWidget(arrangement == Arrangement::Tabs ? ArrangeOnTabs() : ArrangeSideBySide());
+    TightLayout<QVBoxLayout>(this)->addWidget(pages);
+
+    SliderHandlerVM& sizes = thumbnails_->SliderHandler();
+    adapters_->form.emplace(AssetsFormVM::Controls{.formOrEmpty = adapters_->formOrEmpty.emplace(*pages),
+                                                   .noSelectHelpText = adapters_->labels.emplace_back(*help),
+                                                   .selectedCount = adapters_->labels.emplace_back(*selectedCount),
+                                                   .counters = counters,
+                                                   .notEditableCount = notEditable,
+                                                   .thumbSelector = thumbnails_->Selector(),
+                                                   .thumbnail = thumbnails_->Thumbnail(),
+                                                   .thumbWall = thumbnails_->Wall(),
+                                                   .sliderHandler = sizes,
+                                                   .tabContainer = tabs_ ? &adapters_->tabs.emplace(*tabs_) : nullptr,
+                                                   .generalLabel = *adapters_->headings[0],
+                                                   .keywordsLabel = *adapters_->headings[1],
+                                                   .releasesLabel = *adapters_->headings[2],
+                                                   .generalPane = generalPane_->ViewModel(),
+                                                   .keywordPane = keywordPane_->ViewModel(),
+                                                   .releasePane = releasePane_->ViewModel()});
+    const auto sizeTexts = [this, &sizes] {
+        keywordPane_->SetFontSize(sizes.FontSize());
+        generalPane_->SetDescriptionSize(sizes.SmallFontSize());
+    };
+    adapters_->onFontSize = sizes.FontSizeChanged.connect(sizeTexts);
+    sizeTexts();
+}
+
+AssetForm::~AssetForm() {
+    ViewModel().Unload();
+    // It tells of another tab in front with each that goes.
+    if (tabs_)
+        tabs_->blockSignals(true);
+}
+
+AssetsFormVM& AssetForm::ViewModel() {
+    return *adapters_->form;
+}
+
+QWidget* AssetForm::ArrangeOnTabs() {
+    tabs_ = Named(new QTabWidget, "tabPanel");
+    tabs_->setDocumentMode(true);
+    for (QWidget* pane : std::initializer_list<QWidget*>{generalPane_, keywordPane_, releasePane_}) {
+        tabs_->addTab(pane, {});
+        adapters_->headings.push_back(std::make_unique<TabViewItemVM>(*tabs_, *pane));
+    }
+    auto* splitter = Splitter(Qt::Vertical, "editSplitter", {thumbnails_, tabs_});
+    splitter->setStretchFactor(1, 1);
+    splitter->setSizes({160, 480});
+    counts_->setContentsMargins(12, Theme::Grid, 12, 0);
+    counts_->setFixedHeight(Theme::ControlHeight + Theme::Grid);
+    auto* page = new QWidget;
+    auto* column = TightLayout<QVBoxLayout>(page);
+    column->addWidget(counts_);
+    column->addWidget(splitter);
+    return page;
+}
+
+QWidget* AssetForm::ArrangeSideBySide() {
+    auto* first = Splitter(Qt::Vertical, "editSplitter", {thumbnails_, UnderHeading(generalPane_)});
+    first->setStretchFactor(1, 1);
+    first->setSizes({260, 420});
+    first->setMinimumWidth(300);
+    columns_ =
+        Splitter(Qt::Horizontal, "mainSplitter", {first, UnderHeading(keywordPane_), UnderHeading(releasePane_)});
+    columns_->installEventFilter(this);
+    ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
+        const auto widths = columns_->sizes();
+        wantedWidths_ = {widths[0], widths[1], widths[2] > 0 ? widths[2] : wantedWidths_[2]};
+    });
+    return columns_;
+}
+
+QWidget* AssetForm::UnderHeading(QWidget* pane) {
+    auto* heading = new NSLabel(Theme::TextStyle::Heading);
+    heading->setContentsMargins(pane == generalPane_ ? Theme::Margin : 12, 12, 12, 0);
+    adapters_->headings.push_back(std::make_unique<LabelVM>(*heading));
+    auto* both = new QWidget;
+    auto* column = TightLayout<QVBoxLayout>(both);
+    column->addWidget(heading);
+    column->addWidget(pane, 1);
+    return both;
+}
+
+bool AssetForm::eventFilter(QObject*, QEvent* event) {
+    if (event->type() == QEvent::Resize)
+        ShareWidth();
+    return false;
+}
+
+/// The releases give way first. The two other columns share what is left.
+void AssetForm::ShareWidth() {
+    const QWidget& releases = *columns_->widget(2);
+    const int wanted = wantedWidths_[0] + wantedWidths_[1];
+    const int room = columns_->width() - 2 * columns_->handleWidth();
+    const int last = releases.isHidden()
+                         ? 0
+                         : std::max(releases.minimumSizeHint().width(), std::min(wantedWidths_[2], room - wanted));
+    const int first = (room - last) * wantedWidths_[0] / wanted;
+    columns_->setSizes({first, room - last - first, last});
+}
+
+void AssetForm::SetReleasesVisible(bool visible) {
+    columns_->widget(2)->setVisible(visible);
+    ShareWidth();
+}
+
+void AssetForm::SetEditMode(int mode) {
+    if (tabs_)
+        tabs_->setCurrentIndex(mode);
+    if (mode == 1)
+        keywordPane_->setFocus();
+}
+
+void AssetForm::ShowSuggestions() {
+    keywordPane_->ViewModel().ActivateRefineType(KeywordRefineType::Suggestions);
+}
+
+} // namespace Velmora

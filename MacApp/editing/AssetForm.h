@@ -1,0 +1,69 @@
+#pragma once
+
+#include "editing/AssetsFormVM.h"
+
+#include <QWidget>
+
+class QSplitter;
+class QTabWidget;
+
+namespace Velmora {
+
+class AssetGeneralPane;
+class AssetKeywordPane;
+class AssetReleasePane;
+class AssetThumbnails;
+
+/// The whole form that edits assets: their count, their pictures and its three panes. Its host loads the view-model and
+/// gives it the assets and the value of its size slider.
+class AssetForm final : public QWidget {
+public:
+    enum class Arrangement {
+        /// Beside the asset list: the pictures above, the panes on tabs.
+        Tabs,
+        /// In a window of its own.
+        SideBySide,
+    };
+
+    explicit AssetForm(Arrangement arrangement, QWidget* parent = nullptr);
+    /// Stores what was typed last.
+    ~AssetForm() override;
+
+    AssetsFormVM& ViewModel();
+
+    /// The row of counts. Side by side, the host gives it a place.
+    QWidget& Counts() { return *counts_; }
+
+    /// Brings a pane to the front: 0 general, 1 keywords, 2 releases. That of the keywords takes the keyboard.
+    void SetEditMode(int mode);
+
+    /// Suggests keywords for what is typed in the keyword field, or else for the title.
+    void ShowSuggestions();
+
+    /// Only side by side.
+    void SetReleasesVisible(bool visible);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    struct Adapters;
+
+    QWidget* ArrangeOnTabs();
+    QWidget* ArrangeSideBySide();
+    QWidget* UnderHeading(QWidget* pane);
+    void ShareWidth();
+
+    QWidget* counts_;
+    AssetThumbnails* thumbnails_;
+    AssetGeneralPane* generalPane_;
+    AssetKeywordPane* keywordPane_;
+    AssetReleasePane* releasePane_;
+    QTabWidget* tabs_ = nullptr;
+    QSplitter* columns_ = nullptr;
+    /// As the user left the three columns.
+    QList<int> wantedWidths_{400, 540, 380};
+    std::unique_ptr<Adapters> adapters_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,124 @@
+#include "editing/AssetKeywordPane.h"
+
+#include "controls/ButtonVM.h"
+#include "controls/FieldStatusVM.h"
+#include "controls/LabelVM.h"
+#include "controls/SegmentsVMs.h"
+#include "controls/TextViewVM.h"
+#include "ui_AssetKeywordPane.h"
+
+#include <QKeyEvent>
+
+namespace Velmora {
+
+namespace {
+
+/// A caption that is cut where its room ends, and is left out where there is hardly any.
+class CaptionVM final : public ILabelVM {
+public:
+    explicit CaptionVM(NSLabel& label) : label_(label) {}
+
+    void SetText(const QString& text) override {
+        text_ = text;
+        Fit();
+    }
+
+    void Fit() {
+        const int room = label_.width() - label_.indent();
+        label_.setText(room < 70 ? QString() : label_.fontMetrics().elidedText(text_, Qt::ElideRight, room));
+    }
+
+private:
+    NSLabel& label_;
+    QString text_;
+};
+
+} // namespace
+
+struct AssetKeywordPane::Adapters {
+    explicit Adapters(Ui::AssetKeywordPane& ui)
+        : keywordField(*ui.keywordField),
+          addKeywords(*ui.addKeywords),
+          removeAllTerms(*ui.deleteAllTerms),
+          suggestionPrefs(*ui.suggestionPrefs),
+          removeAllTags(*ui.deleteAllTags),
+          fetchStatus(*ui.fetchStatus),
+          termInfo(*ui.termInfo),
+          tagsLabel(*ui.tagsLabel),
+          termsStatus(*ui.termsStatus),
+          refineType(*ui.keywordRefineType),
+          termPanel(*ui.termPanel),
+          tagPanel(*ui.tagPanel) {}
+
+    TextViewVM keywordField;
+    ButtonVM addKeywords, removeAllTerms, suggestionPrefs, removeAllTags;
+    LabelVM fetchStatus, termInfo;
+    CaptionVM tagsLabel;
+    FieldStatusVM termsStatus;
+    SegmentsSingleVM refineType;
+    ScrollPanelVM<qint32> termPanel;
+    ScrollPanelVM<QString> tagPanel;
+    AssetsKeywordPaneVM pane{{.keywordField = keywordField,
+                              .addKeywords = addKeywords,
+                              .fetchStatus = fetchStatus,
+                              .termInfo = termInfo,
+                              .termsStatus = termsStatus,
+                              .removeAllTerms = removeAllTerms,
+                              .termPanel = termPanel,
+                              .tagsLabel = tagsLabel,
+                              .refineType = refineType,
+                              .suggestionPrefs = suggestionPrefs,
+                              .removeAllTags = removeAllTags,
+                              .tagPanel = tagPanel}};
+};
+
+AssetKeywordPane::AssetKeywordPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetKeywordPane>()) {
+    ui_->setupUi(this);
+    setFocusProxy(ui_->keywordField);
+    ui_->keywordField->document()->setDocumentMargin(7);
+    ui_->keywordInputSplitter->setStretchFactor(1, 1);
+    ui_->keywordInputSplitter->setSizes({72, 600});
+    ui_->editKeywordSplitter->setSizes({1000, 1200});
+    ui_->keywordRefineType->SetSegmentCount(3);
+    int segment = 0;
+    for (const char* icon : {"Tag", "Bulb", "CueCard"})
+        ui_->keywordRefineType->SetImage(segment++, icon);
+    adapters_ = std::make_unique<Adapters>(*ui_);
+    adapters_->addKeywords.SetName(QStringLiteral("AddKeywords"));
+    adapters_->suggestionPrefs.SetName(QStringLiteral("Adjust"));
+    adapters_->removeAllTerms.SetName(QStringLiteral("RemoveAll"));
+    adapters_->removeAllTags.SetName(QStringLiteral("RemoveAll"));
+    ui_->keywordField->installEventFilter(this);
+    ui_->tagsLabel->installEventFilter(this);
+}
+
+AssetKeywordPane::~AssetKeywordPane() {
+    ViewModel().Unload();
+    // The boxes belong to the view-model.
+    for (auto* panel : {ui_->termPanel, ui_->tagPanel})
+        panel->Show({}, KeywordAction::RemoveAll, false);
+}
+
+AssetsKeywordPaneVM& AssetKeywordPane::ViewModel() {
+    return adapters_->pane;
+}
+
+void AssetKeywordPane::SetFontSize(double size) {
+    ui_->termPanel->SetFontSize(size);
+    ui_->tagPanel->SetFontSize(size);
+}
+
+bool AssetKeywordPane::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize && watched == ui_->tagsLabel)
+        adapters_->tagsLabel.Fit();
+    if (event->type() != QEvent::KeyPress || watched != ui_->keywordField)
+        return false;
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    if (key != Qt::Key_Return && key != Qt::Key_Enter)
+        return false;
+    if (!ui_->keywordField->isReadOnly())
+        adapters_->keywordField.Entered();
+    return true;
+}
+
+} // namespace Velmora

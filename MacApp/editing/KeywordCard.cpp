@@ -1,0 +1,178 @@
+#include "editing/KeywordCard.h"
+
+#include "catalogue/Terms.h"
+#include "editing/MultiTermBoxVM.h"
+#include "editing/SuggestBoxVM.h"
+#include "editing/TagsBoxVM.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "vocabulary/CVColor.h"
+
+namespace Velmora {
+
+namespace {
+
+using Keys = Qt::KeyboardModifiers;
+
+const QColor TagTint(150, 150, 150, 44);
+const QColor SuggestionTint(224, 163, 30, 56);
+const QColor CueCardTint(105, 177, 190, 64);
+
+QColor TermTint(const QString& name) {
+    static const QHash<QString, QColor> tints{{QStringLiteral("term0"), QColor(74, 133, 19, 64)},
+                                              {QStringLiteral("term1"), QColor(202, 109, 28, 72)},
+                                              {QStringLiteral("term2"), QColor(153, 153, 153, 48)},
+                                              {QStringLiteral("term3"), QColor(74, 133, 19, 24)},
+                                              {QStringLiteral("term4"), QColor(202, 109, 28, 28)}};
+    return tints.value(name);
+}
+
+std::optional<std::pair<int, int>> PopularityOf(qint32 termID) {
+    const auto* data = Dbs::Terms().GetDefaultTermData(termID);
+    if (!data || !Dbs::Admin().Data().KeywordSuggestions.IsOptionSet(KeywordSuggestionOption::Popularity))
+        return {};
+    return std::pair(int(data->Popularity), data->PopIdx());
+}
+
+KeywordRow Offer(const std::shared_ptr<Term>& term, const IKeywordsController& controller, const QString& tag) {
+    return {.kind = KeywordRow::Offer,
+            .text = term->Text(),
+            .toolTip = Env::rsc(tag.isEmpty() ? Phrase::SuggestionClickHint : Phrase::TagTermClickHint),
+            .popularity = PopularityOf(term->ID()),
+            .presence = [&controller, term, tag] { return controller.TermIsInTermPanel(term, tag); }};
+}
+
+KeywordRow Progress(Phrase what) {
+    return {.kind = KeywordRow::Progress, .text = Env::rsc(what) + Literals::Ellipsis.toString()};
+}
+
+void AddFailure(KeywordCard& card, bool isLoginError, const std::function<void()>& retry) {
+    const QString why = isLoginError ? Env::rsc(Phrase::CheckYourSignInDetails)
+                                     : Env::rsc(Phrase::ServerError) + '\n' + Env::rsc(Phrase::CheckConnection);
+    card.rows.push_back({.kind = KeywordRow::Error, .text = why});
+    if (isLoginError)
+        card.rows.push_back({.kind = KeywordRow::Button, .text = Env::rsc(Phrase::Preferences), .click = [](Keys) {
+                                 Env::Platform().DoPreferences();
+                             }});
+    card.rows.push_back(
+        {.kind = KeywordRow::Button, .text = Env::rsc(Phrase::Retry), .click = [retry](Keys) { retry(); }});
+}
+
+KeywordCard CardOf(const std::shared_ptr<MultiTermBoxVM>& box) {
+    KeywordRow row{.kind = KeywordRow::Check,
+                   .text = box->Text(),
+                   .toolTip = box->ToolTip(),
+                   .popularity = PopularityOf(box->Key()),
+                   .checked = box->Selected()};
+    if (box->Enabled())
+        row.click = [box](Keys) { box->ToggleSelection(); };
+    if (!box->SingleSelect())
+        row.count = {box->Count(), box->MaxCount()};
+    return {TermTint(box->Background()), {row}};
+}
+
+KeywordCard CardOf(const std::shared_ptr<TagsBoxVM>& box) {
+    KeywordRow heading{.kind = KeywordRow::Heading,
+                       .text = box->Key(),
+                       .icon = QStringLiteral("Tag"),
+                       .remove = [box] { box->OnRemoveClicked(); },
+                       .removeToolTip = Env::rsc(Phrase::RemoveTag)};
+    if (box->Controller().CandidateIsInTermPanel(box->Key()) != TermPresence::OnAll) {
+        heading.toolTip = Env::rsc(Phrase::AddAsOwnKeyword);
+        heading.click = [box](Keys keys) { box->OnLabelClicked(keys & Qt::ShiftModifier); };
+    }
+    KeywordCard card{TagTint, {heading}};
+    switch (box->DetermineStatus()) {
+    case TagsBoxVM::Status::Failed:
+        AddFailure(card, box->HasLoginError(), [box] { box->OnRetryClicked(); });
+        break;
+    case TagsBoxVM::Status::ContactingServer:
+        card.rows.push_back(Progress(Phrase::LookingForKeywords));
+        break;
+    case TagsBoxVM::Status::Known:
+        for (const qint32 id : box->TermIDs()) {
+            card.rows.push_back(Offer(Dbs::Terms()[id], box->Controller(), box->Key()));
+            card.rows.back().click = [box, id](Keys keys) {
+                box->OnItemClicked(id, keys & Qt::ShiftModifier, keys & Qt::ControlModifier, keys & Qt::AltModifier);
+            };
+        }
+        if (card.rows.size() == 1 && heading.click)
+            card.rows.push_back({.kind = KeywordRow::Note, .text = Env::rsc(Phrase::NotInVocabularyClickToAdd)});
+        break;
+    }
+    return card;
+}
+
+void AddSuggestions(KeywordCard& card, const std::shared_ptr<SuggestBoxVM>& box) {
+    for (const qint32 id : box->TermIDs()) {
+        if (id == KeywordSuggestions::SeparatorID) {
+            if (card.rows.back().kind == KeywordRow::Offer)
+                card.rows.push_back({.kind = KeywordRow::Separator});
+            continue;
+        }
+        // Of some there is no text before the vocabulary has come.
+        const auto term = Dbs::Terms()[id];
+        if (!term->IsStored())
+            continue;
+        KeywordRow& row = card.rows.emplace_back(Offer(term, box->Controller(), {}));
+        row.click = [box, id](Keys keys) {
+            box->OnItemClicked(id, keys & Qt::ControlModifier, keys & Qt::AltModifier);
+        };
+        if (box->SuggestionType() == KeywordSuggestionType::Color) {
+            const auto color = CVColor::OfTerm(id);
+            row.swatch = color ? QColor(*color) : QColor(Qt::transparent);
+        }
+    }
+    if (box->HasMoreTerms())
+        card.rows.push_back({.kind = KeywordRow::Button,
+                             .text = Env::rsc(Phrase::More) + Literals::Ellipsis.toString(),
+                             .click = [box](Keys) { box->OnMoreClicked(); }});
+}
+
+KeywordCard CardOf(const std::shared_ptr<SuggestBoxVM>& box) {
+    KeywordCard card{box->IsRealSuggestion() ? SuggestionTint : CueCardTint,
+                     {{.kind = KeywordRow::Heading,
+                       .text = QLocale().toUpper(Env::rsc(box->TitleRscID())),
+                       .icon = box->IconName(),
+                       .remove = [box] { box->OnRemoveClicked(); },
+                       .removeToolTip = Env::rsc(Phrase::Close)}}};
+    if (box->SuggestionType() == KeywordSuggestionType::Textual && !box->Query().isEmpty())
+        card.rows.push_back({.kind = KeywordRow::Query, .text = box->Query().simplified()});
+    switch (box->DetermineStatus()) {
+    case SuggestBoxVM::Status::Failed:
+        AddFailure(card, box->HasLoginError(), [box] { box->Request(); });
+        break;
+    case SuggestBoxVM::Status::ContactingServer:
+        card.rows.push_back(Progress(box->SuggestionType() == KeywordSuggestionType::Color
+                                         ? Phrase::AnalyzingColors
+                                         : Phrase::LookingForKeywords));
+        break;
+    case SuggestBoxVM::Status::NoneFound:
+        card.rows.push_back({.kind = KeywordRow::Note, .text = box->EmptyResponseTxt()});
+        break;
+    case SuggestBoxVM::Status::Available:
+        AddSuggestions(card, box);
+        break;
+    }
+    return card;
+}
+
+} // namespace
+
+KeywordCard KeywordCard::Of(const std::shared_ptr<FlowPanelItem>& box) {
+    switch (box->Type()) {
+    case FlowPanelItemType::MultiTermBox:
+        return CardOf(std::static_pointer_cast<MultiTermBoxVM>(box));
+    case FlowPanelItemType::TagsBox:
+        return CardOf(std::static_pointer_cast<TagsBoxVM>(box));
+    case FlowPanelItemType::SuggestBox:
+        return CardOf(std::static_pointer_cast<SuggestBoxVM>(box));
+    }
+    Q_UNREACHABLE();
+}
+
+} // namespace Velmora

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "editing/FlowPanelItemVM.h"
+
+#include <QColor>
+
+#include <functional>
+
+namespace Velmora {
+
+/// One line in a box of the keyword pane.
+struct KeywordRow {
+    enum Kind {
+        /// A term of the assets, with its check box.
+        Check,
+        Heading,
+        /// What the suggestions were asked for.
+        Query,
+        /// A term that is offered.
+        Offer,
+        Separator,
+        Progress,
+        Note,
+        Error,
+        Button,
+    };
+
+    Kind kind;
+    QString text = {};
+    QString toolTip = {};
+    QString icon = {};
+    /// None for a row that takes no click.
+    std::function<void(Qt::KeyboardModifiers)> click = {};
+    /// Of its close button.
+    std::function<void()> remove = {};
+    QString removeToolTip = {};
+
+    /// The term's popularity, and the number of bars for it.
+    std::optional<std::pair<int, int>> popularity = {};
+    /// Transparent for a colour that isn't known.
+    std::optional<QColor> swatch = {};
+    /// Of an offer. It may have to look at every asset, so it is asked only for rows in sight.
+    std::function<TermPresence()> presence = {};
+
+    std::optional<bool> checked = false;
+    /// So many of so many. None where the check box says it all.
+    std::optional<std::pair<int, int>> count = {};
+};
+
+/// What a box of the keyword pane shows just now, row by row.
+struct KeywordCard {
+    /// Lies over the panel's ground, light or dark.
+    QColor tint = Qt::transparent;
+    std::vector<KeywordRow> rows;
+
+    static KeywordCard Of(const std::shared_ptr<FlowPanelItem>& box);
+};
+
+} // namespace Velmora

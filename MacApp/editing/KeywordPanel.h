@@ -1,0 +1,110 @@
+#pragma once
+
+#include "editing/FlowPanelVM.h"
+#include "editing/KeywordRowStyle.h"
+
+#include <QAbstractScrollArea>
+#include <QTimer>
+
+namespace Velmora {
+
+/// A column of the keyword pane's boxes. It draws them itself, and only those in sight, so thousands cost nothing.
+///
+/// A box that is clicked away leaves its room empty until the pointer has left, so that no other one slides under it.
+/// The arrow keys go from row to row, Space or Return clicks one, and Delete closes its box.
+class KeywordPanel final : public QAbstractScrollArea {
+public:
+    using Box = std::shared_ptr<FlowPanelItem>;
+
+    explicit KeywordPanel(QWidget* parent = nullptr);
+
+    void Show(std::vector<Box> boxes, KeywordAction action, bool scrollToTop);
+    void SetPlaceholder(const QString& text);
+    /// In pixels.
+    void SetFontSize(double size);
+
+    /// A row by the number of its box and its own.
+    using Index = std::pair<size_t, size_t>;
+
+    /// Good until the panel changes.
+    struct Place {
+        Index index;
+        const KeywordRow* row;
+        /// In the viewport.
+        QRect frame;
+    };
+
+    /// The rows between two heights of the viewport, which may lie outside of it.
+    std::vector<Place> RowsBetween(int top, int bottom);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    /// A box with its place in the whole column.
+    struct Slot {
+        /// None for the More button.
+        Box box;
+        int top = 0;
+        int height = 0;
+        /// That of a term is made when it comes into sight.
+        std::optional<KeywordCard> card = {};
+    };
+
+    /// So many heights of the panel are filled with tags before the More button.
+    static constexpr int FirstPages = 2;
+
+    void KeepRoomOfMissing(const std::vector<Box>& boxes);
+    void Arrange();
+    void Append(Slot slot, int& top);
+    void ShowAll();
+    const KeywordCard& CardOf(Slot& slot);
+    QRect FrameOf(const Slot& slot) const;
+    std::vector<Place> RowsOf(size_t slot);
+    std::optional<Place> RowAt(const QPoint& point);
+    /// The nearest row from this one on, forwards or backwards, that has something to do.
+    std::optional<Place> ActiveRowFrom(Index index, bool forwards, bool skipIt);
+    void MoveFocus(const std::optional<Place>& place);
+    void Reveal(const QRect& frame);
+
+    KeywordRowStyle style_;
+    QString placeholder_;
+    std::vector<Box> boxes_;
+    std::vector<Slot> slots_;
+    /// The room that is kept before a box, or at the end.
+    QHash<const FlowPanelItem*, int> keptRoom_;
+    /// 0 once all are shown.
+    int pageCount_ = 0;
+    std::optional<QPoint> pointer_;
+    std::optional<Index> pressed_;
+    bool isClicking_ = false;
+    Index focus_;
+    QTimer spin_;
+};
+
+/// Has a panel draw the boxes of the core.
+template <typename T>
+class ScrollPanelVM final : public FlowPanelVM<T> {
+public:
+    explicit ScrollPanelVM(KeywordPanel& panel) : panel_(panel) {}
+
+    void Update(KeywordAction action, bool scrollToTop) override {
+        panel_.Show({this->Items().begin(), this->Items().end()}, action, scrollToTop);
+    }
+
+    void SetVisible(bool visible) override { panel_.setVisible(visible); }
+
+    void SetPlaceholder(const QString& text) override { panel_.SetPlaceholder(text); }
+
+private:
+    KeywordPanel& panel_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,57 @@
+#include "editing/AssetPage.h"
+
+#include "catalogue/KeywordText.h"
+#include "runtime/Deployment.h"
+#include "runtime/VL.h"
+#include "services/QRNCmd.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+std::optional<AssetPage> Recognize(const QString& address) {
+    const auto& sites = Deployment::Current().pages;
+    const bool isOnLumbre = address.startsWith(sites.Lumbre);
+    if (!isOnLumbre && !address.startsWith(sites.Quarrin))
+        return {};
+    // "photo/asset-lb123-page" on the second brand's site, "photo/123" on the agency's and in the links that we make.
+    static const QRegularExpression lumbreID(QStringLiteral("-lb([0-9]+)-[^-]*$"));
+    static const QRegularExpression lastSegment(QStringLiteral("^[^?]*/([0-9]+)(?:\\?.*)?$"));
+    static const QRegularExpression video(QStringLiteral("/(?:videos?|footage|clips?|films?|motion)/|[?&]media=2\\b"));
+    const bool hasLumbreID = isOnLumbre && !address.startsWith(sites.Lumbre + "assets/");
+    bool isNumber = false;
+    const qint64 id = (hasLumbreID ? lumbreID : lastSegment).match(address).captured(1).toLongLong(&isNumber);
+    if (!isNumber)
+        return {};
+    return AssetPage{isOnLumbre, address.contains(video), QString::number(id)};
+}
+
+} // namespace
+
+std::optional<AssetPage> AssetPage::At(const QString& text) {
+    try {
+        return Recognize(text.trimmed());
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::KeywordEntryFailed, std::current_exception(), text.trimmed());
+        return {};
+    }
+}
+
+Task<QStringList> AssetPage::KeywordsAsync(AssetPage page) {
+    const QStringList ids{page.ID};
+    const QRN_Assets answer =
+        co_await QRNCmd::GetAssetsByIDAsync(page.IsOnLumbre ? QRNKey::SecondBrand : QRNKey::Agency, page.IsVideo, ids,
+                                            QRNCmd::FieldsKeywords, KeywordText::Language(), {});
+    const auto assets = answer.assets();
+    if (!assets || assets->empty())
+        throw Exception(QStringLiteral("There is no asset ") + page.ID);
+    QStringList texts;
+    for (const QRN_keyword& keyword : assets->front()->keywords)
+        if (keyword.text)
+            texts << *keyword.text;
+    co_return texts;
+}
+
+} // namespace Velmora

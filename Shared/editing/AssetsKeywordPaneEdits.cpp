@@ -1,0 +1,176 @@
+#include "catalogue/KeywordText.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
+#include "editing/AssetPage.h"
+#include "editing/AssetsKeywordPaneVM.h"
+#include "editing/MultiTermBoxVM.h"
+#include "editing/TagsBoxVM.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macros.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "undo/UndoAssetTagTerms.h"
+#include "undo/UndoHandler.h"
+
+namespace Velmora {
+
+using Edit = UndoAssetTagTerms::Edit;
+
+void AssetsKeywordPaneVM::KeywordFieldEntered() {
+    ActivateRefineType(KeywordRefineType::Tags);
+    const QString text = controls_.keywordField.Text();
+    if (const auto page = AssetPage::At(text)) {
+        Forget(FetchKeywords(*page, isLoaded_));
+        return;
+    }
+    ShowFetchStatus({});
+    EnterKeywords(Util::ConditionKeywordString(text, true, KeywordText::Language().CultureInfo()));
+    controls_.keywordField.SetText({});
+}
+
+void AssetsKeywordPaneVM::EnterKeywords(const QStringList& texts) {
+    if (digest_->EditableAssetCount() == 0)
+        return;
+    Dbs::UndoHandler().Finish();
+    Edit edit;
+    QStringList known, unknown;
+    for (const QString& text : texts) {
+        const auto tag = Dbs::Tags()[text];
+        (tag ? known : unknown) << text;
+        if (const auto term = tag ? tag->AutoMatchTerm() : nullptr;
+            term && PresenceOf(term->ID()) != TermPresence::OnAll) {
+            edit.termsToAdd.push_back(term->ID());
+            AddTermToTermPanel(term, digest_->EditableAssetCount());
+        }
+    }
+    for (const QString& text : unknown + known) {
+        if (!digest_->AllFieldsAre([&](const Asset& asset) { return asset.Keywords().Exists(text); }))
+            edit.tagsToAdd << text;
+        tags_ << text;
+        controls_.tagPanel.Insert(0, std::make_shared<TagsBoxVM>(text, *this));
+    }
+    if (!edit.tagsToAdd.isEmpty() || !edit.termsToAdd.empty())
+        Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), edit));
+    Macros::LookupKeywords().Request(texts, digest_->EditableAssets());
+    controls_.tagPanel.Update(KeywordAction::AddItem);
+}
+
+Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page, std::weak_ptr<void> isLoaded) {
+    controls_.keywordField.SetText({});
+    controls_.keywordField.SetEnabled(false);
+    ShowFetchStatus(Env::rsc(Phrase::FetchingKeywordsOf, page.ID));
+    std::optional<QStringList> keywords;
+    try {
+        keywords = co_await AssetPage::KeywordsAsync(page);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::PastedAssetNotFound, std::current_exception(), page.ID);
+    }
+    if (isLoaded.expired())
+        co_return;
+    controls_.keywordField.SetEnabled(true);
+    controls_.keywordField.SetText(keywords.value_or(QStringList()).join(Literals::ListSeparator));
+    ShowFetchStatus(keywords ? QString() : Env::rsc(Phrase::KeywordsNotFetched, page.ID), ColorName::Error);
+}
+
+void AssetsKeywordPaneVM::ShowFetchStatus(const QString& text, QStringView color) {
+    controls_.fetchStatus.SetText(text);
+    controls_.fetchStatus.SetColor(color.toString());
+    controls_.fetchStatus.SetVisible(!text.isEmpty());
+}
+
+void AssetsKeywordPaneVM::AddTerm(int termID, bool toAll, const QString& tag) {
+    ApplyTerm(termID, toAll, tag, false);
+}
+
+void AssetsKeywordPaneVM::AddTermRemoveTag(int termID, bool toAll, const QString& tag) {
+    ApplyTerm(termID, toAll, tag, true);
+}
+
+void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag) {
+    const auto term = Dbs::Terms()[termID];
+    if (digest_->EditableAssetCount() == 0 || !term->IsStored())
+        return;
+    // What follows looks at the assets themselves.
+    Dbs::UndoHandler().Finish();
+    const auto assets = toAll ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
+    int count = int(assets.size());
+    if (const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID); box && !toAll)
+        count = box->Count()
+                + int(std::ranges::count_if(assets, [&](const auto& one) { return !one->TermRefs().Exists(termID); }));
+    Edit edit{.termsToAdd = {termID}};
+    if (removeTag && IsTag(tag))
+        edit.tagsToRemove << tag;
+    if (!assets.empty()) {
+        Push(std::make_unique<UndoAssetTagTerms>(assets, edit));
+        AddTermToTermPanel(term, count);
+    }
+    if (removeTag)
+        DropTagBox(tag);
+    else
+        UpdateTagPanel();
+}
+
+void AssetsKeywordPaneVM::AddTermToTermPanel(const std::shared_ptr<Term>& term, int count) {
+    auto& panel = controls_.termPanel;
+    auto box = panel.GetForKey<MultiTermBoxVM>(term->ID());
+    const bool isNew = !box;
+    if (isNew)
+        box = std::make_shared<MultiTermBoxVM>(term, *this);
+    box->SetCount(count, digest_->EditableAssetCount(), true);
+    if (term->IsCandidate())
+        candidates_.insert(KeywordText::Fold(box->Text()), term->ID());
+    if (isNew)
+        panel.AddSorted(box, MultiTermBoxCompare{*digest_});
+    panel.Update(isNew ? KeywordAction::AddItem : KeywordAction::ResizeItems);
+}
+
+void AssetsKeywordPaneVM::RemoveTerm(const std::shared_ptr<Term>& term) {
+    if (digest_->EditableAssetCount() == 0 || !term)
+        return;
+    Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), Edit{.termsToRemove = {term->ID()}}));
+    controls_.termPanel.Remove(term->ID());
+    controls_.termPanel.Update(KeywordAction::RemoveItem);
+    UpdateTagPanel();
+}
+
+void AssetsKeywordPaneVM::RemoveTag(const QString& tag) {
+    if (digest_->EditableAssetCount() == 0)
+        return;
+    if (IsTag(tag))
+        Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), Edit{.tagsToRemove = {tag}}));
+    DropTagBox(tag);
+}
+
+void AssetsKeywordPaneVM::DropTagBox(const QString& key) {
+    tags_.remove(key);
+    controls_.tagPanel.Remove(key);
+    controls_.tagPanel.Update(KeywordAction::RemoveItem);
+}
+
+void AssetsKeywordPaneVM::RemoveAllTerms() {
+    Dbs::Admin().CountUse(UIEvent::RemoveAllTerms);
+    Push(std::make_unique<UndoAssetTermDeleteAll>(digest_->EditableAssets()));
+    controls_.termPanel.Clear();
+    controls_.termPanel.Update(KeywordAction::RemoveAll);
+    UpdateTagPanel();
+}
+
+void AssetsKeywordPaneVM::RemoveAllTags() {
+    Dbs::Admin().CountUse(UIEvent::RemoveAllTags);
+    Push(std::make_unique<UndoAssetTagDeleteAll>(digest_->EditableAssets()));
+    tags_.clear();
+    controls_.tagPanel.Clear();
+    controls_.tagPanel.SetPlaceholder(Env::rsc(Phrase::NoTagsWaiting));
+    controls_.tagPanel.Update(KeywordAction::RemoveAll);
+}
+
+void AssetsKeywordPaneVM::Push(std::unique_ptr<UndoEntry> entry) {
+    isOnTagged_.clear();
+    Dbs::UndoHandler().PushAndDo(std::move(entry), paneID_);
+}
+
+} // namespace Velmora

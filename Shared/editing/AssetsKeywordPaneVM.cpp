@@ -1,0 +1,280 @@
+#include "editing/AssetsKeywordPaneVM.h"
+
+#include "catalogue/Assets.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
+#include "editing/MultiTermBoxVM.h"
+#include "editing/SuggestBoxVM.h"
+#include "editing/TagsBoxVM.h"
+#include "operations/Macro_GetKeywordSuggestions.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macros.h"
+#include "runtime/Phrase.h"
+#include "runtime/Throttles.h"
+#include "settings/Admin.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr KeywordSuggestionType AskedTypes[] = {KeywordSuggestionType::Textual, KeywordSuggestionType::Visual,
+                                                KeywordSuggestionType::Color};
+
+constexpr auto SuggestionsTab = PreferencesTab(2);
+
+bool IsWanted(KeywordSuggestionType type) {
+    return Dbs::Admin().Data().KeywordSuggestions.IsTypeSet(type);
+}
+
+bool HasTerms(const FlowPanelVM<QString>::Item& box) {
+    return static_cast<const SuggestBoxVM&>(*box).DetermineStatus() == SuggestBoxVM::Status::Available;
+}
+
+} // namespace
+
+AssetsKeywordPaneVM::AssetsKeywordPaneVM(const Controls& controls)
+    : controls_(controls), refineType_(controls.refineType), requestAgain_([this] { RequestUnanswered(); }) {}
+
+void AssetsKeywordPaneVM::OnLoad() {
+    isLoaded_ = std::make_shared<bool>();
+    controls_.termsStatus.SetRevealError(true);
+    controls_.termsStatus.SetObliged(true);
+    controls_.keywordField.SetEnabled(true);
+    ShowFetchStatus({});
+    refineType_.Load();
+    refineType_.Activate();
+    Localize();
+
+    const auto on = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
+    on(controls_.keywordField.Entered, [this] { KeywordFieldEntered(); });
+    on(controls_.addKeywords.Clicked, [this] { KeywordFieldEntered(); });
+    on(refineType_.Changed, [this] { RefineTypeChanged(); });
+    on(controls_.suggestionPrefs.Clicked, [] { Env::Platform().DoPreferences(SuggestionsTab); });
+    on(controls_.removeAllTerms.Clicked, [this] { RemoveAllTerms(); });
+    on(controls_.removeAllTags.Clicked, [this] { RemoveAllTags(); });
+    on(Macros::LookupKeywords().KeywordStatusChanged, [this](const QStringList& texts) { KeywordsLookedUp(texts); });
+    for (const auto type : AskedTypes)
+        on(Macro_GetKeywordSuggestions::ForType(type)->StatusChanged, [this, type](bool) { UpdateSuggestBox(type); });
+    on(Dbs::Admin().KeywordingChanged, [this] {
+        controls_.termPanel.Update(KeywordAction::ResizeItems);
+        FillTagPanel(false);
+    });
+    // The vocabulary has come, or is in another language now.
+    on(Dbs::Terms().CollectionChanged, [this](const auto&) {
+        FillTermPanel(false);
+        UpdateTagPanel();
+    });
+}
+
+void AssetsKeywordPaneVM::OnUnload() {
+    connections_.clear();
+    requestAgain_.Stop();
+    refineType_.Unload();
+    isLoaded_.reset();
+}
+
+void AssetsKeywordPaneVM::Localize() {
+    controls_.keywordField.SetPlaceholder(Env::rsc(Phrase::TypeKeywordsHint));
+    controls_.addKeywords.SetToolTip(Env::rsc(Phrase::AddKeywords));
+    controls_.removeAllTerms.SetToolTip(Env::rsc(Phrase::RemoveAllKeywords));
+    controls_.tagsLabel.SetText(Env::rsc(Phrase::TagsAndSuggestions));
+    controls_.suggestionPrefs.SetToolTip(Env::rsc(Phrase::SuggestionPreferences));
+    controls_.removeAllTags.SetToolTip(Env::rsc(Phrase::RemoveAllTags));
+    refineType_.Localize();
+}
+
+void AssetsKeywordPaneVM::EnableFields(bool enabled) {
+    for (IControlVM* control : std::initializer_list<IControlVM*>{
+             &controls_.termsStatus, &controls_.tagPanel, &controls_.keywordField, &controls_.addKeywords,
+             &controls_.removeAllTerms, &controls_.removeAllTags, &controls_.suggestionPrefs})
+        control->SetVisible(enabled);
+    refineType_.SetVisible(enabled);
+    controls_.termPanel.SetPlaceholder(enabled ? Env::rsc(Phrase::NoKeywordsYet) : QString());
+}
+
+void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid> changeID,
+                                      std::shared_ptr<const AssetDigest> digest) {
+    digest_ = std::move(digest);
+    isOnTagged_.clear();
+    UpdateTermInfo();
+    if (changeID == paneID_ || changeID == Assets::BackgroundChangeID)
+        return;
+    // The digest may not know of an edit that is still under way.
+    paneID_ = QUuid::createUuid();
+    const bool isNew = reason != ThrottleReason::DataChanged;
+    if (isNew)
+        for (const auto type : AskedTypes)
+            Macro_GetKeywordSuggestions::ForType(type)->ClearSuggestions();
+    tags_.clear();
+    for (const auto& [text, count] : digest_->Keywords().Values())
+        tags_ << KeywordText::Lower(text);
+    FillTermPanel(isNew);
+    FillTagPanel(isNew);
+}
+
+void AssetsKeywordPaneVM::UpdateTermInfo() {
+    const auto& assets = digest_->EditableAssetCount() > 0 ? digest_->EditableAssets() : digest_->IgnoredAssets();
+    qint32 fewest = assets.empty() ? 0 : assets.front()->TermCount();
+    qint32 most = fewest;
+    for (const auto& asset : assets) {
+        fewest = std::min(fewest, asset->TermCount());
+        most = std::max(most, asset->TermCount());
+    }
+    const QString number = fewest == most ? QString::number(most) : QStringLiteral("%1–%2").arg(fewest).arg(most);
+    controls_.termInfo.SetText(number + ' ' + Env::rsc(Phrase::KeywordsLowerCase));
+
+    // Thousands of assets have the same few things wrong with them.
+    QHash<std::pair<qint32, bool>, std::optional<QString>> errors;
+    controls_.termsStatus.SetError(digest_->GetFieldErrors([&](const Asset& asset) {
+        auto& error = errors[{asset.TermCount(), asset.SuppressErrors()}];
+        if (!error)
+            error = asset.ErrorStrings(FieldDef::Keywords).join(' ');
+        return *error;
+    }));
+}
+
+void AssetsKeywordPaneVM::FillTermPanel(bool scrollToTop) {
+    const bool areEditable = digest_->EditableAssetCount() > 0;
+    const int total = areEditable ? digest_->EditableAssetCount() : digest_->IgnoredAssetCount();
+    std::vector<std::shared_ptr<MultiTermBoxVM>> boxes;
+    candidates_.clear();
+    for (const auto& [id, count] : digest_->Terms().Values()) {
+        boxes.push_back(std::make_shared<MultiTermBoxVM>(Dbs::Terms()[id], *this));
+        boxes.back()->SetCount(count, total, areEditable);
+        if (id < 0)
+            candidates_.insert(KeywordText::Fold(boxes.back()->Text()), id);
+    }
+    std::ranges::sort(boxes, MultiTermBoxCompare{*digest_}, [](const auto& box) -> const auto& { return *box; });
+    controls_.termPanel.Clear();
+    for (const auto& box : boxes)
+        controls_.termPanel.Add(box);
+    controls_.termPanel.Update(KeywordAction::Render, scrollToTop);
+}
+
+void AssetsKeywordPaneVM::FillTagPanel(bool scrollToTop) {
+    auto& panel = controls_.tagPanel;
+    const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
+    const auto boxes = SuggestBoxes(!scrollToTop);
+    panel.Clear();
+    if (showsTags)
+        AddTagBoxes();
+    for (const auto& box : boxes)
+        panel.Add(box);
+    panel.SetPlaceholder(Env::rsc(showsTags ? Phrase::NoTagsWaiting : Phrase::NoSuggestionsChosen));
+    panel.Update(KeywordAction::Render, scrollToTop);
+}
+
+void AssetsKeywordPaneVM::AddTagBoxes() {
+    QStringList texts = tags_.values();
+    std::ranges::sort(texts, [](const QString& a, const QString& b) { return KeywordText::Compare(a, b) < 0; });
+    QStringList unknown;
+    for (const QString& text : texts) {
+        controls_.tagPanel.Add(std::make_shared<TagsBoxVM>(text, *this));
+        if (!Dbs::Tags().ContainsKey(text))
+            unknown << text;
+    }
+    if (!unknown.isEmpty() && digest_->EditableAssetCount() > 0)
+        Macros::LookupKeywords().Request(unknown, digest_->EditableAssets());
+}
+
+std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::SuggestBoxes(bool keep) {
+    std::vector<std::shared_ptr<SuggestBoxVM>> boxes;
+    const auto add = [&](KeywordSuggestionType type, const QString& query) {
+        if (!IsWanted(type))
+            return;
+        auto box = controls_.tagPanel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
+        if (!keep || !box || box->Query() != query) {
+            box = std::make_shared<SuggestBoxVM>(type, query, *this);
+            if (box->IsRealSuggestion())
+                box->Request();
+        }
+        boxes.push_back(box);
+    };
+    if (refineType_.Current() == KeywordRefineType::CueCards) {
+        for (const auto type : KeywordSuggestions::CueCardTypes())
+            add(type, {});
+    } else if (refineType_.Current() == KeywordRefineType::Suggestions) {
+        const QString typed = controls_.keywordField.Text().trimmed();
+        add(KeywordSuggestionType::Textual, typed.isEmpty() ? digest_->TitleForTextualSuggestions() : typed);
+        add(KeywordSuggestionType::Visual, digest_->IDForVisualSuggestions());
+        add(KeywordSuggestionType::Color, digest_->IDForVisualSuggestions());
+        std::ranges::stable_partition(boxes, HasTerms);
+    }
+    return boxes;
+}
+
+void AssetsKeywordPaneVM::ActivateRefineType(KeywordRefineType type) {
+    refineType_.SetSilentCurrent(type);
+    RefineTypeChanged();
+}
+
+void AssetsKeywordPaneVM::RefineTypeChanged() {
+    Dbs::Admin().CountUse(UIEvent::RefineType);
+    FillTagPanel(true);
+    // What stood there has become the question.
+    if (refineType_.Current() == KeywordRefineType::Suggestions)
+        controls_.keywordField.SetText({});
+}
+
+void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
+    auto& panel = controls_.tagPanel;
+    const auto box = panel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
+    if (!box || HasTerms(box))
+        return;
+    if (!box->FollowMacro()) {
+        requestAgain_.Start(0);
+        return;
+    }
+    // It goes ahead of those that still wait, but never pushes away terms that the user may be aiming at.
+    const auto isWaitingOrThis = [&](const auto& other) { return other == box || !HasTerms(other); };
+    if (HasTerms(box)) {
+        const auto place = size_t(std::ranges::find_if(panel.Items(), isWaitingOrThis) - panel.Items().begin());
+        panel.Remove(box->Key());
+        panel.Insert(place, box);
+    }
+    UpdateTagPanel();
+}
+
+void AssetsKeywordPaneVM::RequestUnanswered() {
+    for (const auto type : AskedTypes) {
+        const auto box = controls_.tagPanel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
+        if (box && box->DetermineStatus() == SuggestBoxVM::Status::ContactingServer
+            && !box->SuggestionsMacro()->Running())
+            box->Request();
+    }
+    UpdateTagPanel();
+}
+
+void AssetsKeywordPaneVM::KeywordsLookedUp(const QStringList& texts) {
+    if (std::ranges::any_of(texts, [this](const QString& text) { return controls_.tagPanel.ContainsKey(text); }))
+        UpdateTagPanel();
+}
+
+TermPresence AssetsKeywordPaneVM::PresenceOf(qint32 termID) const {
+    const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID);
+    const int count = box ? box->Count() : 0;
+    return count >= digest_->EditableAssetCount() ? TermPresence::OnAll
+           : count == 0                           ? TermPresence::OnNone
+                                                  : TermPresence::OnSome;
+}
+
+TermPresence AssetsKeywordPaneVM::TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const {
+    const TermPresence presence = term ? PresenceOf(term->ID()) : TermPresence::OnNone;
+    if (presence != TermPresence::OnSome || tag.isEmpty())
+        return presence;
+    const std::pair key(term->ID(), tag);
+    if (!isOnTagged_.contains(key))
+        isOnTagged_[key] = digest_->AllFieldsAre(
+            [&](const Asset& asset) { return !asset.Keywords().Exists(tag) || asset.TermRefs().Exists(key.first); });
+    return isOnTagged_[key] ? TermPresence::OnTagged : TermPresence::OnSome;
+}
+
+TermPresence AssetsKeywordPaneVM::CandidateIsInTermPanel(const QString& text) const {
+    const auto candidate = candidates_.constFind(KeywordText::Fold(text));
+    if (candidate != candidates_.cend())
+        return PresenceOf(*candidate);
+    return digest_->EditableAssetCount() == 0 ? TermPresence::OnAll : TermPresence::OnNone;
+}
+
+} // namespace Velmora

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "base/Clock.h"
+#include "base/Task.h"
+#include "catalogue/AssetDigest.h"
+#include "editing/FlowPanelVM.h"
+#include "editing/KeywordRefineTypeVM.h"
+#include "vocabulary/KeywordSuggestions.h"
+
+#include <QSet>
+
+namespace Velmora {
+
+class SuggestBoxVM;
+class UndoEntry;
+struct AssetPage;
+enum class ThrottleReason;
+
+/// The keywords of the selected assets. One panel has their terms; the other one has their free keywords, suggestions
+/// or the cue cards. Every step is one edit of all assets that may be edited, and shows at once.
+///
+/// What it shows is in AssetsKeywordPaneVM.cpp, what it does in AssetsKeywordPaneEdits.cpp.
+class AssetsKeywordPaneVM final : public VM, public IKeywordsController {
+public:
+    struct Controls {
+        ITextBoxVM& keywordField;
+        IButtonVM& addKeywords;
+        /// Beside the field: how fetching the keywords of a pasted page goes.
+        ILabelVM& fetchStatus;
+
+        ILabelVM& termInfo;
+        IFieldStatusVM& termsStatus;
+        IButtonVM& removeAllTerms;
+        FlowPanelVM<qint32>& termPanel;
+
+        ILabelVM& tagsLabel;
+        IChoiceVM& refineType;
+        IButtonVM& suggestionPrefs;
+        IButtonVM& removeAllTags;
+        FlowPanelVM<QString>& tagPanel;
+    };
+
+    explicit AssetsKeywordPaneVM(const Controls& controls);
+
+    /// `changeID` tells whose edit is the reason. The panels stay as they are after its own, and after background work.
+    void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
+    void EnableFields(bool enabled);
+    void Localize();
+    void ActivateRefineType(KeywordRefineType type);
+
+    bool IsMulti() const override { return digest_->IsMulti(); }
+
+    TermPresence TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const override;
+    TermPresence CandidateIsInTermPanel(const QString& text) const override;
+    void RemoveTag(const QString& tag) override;
+    void AddTerm(int termID, bool toAll, const QString& tag) override;
+    void AddTermRemoveTag(int termID, bool toAll, const QString& tag) override;
+    void RemoveTerm(const std::shared_ptr<Term>& term) override;
+
+    void UpdateTagPanel() override { controls_.tagPanel.Update(KeywordAction::ResizeItems); }
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    void UpdateTermInfo();
+    void FillTermPanel(bool scrollToTop);
+    void FillTagPanel(bool scrollToTop);
+    void AddTagBoxes();
+    /// Those of them that there were are kept, unless their question is another one now.
+    std::vector<std::shared_ptr<SuggestBoxVM>> SuggestBoxes(bool keep);
+    void RefineTypeChanged();
+    void UpdateSuggestBox(KeywordSuggestionType type);
+    void RequestUnanswered();
+    void KeywordsLookedUp(const QStringList& texts);
+    TermPresence PresenceOf(qint32 termID) const;
+
+    void KeywordFieldEntered();
+    void EnterKeywords(const QStringList& texts);
+    Task<> FetchKeywords(AssetPage page, std::weak_ptr<void> isLoaded);
+    void ShowFetchStatus(const QString& text, QStringView color = ColorName::Plain);
+    void ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag);
+    void AddTermToTermPanel(const std::shared_ptr<Term>& term, int count);
+
+    /// Of a box that is none of the suggestions'.
+    bool IsTag(const QString& key) const { return tags_.contains(key); }
+
+    void DropTagBox(const QString& key);
+    void RemoveAllTerms();
+    void RemoveAllTags();
+    void Push(std::unique_ptr<UndoEntry> entry);
+
+    const Controls controls_;
+    KeywordRefineTypeVM refineType_;
+    /// Goes with the edits that the panels show already.
+    QUuid paneID_ = QUuid::createUuid();
+    std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
+
+    // The digest lags behind the pane's own edits. These two, and the counts of the term boxes, don't.
+
+    QSet<QString> tags_;
+    /// The user's own terms that the assets have, by their folded texts.
+    QHash<QString, qint32> candidates_;
+
+    /// Whether all assets with a tag have a term: to find out takes a look at each.
+    mutable QHash<std::pair<qint32, QString>, bool> isOnTagged_;
+    Timer requestAgain_;
+    /// There while it is loaded.
+    std::shared_ptr<void> isLoaded_;
+    std::vector<Connection> connections_;
+};
+
+} // namespace Velmora

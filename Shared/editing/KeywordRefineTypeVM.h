@@ -1,0 +1,37 @@
+#pragma once
+
+#include "viewmodels/ControlInterfaces.h"
+#include "viewmodels/VM.h"
+
+namespace Velmora {
+
+enum class KeywordRefineType { Tags = 0, Suggestions = 1, CueCards = 2 };
+
+/// The three segments that choose what the second panel of the keyword pane offers.
+class KeywordRefineTypeVM final : public VM {
+public:
+    explicit KeywordRefineTypeVM(IChoiceVM& choice) : choice_(choice) {}
+
+    /// The user chose.
+    Event<> Changed;
+
+    KeywordRefineType Current() const;
+
+    void SetSilentCurrent(KeywordRefineType type) { choice_.SetSilentSelectedIndex(int(type)); }
+
+    void SetVisible(bool visible) { choice_.SetVisible(visible); }
+
+    void Activate();
+    void Localize();
+
+protected:
+    void OnLoad() override;
+
+    void OnUnload() override { onChoice_.disconnect(); }
+
+private:
+    IChoiceVM& choice_;
+    Connection onChoice_;
+};
+
+} // namespace Velmora

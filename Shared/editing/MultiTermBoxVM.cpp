@@ -1,0 +1,58 @@
+#include "editing/MultiTermBoxVM.h"
+
+#include "catalogue/AssetDigest.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Term.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+
+namespace Velmora {
+
+MultiTermBoxVM::MultiTermBoxVM(std::shared_ptr<Term> term, IKeywordsController& controller)
+    : FlowPanelItemVM(term->ID(), controller), term_(std::move(term)), text_(term_->Text()) {}
+
+void MultiTermBoxVM::SetCount(int count, int maxCount, bool areEditable) {
+    count_ = count;
+    maxCount_ = maxCount;
+    enabled_ = areEditable;
+}
+
+std::optional<bool> MultiTermBoxVM::Selected() const {
+    return count_ == 0 || count_ == maxCount_ ? std::optional(count_ > 0) : std::nullopt;
+}
+
+QString MultiTermBoxVM::Background() const {
+    const auto selected = Selected();
+    const int number = selected == false ? 2 : (selected ? 0 : 3) + term_->IsCandidate();
+    return QStringLiteral("term%1").arg(number);
+}
+
+QString MultiTermBoxVM::ToolTip() const {
+    if (!term_->IsCandidate() || count_ == 0)
+        return {};
+    const QString where = !Selected()      ? Env::rsc(Phrase::OwnKeywordOnSome, count_)
+                          : SingleSelect() ? Env::rsc(Phrase::OwnKeywordOnAsset)
+                                           : Env::rsc(Phrase::OwnKeywordOnAll);
+    return QStringList{where, QString(), Env::rsc(Phrase::KeywordNotInVocabulary), Env::rsc(Phrase::KeywordSentAsNew),
+                       Env::rsc(Phrase::PreferVocabularyKeyword)}
+        .join('\n');
+}
+
+void MultiTermBoxVM::ToggleSelection() {
+    if (Selected() == true)
+        Controller().RemoveTerm(term_);
+    else
+        Controller().AddTerm(Key(), true, {});
+}
+
+bool MultiTermBoxCompare::operator()(const FlowPanelItemVM<qint32>& first,
+                                     const FlowPanelItemVM<qint32>& second) const {
+    const auto& a = static_cast<const MultiTermBoxVM&>(first);
+    const auto& b = static_cast<const MultiTermBoxVM&>(second);
+    if (const int groups = digest.GetTermSortOrder(a.Key(), a.Count()) - digest.GetTermSortOrder(b.Key(), b.Count()))
+        return groups < 0;
+    const int texts = KeywordText::Compare(a.Text(), b.Text());
+    return texts != 0 ? texts < 0 : a.Key() < b.Key();
+}
+
+} // namespace Velmora

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "operations/Macro_GetKeywordSuggestions.h"
+
+namespace Velmora {
+
+/// The terms for the colours that prevail in an asset's picture.
+class Macro_GetColorSuggestions final : public Macro_GetKeywordSuggestions {
+protected:
+    Task<TermRefs> GetSuggestionsAsync(QString phrase, std::stop_token stop) override;
+};
+
+} // namespace Velmora

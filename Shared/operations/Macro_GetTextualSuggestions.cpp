@@ -1,0 +1,77 @@
+#include "operations/Macro_GetTextualSuggestions.h"
+
+#include "catalogue/KeywordText.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "settings/Options.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qsizetype MostCached = 1000;
+
+/// The portal suggests keywords that it doesn't take, and others under IDs that it doesn't take them by.
+Task<KRT_KeywordSuggestions> Validate(KRT_KeywordSuggestions suggestions, std::stop_token stop) {
+    QStringList texts;
+    for (const auto& suggestion : suggestions)
+        texts << suggestion.term;
+    const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop);
+    QHash<QString, KRT_KeywordSuggestion> known;
+    for (const auto& [text, terms] : *answer.keywords) {
+        const auto same = std::ranges::find(terms, KeywordText::Fold(text),
+                                            [](const auto& term) { return KeywordText::Fold(term.term); });
+        if (same != terms.end())
+            known.insert(KeywordText::Fold(text), {.term_id = same->term_id, .term = same->term});
+    }
+    KRT_KeywordSuggestions valid;
+    for (const QString& text : texts)
+        if (const auto found = known.constFind(KeywordText::Fold(text)); found != known.cend())
+            valid.push_back(*found);
+    co_return valid;
+}
+
+} // namespace
+
+QString Macro_GetTextualSuggestions::ConditionPhrase(const QString& phrase) const {
+    static const QRegularExpression between(QStringLiteral("[^\\p{L}\\p{M}\\p{N}'’-]+"));
+    return phrase.split(between, Qt::SkipEmptyParts).join(' ');
+}
+
+QString Macro_GetTextualSuggestions::ConstructShorterPhrase(const QString& phrase, int words) {
+    QStringList pieces = phrase.split(' ');
+    if (pieces.size() <= words)
+        return {};
+    std::ranges::stable_sort(pieces, std::greater(), &QString::size);
+    return pieces.mid(0, words).join(' ');
+}
+
+Task<TermRefs> Macro_GetTextualSuggestions::GetSuggestionsAsync(QString phrase, std::stop_token stop) {
+    const QString language = KeywordText::Language().Locale;
+    KRT_KeywordSuggestions found;
+    const QStringList attempts{phrase, ConstructShorterPhrase(phrase, 3), ConstructShorterPhrase(phrase, 2)};
+    for (const QString& attempt : attempts)
+        if (found.empty() && !attempt.isEmpty())
+            found = co_await KRTCmd::GetKeywordSuggestionsAsync(attempt, stop);
+    const bool isTakenAsItComes = !found.empty() && Dbs::Options().Is(Switch::SkipKeywordSuggestValidation);
+    if (!found.empty() && !isTakenAsItComes)
+        found = co_await Validate(found, stop);
+    ThrowIfStopped(stop);
+    ReportUse(found, phrase, language);
+    const TermRefs terms = Register(found);
+    if (!isTakenAsItComes) {
+        if (phraseCache_.size() > MostCached)
+            phraseCache_.clear();
+        phraseCache_.insert({language, phrase}, terms.IDs);
+    }
+    co_return terms;
+}
+
+std::optional<std::vector<qint32>> Macro_GetTextualSuggestions::TryFetchResultFromCache(const QString& phrase) const {
+    const auto found = phraseCache_.constFind({KeywordText::Language().Locale, phrase});
+    return found == phraseCache_.cend() ? std::nullopt : std::optional(*found);
+}
+
+} // namespace Velmora

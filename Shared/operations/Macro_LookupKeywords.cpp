@@ -1,0 +1,130 @@
+#include "operations/Macro_LookupKeywords.h"
+
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Tags.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "undo/UndoAssetTagTerms.h"
+#include "undo/UndoHandler.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr qsizetype MostInBatch = 100;
+constexpr qint64 FirstTick = 10'000;
+constexpr qint64 TickInterval = 60'000;
+constexpr int Retries = 5;
+
+void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found) {
+    std::vector<std::shared_ptr<Term>> terms;
+    for (const KRT_SubmissionTerm& term : found)
+        if (const auto made = term.AsTerm())
+            terms.push_back(made);
+    TermRefs refs;
+    refs.RegisterAndAddTerms(terms);
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(KeywordText::Lower(text), refs));
+}
+
+/// False while some of its keywords have no tag yet.
+bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset) {
+    QSet<QString> covered;
+    QSet<qint32> matched;
+    const bool isComplete = asset->ProcessKeywords(covered, matched);
+    // It isn't the user's edit, so it can't be taken back.
+    if (!covered.isEmpty() || !matched.isEmpty()) {
+        std::vector<qint32> terms(matched.begin(), matched.end());
+        std::ranges::sort(terms);
+        UndoAssetTagTerms({asset}, {.tagsToRemove = covered.values(), .termsToAdd = terms, .updateStatus = false})
+            .Do({});
+    }
+    return isComplete;
+}
+
+} // namespace
+
+Macro_LookupKeywords::Macro_LookupKeywords()
+    : retryTimer_([this] { RetryTick(); }),
+      onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })) {}
+
+void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets) {
+    for (const QString& text : keywords)
+        if (!text.isEmpty() && !queued_.contains(text)) {
+            queued_ << text;
+            queue_ << text;
+        }
+    for (const auto& asset : assets)
+        pendingAssets_ << asset->ID();
+    if (!Running() && !queue_.isEmpty())
+        Forget(ProcessKeywordsAsync());
+}
+
+void Macro_LookupKeywords::RequestRetry() {
+    if (retrySet_.isEmpty())
+        return;
+    lastError_ = RequestError::None;
+    const QStringList texts = std::exchange(retrySet_, {}).values();
+    Request(texts);
+    KeywordStatusChanged(texts);
+}
+
+RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {
+    return lastError_ == RequestError::None && retrySet_.contains(text) ? RequestError::Server : lastError_;
+}
+
+void Macro_LookupKeywords::RetryTick() {
+    if (retriesLeft_ == 0)
+        return;
+    --retriesLeft_;
+    retryTimer_.Start(TickInterval);
+    RequestRetry();
+}
+
+Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
+    const Run run(*this);
+    while (!queue_.isEmpty()) {
+        const QStringList batch = queue_.mid(0, MostInBatch);
+        queue_.remove(0, batch.size());
+        for (const QString& text : batch)
+            queued_.remove(text);
+        co_await HandleAsync(batch);
+        KeywordStatusChanged(batch);
+    }
+}
+
+Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
+    try {
+        const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(batch, NewToken());
+        for (const auto& [text, terms] : *answer.keywords)
+            StoreTag(text, terms);
+        for (const QString& text : batch)
+            retrySet_.remove(text);
+        lastError_ = RequestError::None;
+        co_await ProcessAssets();
+    } catch (...) {
+        lastError_ = RequestErrorOf(std::current_exception());
+        retrySet_.unite({batch.begin(), batch.end()});
+        // Asking again signs nobody in.
+        retriesLeft_ = lastError_ == RequestError::Server ? Retries : 0;
+        if (retriesLeft_ > 0 && !retryTimer_.IsActive())
+            retryTimer_.Start(FirstTick);
+        VL::ReportAppEvent(AppEvent::KeywordLookupFailed, std::current_exception());
+    }
+}
+
+Task<> Macro_LookupKeywords::ProcessAssets() {
+    Turns turns;
+    for (const QUuid& id : pendingAssets_.values()) {
+        // The edit that brings the keywords may not have reached all assets yet.
+        while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
+            co_await turns.Next();
+        if (const auto asset = Dbs::Assets()[id]; !asset || GiveMatchedTerms(asset))
+            pendingAssets_.remove(id);
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "base/Clock.h"
+#include "base/Task.h"
+#include "operations/Macro.h"
+#include "operations/RequestError.h"
+
+#include <QSet>
+#include <QStringList>
+#include <QUuid>
+
+namespace Velmora {
+
+class Asset;
+
+/// Asks the portal which terms free keywords may mean, and stores the answers as tags. The assets that wait for them
+/// get the terms that leave no doubt. What fails is tried again every minute, or after the next sign-in.
+class Macro_LookupKeywords final : public Macro {
+public:
+    Macro_LookupKeywords();
+
+    /// These texts were answered, have failed or are being tried again.
+    Event<const QStringList&> KeywordStatusChanged;
+
+    void Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets = {});
+    void RequestRetry();
+
+    /// Of the latest question.
+    RequestError LastError() const { return lastError_; }
+
+    /// Why a text that has no tag yet has none. One that failed says so even when others were answered since.
+    RequestError ErrorFor(const QString& text) const;
+
+private:
+    Task<> ProcessKeywordsAsync();
+    Task<> HandleAsync(QStringList batch);
+    Task<> ProcessAssets();
+    void RetryTick();
+
+    QStringList queue_;
+    QSet<QString> queued_;
+    QSet<QUuid> pendingAssets_;
+    QSet<QString> retrySet_;
+    RequestError lastError_ = RequestError::None;
+    int retriesLeft_ = 0;
+    Timer retryTimer_;
+    Connection onCredentials_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,23 @@
+#include "operations/Macro_PrefetchVisualSuggestions.h"
+
+#include "catalogue/Assets.h"
+#include "operations/Macro_GetVisualSuggestions.h"
+#include "runtime/Dbs.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+void Macro_PrefetchVisualSuggestions::Request(const QUuid& assetID) {
+    if (Dbs::Options().Is(Switch::SkipVisualSuggestionPrefetch))
+        return;
+    Enqueue(assetID);
+    Start();
+}
+
+Task<> Macro_PrefetchVisualSuggestions::HandleAsync(QUuid assetID) {
+    // The user may have been quicker.
+    if (const auto asset = Dbs::Assets()[assetID]; asset && !asset->VisualSuggestions())
+        co_await Macro_GetVisualSuggestions::GetVisualSuggestionsAsync(assetID, NewToken());
+}
+
+} // namespace Velmora

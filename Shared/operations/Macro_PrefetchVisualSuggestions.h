@@ -1,0 +1,20 @@
+#pragma once
+
+#include "operations/QueueMacro.h"
+
+#include <QUuid>
+
+namespace Velmora {
+
+/// Gets the visual suggestions of new assets before anybody asks for them.
+class Macro_PrefetchVisualSuggestions final : public QueueMacro<QUuid> {
+public:
+    Macro_PrefetchVisualSuggestions() : QueueMacro(AppEvent::VisualSuggestionsNotPrefetched) {}
+
+    void Request(const QUuid& assetID);
+
+protected:
+    Task<> HandleAsync(QUuid assetID) override;
+};
+
+} // namespace Velmora
