@@ -27,6 +27,9 @@
 #include "sync/Macro_ImportV2Dates.h"
 #include "sync/Macro_Sync.h"
 
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+
 namespace Velmora {
 
 std::vector<std::unique_ptr<Macro>>& Macros::All() {
@@ -82,6 +85,12 @@ void Macros::CancelAll() {
 }
 
 void Macros::Close() {
+    // A run that waits for an answer goes on in its operation, even when it is cancelled.
+    const auto isAnyRunning = [] { return std::ranges::any_of(All(), &Macro::Running); };
+    for (const QDeadlineTimer patience(3000); isAnyRunning() && !patience.hasExpired();) {
+        CancelAll();
+        QCoreApplication::processEvents();
+    }
     while (!All().empty())
         All().pop_back();
 }
