@@ -7,6 +7,7 @@
 #include <QCryptographicHash>
 #include <QFile>
 #include <QStandardPaths>
+#include <openssl/evp.h>
 
 #include <memory>
 #include <zip.h>
@@ -25,15 +26,15 @@ AgencyAnswer Blob::Answer(const AgencyRequest& request) {
     const auto name = request.path.section('/', 1);
     if (name == "runtime.json")
         return AgencyAnswer::Json(Json::Write(index_));
-    const auto archive = archives_.constFind(name.section('/', 1));
-    if (!name.startsWith("runtime/") || archive == archives_.constEnd())
+    const auto file = files_.constFind(name);
+    if (file == files_.constEnd())
         return {404, "There is no such blob"};
-    return {.body = *archive, .headers = {{"Content-Type", "application/zip"}}};
+    return {.body = *file, .headers = {{"Content-Type", name.endsWith(".sig") ? "text/plain" : "application/zip"}}};
 }
 
 void Blob::Put(const QString& key, int version, const QByteArray& file) {
     const auto name = QStringLiteral("%1-%2").arg(key).arg(version);
-    archives_[name] = MakeZip({{name.toUtf8(), file}});
+    files_["runtime/" + name] = MakeZip({{name.toUtf8(), file}});
     const auto digest = QCryptographicHash::hash(file, QCryptographicHash::Md5).toHex();
     index_.items[key] = {version, QString::fromLatin1(digest)};
 }
@@ -48,6 +49,26 @@ void Blob::PutMadeVocabulary() {
         const Language& language = Refs::Languages().GetForLocale(locale);
         PutVocabulary(MadeVocabulary::In(language), language);
     }
+}
+
+QString Blob::PutUpdate(const QString& version, const QByteArray& program) {
+    const QString name = "velmora-linux-" + version;
+    const QByteArray archive = MakeZip({{name.toUtf8() + ".run", program, 0100755}});
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"),
+                                                                  EVP_PKEY_free);
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> signer(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    std::array<uchar, 64> signature{};
+    std::array<uchar, 32> publicKey{};
+    size_t signatureSize = signature.size(), keySize = publicKey.size();
+    if (!key || EVP_DigestSignInit(signer.get(), nullptr, nullptr, nullptr, key.get()) != 1
+        || EVP_DigestSign(signer.get(), signature.data(), &signatureSize,
+                          reinterpret_cast<const uchar*>(archive.data()), size_t(archive.size()))
+               != 1
+        || EVP_PKEY_get_raw_public_key(key.get(), publicKey.data(), &keySize) != 1)
+        throw Exception("The stand-in can't sign the update");
+    files_["updates/" + name + ".zip"] = archive;
+    files_["updates/" + name + ".zip.sig"] = QByteArrayView(signature).toByteArray().toBase64();
+    return QString::fromLatin1(QByteArrayView(publicKey).toByteArray().toBase64());
 }
 
 QByteArray MakeZip(const std::vector<ZipEntry>& entries) {

@@ -22,12 +22,16 @@ public:
     /// Offers the made vocabulary, in each language that it has.
     void PutMadeVocabulary();
 
+    /// Offers a version of the program for Linux, such as "1.2.0", and signs it with a new key. Returns what
+    /// deployment.json must have as UpdatePublicKey. Backend::versions makes it known.
+    QString PutUpdate(const QString& version, const QByteArray& program);
+
     AZU::RuntimeItems& Index() { return index_; }
 
 private:
     AZU::RuntimeItems index_;
-    /// The archives, by their names.
-    QMap<QString, QByteArray> archives_;
+    /// By their paths.
+    QMap<QString, QByteArray> files_;
 };
 
 /// A ZIP archive of some files: name, contents and, for what is no plain file, its Unix type and permissions.

@@ -1,7 +1,10 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Blob.h"
 #include "StandIn/MadePast.h"
+#include "StandIn/MadeVocabulary.h"
+#include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/Portal.h"
+#include "catalogue/Refs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
 
@@ -29,6 +32,9 @@ int main(int argc, char** argv) {
         std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
         agency.The<Portal>()->habits.reviewAfter = 20;
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
+        // The dictionary's terms take a moment, in which the program is served already.
+        const QByteArray termData = MadeVocabulary::File(Lexicon::Whole(), Refs::Languages().DefaultLanguage());
+        agency.The<Blob>()->Put("td3", 2, termData);
         return QCoreApplication::exec();
     } catch (const std::exception& e) {
         std::cerr << qPrintable(MessageOf(std::current_exception())) << '\n';

@@ -156,7 +156,7 @@ AgencyAnswer AgencyPage(const QString& title, const QString& body) {
     return AgencyAnswer::Html(
         QStringLiteral("<!doctype html><html lang=en><meta name=viewport content='width=device-width'>"
                        "<title>%1</title><style>%2</style><main><header>Contributor portal</header><h1>%1</h1>%3"
-                       "<footer>This is the stand-in for the agency. Nothing leaves this computer.</footer></main>")
+                       "<footer>The agency’s stand-in. Nothing leaves this computer.</footer></main>")
             .arg(title.toHtmlEscaped(), QStringView(PageStyle), body)
             .toUtf8());
 }

@@ -2,6 +2,7 @@
 
 #include "StandIn/MadeVocabulary.h"
 #include "StandIn/keywords/Dictionary.h"
+#include "catalogue/Refs.h"
 
 #include <QJsonArray>
 #include <QRegularExpression>
@@ -98,6 +99,15 @@ std::vector<Meaning> Suggest(const QString& phrase, const QString& locale) {
         if (const auto meanings = LookUp(word, locale); meanings.size() == 1)
             add(meanings[0]);
     return suggestions;
+}
+
+Terms::Vocabulary Whole() {
+    auto vocabulary = MadeVocabulary::In(Refs::Languages().DefaultLanguage());
+    Dictionary::ForEachSense([&](const QString& word, const Dictionary::Sense& sense) {
+        if (!Made(word, {}))
+            vocabulary.insert(sense.id, {sense.text, sense.category, sense.popularity});
+    });
+    return vocabulary;
 }
 
 } // namespace Velmora::Lexicon

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "catalogue/Terms.h"
+
 #include <QJsonObject>
 #include <QStringList>
 
@@ -23,5 +25,8 @@ QJsonObject LookUpAll(const QStringList& keywords, const QString& locale);
 
 /// Terms for the words of a title, and then wider ones.
 std::vector<Meaning> Suggest(const QString& phrase, const QString& locale);
+
+/// All its terms in English, for the program's term data.
+Terms::Vocabulary Whole();
 
 } // namespace Velmora::Lexicon

@@ -23,7 +23,7 @@ AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
         throw Refusal(401, "The token is missing or has run out.");
     if (request.headers.Get(ApiKey) != SignInRelay::KeyOf(*site).toLatin1())
         throw Refusal(401, "The API key is missing or wrong.");
-    if (request.headers.Get(Language).isEmpty())
+    if (request.headers.Get(Vocabulary::Header::Language).isEmpty())
         throw Refusal(400, "The language is missing.");
     return *site;
 }

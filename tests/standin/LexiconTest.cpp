@@ -2,7 +2,6 @@
 
 #include "PortalPeer.h"
 #include "StandIn/MadeVocabulary.h"
-#include "StandIn/keywords/Dictionary.h"
 
 namespace Velmora {
 namespace {
@@ -51,6 +50,14 @@ TEST_F(StandInLexicon, FindsItsTermsAgainByTheirTexts) {
             EXPECT_EQ(std::ranges::count(Lexicon::LookUp(meaning.text, "en"), meaning.id, &Lexicon::Meaning::id), 1)
                 << word;
     }
+}
+
+TEST_F(StandInLexicon, HasInItsTermDataWhatItsLookupsFind) {
+    const auto whole = Lexicon::Whole();
+    EXPECT_GT(whole.size(), 100'000);
+    for (const char* word : {"crane", "beautiful", "beach", "paris", "skydive"})
+        for (const auto& meaning : Lexicon::LookUp(word, "en"))
+            EXPECT_EQ(whole[meaning.id].Text, meaning.text);
 }
 
 TEST_F(StandInLexicon, AnswersLookupsAndSuggestionsOverTheWire) {

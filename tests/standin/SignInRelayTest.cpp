@@ -1,0 +1,65 @@
+#include "PortalPeer.h"
+#include "backend/RelayProofs.h"
+#include "runtime/Crypto.h"
+#include "runtime/Deployment.h"
+
+namespace Velmora {
+namespace {
+
+class StandInRelay : public PortalPeer {
+protected:
+    /// The answer's bundle, or only the status of a refusal.
+    QJsonObject Step(QStringView path, QJsonObject bundle) {
+        const auto& all = Deployment::Current().passphrases;
+        const auto machine = Relay::Machine::Here();
+        const auto [code, member, out, back, proofs] =
+            path == Relay::PagePath ? std::tuple(1910, "C840013", all.PageRequest, all.PageAnswer,
+                                                 Relay::PageProofs(machine, bundle.value("F1").toString(), 7))
+            : path == Relay::TokenPath
+                ? std::tuple(1920, "C942611", all.TokenRequest, all.TokenAnswer,
+                             Relay::TokenProofs(machine, "run", "", 7))
+                : std::tuple(1930, "C035959", all.RenewRequest, all.RenewAnswer, Relay::RenewProofs(machine, 7));
+        const QJsonObject usual{{"F2", code}, {"F12", "run"}, {"F14", 7}, {"F15", proofs.request},
+                                {"F16", "a"}, {"F17", "b"}};
+        for (const QString& name : usual.keys())
+            if (!bundle.contains(name))
+                bundle[name] = usual[name];
+        const QJsonObject envelope{{"SoftVersion", "1.0.0.0"},
+                                   {member, Crypto::EncryptAesToString(out, QJsonDocument(bundle).toJson())}};
+        const Reply reply =
+            Send("POST", agency_->Address("backend/" + path.toString()), QJsonDocument(envelope).toJson(),
+                 {{"Content-Type", "application/json"}, {Relay::MachineHeader, QString(machine.ToHeader())}});
+        if (reply.status != 200)
+            return {{"status", reply.status}};
+        const QJsonObject answer =
+            QJsonDocument::fromJson(Crypto::DecryptAesString(back, reply[member].toString()).toUtf8()).object();
+        EXPECT_EQ(answer["F15"], proofs.answer);
+        return answer;
+    }
+};
+
+TEST_F(StandInRelay, SignsInOnlyAfterTheClickAndRenewsAfterARestart) {
+    Start(Folder("agency"));
+    const QString state = "a+b/c==";
+    EXPECT_EQ(Step(Relay::PagePath, {{"F1", state}, {"F15", "forged"}}).value("status"), 403);
+    const QString page = Step(Relay::PagePath, {{"F1", state}}).value("F4").toString();
+    const QString link =
+        QString(Send("GET", page).body).section("href='", 2, 2).section('\'', 0, 0).replace("&amp;", "&");
+    EXPECT_FALSE(Step(Relay::TokenPath, {{"F1", state}}).contains("F6"));
+
+    EXPECT_EQ(Send("GET", page.section('?', 0, 0) + link).status, 200);
+    EXPECT_FALSE(Step(Relay::TokenPath, {{"F1", "another"}}).contains("F6"));
+    const QJsonObject given = Step(Relay::TokenPath, {{"F1", state}});
+
+    Start(Folder("agency"));
+    const QJsonObject stored{{"F7", given["F7"]}, {"F10", given["F10"]}};
+    grant_ = {given["F10"].toString(), {}, Step(Relay::RenewPath, stored).value("F6").toString()};
+    EXPECT_EQ(Call("GET", "accounts/me")["domain"], "quarrin.example");
+
+    agency_->The<SignInRelay>()->RevokeAll();
+    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
+    EXPECT_EQ(Step(Relay::RenewPath, stored).keys(), (QStringList{"F15", "F2"}));
+}
+
+} // namespace
+} // namespace Velmora
