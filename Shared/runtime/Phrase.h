@@ -1231,6 +1231,7 @@ enum class Phrase {
     OlderDataToImport = 1409,
     SystemDetails = 1410,
     SignInWasRefused = 1411,
+    AccountNotRead = 1412,
 };
 
 } // namespace Velmora
