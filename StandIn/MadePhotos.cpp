@@ -107,7 +107,7 @@ constexpr const char* Moments[] = {
 constexpr MadeTrip Trips[] = {
     {"ES", "Potes", "Cantabria"},     {"NO", "Reine", "Nordland"},  {"NL", "Domburg", "Zeeland"},
     {"PT", "Sagres", "Faro"},         {"IT", "Orvieto", "Umbria"},  {"SE", "Abisko", "Lapland"},
-    {"FR", "Annecy", "Haute-Savoie"}, {"GB", "Keswick", "Cumbria"}, {"DE", "Prerow", "Vorpommern"},
+    {"FR", "Annecy", "Haute-Savoie"}, {"UK", "Keswick", "Cumbria"}, {"DE", "Prerow", "Vorpommern"},
     {"IS", "Vik", "Sudurland"},       {"US", "Moab", "Utah"},       {"JP", "Nikko", "Tochigi"},
 };
 
