@@ -7,13 +7,22 @@ namespace Velmora {
 
 /// The answer of the second brief feed, and the portal's list of briefs.
 struct DO_Briefs {
-    /// The briefs of the answer's `briefsById`, in its order. None when it has no such member: that says nothing about
-    /// which briefs there are.
-    std::optional<std::vector<FIR_Brief>> asList;
-};
+    /// An answer without it says nothing about which briefs there are.
+    std::optional<OrderedMap<FIR_Brief>> briefsById;
 
-/// The reader of records would sort them by their keys.
-template <>
-DO_Briefs Json::Read<DO_Briefs>(QByteArrayView text);
+    /// In the order of the answer.
+    std::vector<FIR_Brief> asList() const {
+        std::vector<FIR_Brief> briefs;
+        if (briefsById)
+            for (const auto& [key, brief] : *briefsById)
+                briefs.push_back(brief);
+        return briefs;
+    }
+
+    template <class V>
+    void Fields(V& v) {
+        v("briefsById", briefsById);
+    }
+};
 
 } // namespace Velmora

@@ -7,6 +7,7 @@
 #include "services/Vocabulary.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
+#include "submission/Batch.h"
 
 #include <QRegularExpression>
 #include <QUrl>
@@ -45,11 +46,11 @@ QString ListAsHTML(const QString& title, const std::vector<Item>& items) {
     return FIR_Briefs::TitleAsHTML(title) + "<ul>" + JoinedAsHTML(items) + "</ul>";
 }
 
-bool HoldsForOneOfTheTypes(const FIR_Brief& brief, bool (Roles::*holds)(MediaType) const) {
+template <typename Type>
+bool HoldsForOneOfTheTypes(const FIR_Brief& brief, bool (Roles::*holds)(Type) const) {
     const Roles& roles = Dbs::Admin().Data().Roles;
-    return (brief.IsStills() && (roles.*holds)(MediaType::Photo))
-           || (brief.IsVideo() && (roles.*holds)(MediaType::Video))
-           || (brief.IsIllustration() && (roles.*holds)(MediaType::Illustration));
+    return (brief.IsStills() && (roles.*holds)(Type::Photo)) || (brief.IsVideo() && (roles.*holds)(Type::Video))
+           || (brief.IsIllustration() && (roles.*holds)(Type::Illustration));
 }
 
 /// The feeds tell times in UTC, and a brief compares its own with the clock on the wall.
@@ -173,11 +174,11 @@ bool FIR_Brief::IsFernick() const {
 }
 
 bool FIR_Brief::UserCanUploadOneOfTheTypes() const {
-    return HoldsForOneOfTheTypes(*this, &Roles::UserCanUpload);
+    return HoldsForOneOfTheTypes<BatchType>(*this, &Roles::UserCanUpload);
 }
 
 bool FIR_Brief::UserIsLumbreExclusiveForOneOfTheTypes() const {
-    return HoldsForOneOfTheTypes(*this, &Roles::UserIsExclusiveToLumbre);
+    return HoldsForOneOfTheTypes<MediaType>(*this, &Roles::UserIsExclusiveToLumbre);
 }
 
 ModelType FIR_Brief::ModelType() const {

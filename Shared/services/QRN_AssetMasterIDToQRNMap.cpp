@@ -1,0 +1,68 @@
+#include "services/QRN_AssetMasterIDToQRNMap.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Util.h"
+#include "services/QRN.h"
+#include "services/Vocabulary.h"
+#include "settings/Admin.h"
+
+namespace Velmora {
+
+const QRN_Asset* QRN_AssetForKey::GetQRNAsset(QRNKey key) const {
+    return (QRN::KeyIsQuarrin(key) ? QUARRIN : LUMBRE).get();
+}
+
+void QRN_AssetForKey::SetQRNAsset(QRNKey key, std::shared_ptr<const QRN_Asset> asset) {
+    (QRN::KeyIsQuarrin(key) ? QUARRIN : LUMBRE) = std::move(asset);
+    IsValid = true;
+}
+
+void QRN_AssetMasterIDToQRNMap::TryAddID(bool video, QRN_AssetForKey entry) {
+    auto& [entries, places] = kinds_[video];
+    if (const auto known = places.constFind(entry.MasterID); known != places.cend()) {
+        entries[*known].ConfirmedByArtistSearch |= entry.DiscoveredByArtistSearch;
+        return;
+    }
+    places.insert(entry.MasterID, entries.size());
+    entries.push_back(std::move(entry));
+}
+
+void QRN_AssetMasterIDToQRNMap::SetForID(QRNKey key, bool video, const QString& masterID,
+                                         std::shared_ptr<const QRN_Asset> asset) {
+    auto& [entries, places] = kinds_[video];
+    const bool isVideo = dynamic_cast<const QRN_Video*>(asset.get()) != nullptr;
+    if (const auto known = places.constFind(masterID); known != places.cend())
+        entries[*known].SetQRNAsset(key, isVideo == video ? std::move(asset) : nullptr);
+}
+
+void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
+    QStringList names;
+    QHash<QString, qint32> uses;
+    for (const Kind& kind : kinds_)
+        for (const auto& entry : kind.entries)
+            if (entry.OnKRT && entry.QUARRIN && !entry.QUARRIN->artist.isEmpty() && ++uses[entry.QUARRIN->artist] == 1)
+                names << entry.QUARRIN->artist;
+    // Counted first, since every change of the account copies it.
+    Admin& admin = Dbs::Admin();
+    admin.ResetQuarrinArtistNames();
+    for (const QString& name : names)
+        admin.AddQuarrinArtistName(name);
+    admin.Change([&](AdminFields& f) {
+        for (auto& [name, count] : f.QuarrinArtistNames)
+            count = uses.value(name);
+    });
+}
+
+QStringList QRN_AssetMasterIDToQRNMap::GetMasterIDs(bool videos, bool onlyDiscovered) const {
+    QStringList ids;
+    for (const auto& entry : Entries(videos))
+        if (!onlyDiscovered || entry.DiscoveredByArtistSearch)
+            ids << entry.MasterID;
+    return ids;
+}
+
+std::vector<QStringList> QRN_AssetMasterIDToQRNMap::CreateMasterIDPages(bool videos, bool onlyDiscovered) const {
+    return Util::SplitInGroups(GetMasterIDs(videos, onlyDiscovered), ServiceWire::Images::PageSize);
+}
+
+} // namespace Velmora

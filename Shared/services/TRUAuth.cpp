@@ -1,0 +1,70 @@
+#include "services/TRUAuth.h"
+
+#include "portal/KRTUI.h"
+#include "portal/KRTUIAuth.h"
+#include "runtime/Dbs.h"
+#include "runtime/Singleton.h"
+#include "services/Vocabulary.h"
+#include "services/WebSession.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+using namespace ServiceWire::Accounting;
+
+namespace {
+
+struct AccountingSession {
+    bool loggedIn = false;
+};
+
+bool NoteLoggedIn(bool loggedIn) {
+    return Singleton<AccountingSession>::Instance().loggedIn = loggedIn;
+}
+
+Task<bool> PortalSessionDoes(std::stop_token stop) {
+    try {
+        co_await KRTUI::ClientSendAndParseAsync<QByteArray>({.address = Dbs::Options().Map(Service::TRU) + EntryPath},
+                                                            false, stop);
+        co_return true;
+    } catch (const Exception&) {
+        co_return false;
+    }
+}
+
+} // namespace
+
+bool TRUAuth::LoggedIn() {
+    return Singleton<AccountingSession>::Instance().loggedIn;
+}
+
+Task<bool> TRUAuth::GetLoginAsync(std::optional<QString> password, std::stop_token stop) {
+    if (NoteLoggedIn(co_await PortalSessionDoes(stop)))
+        co_return true;
+    const HttpClient client({.baseAddress = Dbs::Options().Map(Service::TRUAUTH),
+                             .headers = {{"Accept", "text/html"}},
+                             .cookies = KRTUI::Cookies(),
+                             .redirects = 25,
+                             .timeout = 30'000});
+    const auto form =
+        HttpBody::Form({{ServiceWire::Grant::Password, password.value_or(Dbs::Admin().Data().TRU.Password)}});
+    const HttpResponse answer = co_await client.Send({.method = "POST", .address = SignInPath, .body = form}, stop);
+    co_return NoteLoggedIn(answer.IsSuccess() && !WebSession::EndedOnSignInPage(answer));
+}
+
+bool TRUAuth::IsSignInUrl(const HttpResponse& answer) {
+    return KRTUIAuth::EndedOn(answer, Service::TRUAUTH, QString(SignInPath));
+}
+
+bool TRUAuth::IsErrorUrl(const HttpResponse& answer) {
+    return KRTUIAuth::EndedOn(answer, Service::TRUAUTH, QString(ErrorPath));
+}
+
+void TRUAuth::ClearCookies() {
+    for (const Service service : {Service::TRU, Service::TRUAUTH})
+        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().Map(service)).host());
+    NoteLoggedIn(false);
+}
+
+} // namespace Velmora

@@ -1,0 +1,105 @@
+#include "services/WEX.h"
+
+#include "portal/KRT_Response.h"
+#include "portal/KRT_UserAccount.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "services/Vocabulary.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+struct SignIn {
+    WEX_AuthToken token;
+};
+
+Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
+    if (answer.status == 401)
+        WEXAuth::InvalidateAuthToken();
+    co_return answer;
+}
+
+} // namespace
+
+ServiceClient WEX::Client() {
+    return {{.baseAddress = Deployment::Current().addresses.Wex,
+             .headers = API::JsonHeaders(),
+             .redirects = 25,
+             .largestAnswer = 2'000'000},
+            {.failed = AppEvent::PortalCallFailed,
+             .waits = {5, 30},
+             .failureText = GetErrorStr,
+             .reportsCancellation = false,
+             .reportsHeaders = true}};
+}
+
+ServiceCall WEX::CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+    using namespace ServiceWire;
+    request.headers.Set(ApiKeyHeader, Deployment::Current().keys.Quarrin.ID.toUtf8());
+    request.headers.Set(Exchange::LanguageHeader,
+                        Exchange::LanguagePrefix + Dbs::Options().KeywordLanguage().Locale.toUtf8());
+    return {.request = std::move(request),
+            .stop = stop,
+            .authorize = [stop](HttpRequest bare) { return WEXAuth::AuthorizeRequestAsync(std::move(bare), stop); },
+            .answered = DropRefusedToken,
+            .answerEvent = answerEvent};
+}
+
+QString WEX::GetErrorStr(const HttpResponse* answer) {
+    QString text;
+    try {
+        if (answer)
+            text = Json::Read<KRT_Response>(answer->body).ErrorStr();
+    } catch (const JsonException&) {
+        text = answer->reason;
+    }
+    return text.isEmpty() ? Env::rsc(Phrase::ServerError) : text;
+}
+
+Task<WEX_AuthToken> WEXAuth::GetLoginAsync(Credentials user, std::stop_token stop) {
+    if (!user.ArePresent())
+        throw APIKRTEmptyAuthException();
+    const auto& client = Deployment::Current().keys.Quarrin;
+    co_return co_await PasswordGrant::SignInAsync(
+        {.address = Dbs::Options().Map(Service::KRTAUTH),
+         .clientID = client.ID,
+         .clientSecret = client.Secret,
+         .failed = AppEvent::ExchangeSignInFailed,
+         .lifetime = [](int expiresIn) { return std::max(expiresIn - 30, 0); }},
+        user, stop);
+}
+
+Task<HttpRequest> WEXAuth::AuthorizeRequestAsync(HttpRequest request, std::stop_token stop) {
+    try {
+        QString token = Singleton<SignIn>::Instance().token.Token();
+        if (token.isEmpty()) {
+            const WEX_AuthToken answer = co_await GetLoginAsync(Dbs::Admin().DomainCredentials(), stop);
+            Singleton<SignIn>::Instance().token = answer;
+            token = answer.Token();
+        }
+        if (token.isEmpty())
+            throw APIKRTAuthException();
+        co_return PasswordGrant::WithBearer(std::move(request), token);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::PortalAuthorizationFailed, std::current_exception());
+        throw;
+    }
+}
+
+void WEXAuth::InvalidateAuthToken() {
+    Singleton<SignIn>::Instance().token = {};
+}
+
+Task<> WEXCmd::TestAPIAsync() {
+    // It shares the number of its event with the portal's first call.
+    co_await ReportingAs(AppEvent::SetKeywordsLocaleFailed, WEX::ClientSendAndParseAsync<KRT_UserAccount>(
+                                                                {.address = ServiceWire::Exchange::AccountPath}, {}));
+}
+
+} // namespace Velmora

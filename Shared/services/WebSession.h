@@ -1,0 +1,22 @@
+#pragma once
+
+#include "backend/ServiceClient.h"
+
+namespace Velmora {
+
+enum class Service;
+
+/// What the clients have in common that ride on the session of the portal's web site.
+class WebSession {
+public:
+    static HttpClient::Settings SettingsFor(Service service, qint64 largestAnswer);
+    static ServiceClient::Rules RulesFor(AppEvent failed, std::vector<int> waits);
+
+    /// Whether a request was sent on to a page for strangers: the portal's or the accounting service's.
+    static bool EndedOnSignInPage(const HttpResponse& answer);
+
+    /// Throws APIKRTAuthException then.
+    static void RefuseSignInPage(const HttpResponse& answer);
+};
+
+} // namespace Velmora

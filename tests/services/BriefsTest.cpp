@@ -1,0 +1,104 @@
+#include "backend/API.h"
+#include "services/BriefFeeds.h"
+#include "services/CONT_Brief.h"
+#include "support/ScriptedServices.h"
+
+namespace Velmora {
+
+using testing::ElementsAre;
+
+namespace {
+
+class BriefsTest : public ScriptedServices {
+protected:
+    static BriefFields Read(const QByteArray& json, const QString& language = "en") {
+        Dbs::Options().Change([&](OptionsFields& f) { f.UILanguage = language; });
+        BriefFields brief;
+        ReadFromKRT(brief, Json::Read<FIR_Brief>(json));
+        return brief;
+    }
+};
+
+} // namespace
+
+TEST_F(BriefsTest, TheFeedsGiveTheirBriefsInTheirOrder) {
+    Say("more-briefs/briefs", R"({"briefsById":{"z":{"id":"1"},"a":{"id":"2"},"m":{"id":"3"}}})");
+    QString order;
+    for (const FIR_Brief& brief : Finish(DOCmd::GetBriefsAsync({})).asList())
+        order += brief.id;
+    EXPECT_EQ(order, "123");
+
+    Say("briefs/list", R"([{"id":"1","meId":"7"},{"id":"2","meId":"7"}])");
+    const FIR_Briefs briefs = Finish(FIRCmd::GetBriefs({}));
+    EXPECT_EQ(briefs.GetForMeId("7")->id, "1");
+    EXPECT_FALSE(briefs.GetForMeId("8"));
+}
+
+TEST_F(BriefsTest, AFeedIsAskedThreeTimesAndACancellationIsNotItsFailure) {
+    agency_.Answer("more-briefs/", AgencyAnswer::Fail());
+    EXPECT_EQ(FailureOf<APIHttpException>(DOCmd::GetBriefsAsync({})).value().Status(), 503);
+    EXPECT_EQ(std::pair(agency_.CountOf("more-briefs/"), clock_.Elapsed()), std::pair(3, 35'000LL));
+    std::stop_source stop;
+    stop.request_stop();
+    EXPECT_THROW(Finish(FIRCmd::GetBriefs(stop.get_token())), TaskCancelled);
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::BriefFeedCallFailed, AppEvent::GetOtherBriefsFailed,
+                                      AppEvent::GetBriefFeedFailed));
+}
+
+TEST_F(BriefsTest, NothingOfTheFeedBecomesMarkup) {
+    const BriefFields brief = Read(R"json({
+        "en":{"summary":"<b>a\r\nb\nc",
+              "bulletedLists":[{"propertyName":"whatWe<Need","bullets":[
+                  {"bulletType":"link","bodyText":"x&y","linkDestination":"javascript:alert(1)"},
+                  {"bodyText":"<script>"}]}],
+              "hyperlinks":[{"url":"https://a.example/\"onclick=\"x","label":"more"}]},
+        "exampleImages":[{"url":"http://a.example/1.jpg","artist":"<i>"},{"url":"file:///etc/passwd"}]})json");
+    EXPECT_EQ(brief.Body, "<p>&lt;b&gt;a<br>b<br>c</p>"
+                          "<p class=\"brief-heading\"><b>What We&lt;Need</b></p>"
+                          "<ul><li><a href=\"\">x&amp;y</a></li><li>&lt;script&gt;</li></ul>"
+                          "<p class=\"brief-heading\"><b>Links</b></p>"
+                          "<ul><li><a href=\"https://a.example/&quot;onclick=&quot;x\">more</a></li></ul>");
+    EXPECT_TRUE(brief.ExampleImages.contains("src=\"https://a.example/1.jpg\""));
+    EXPECT_FALSE(brief.ExampleImages.contains("<i>") || brief.ExampleImages.contains("passwd"));
+}
+
+TEST_F(BriefsTest, TextsComeInTheUsersLanguageAndTimesByTheirClock) {
+    const QByteArray json = R"({"title":"Sea","description":"Plain","endDate":"2021-06-01T12:00:00Z",
+        "modelRequirements":"required","briefType":"custom","tags":{"exclusiveLumbre":true},"contentTypes":["video"],
+        "en":{"title":"The sea","bulletedLists":[{"propertyName":"regions","bullets":[{"bodyText":"Asia"},
+                                                                                      {"bodyText":"Peru"}]}]},
+        "de":{"title":"Das Meer"}})";
+    for (const auto& [language, title] : {std::pair{"de", "Das Meer"}, {"fr", "Sea"}, {"pt", "The sea"}})
+        EXPECT_EQ(Read(json, language).Title, title);
+    EXPECT_EQ(Read(json, "fr").Body, "Plain");
+
+    const BriefFields brief = Read(json);
+    EXPECT_EQ(brief.Regions, "Asia, Peru");
+    EXPECT_EQ(brief.ExpiresAt->GetKind(), DateTime::Kind::Local);
+    EXPECT_EQ(brief.ExpiresAt->ToUtc(), DateTime(2021, 6, 1, 12));
+    EXPECT_EQ(std::pair(brief.Type, brief.ModelType), std::pair(BriefType::Custom, ModelType::Required));
+    EXPECT_EQ(brief.Flags, qint32(BriefFlag::IsVideo) | qint32(BriefFlag::ExclusivesOnly));
+}
+
+TEST_F(BriefsTest, TheAppsBriefsAreReadOutOfTheirTexts) {
+    CONT_Brief brief;
+    for (const auto& [expiry, date] : {std::pair<QString, std::optional<DateTime>>{"Always needed", {}},
+                                       {"-2 days", {}},
+                                       {" 4/1/2024 13:00 ", DateTime(2024, 4, 1)},
+                                       {"March 5, 2024", DateTime(2024, 3, 5)},
+                                       {"3 days", DateTime::Today().AddDays(2)},
+                                       {"soon", {}}}) {
+        brief.expiry = expiry;
+        EXPECT_EQ(brief.ExpiresAt(), date) << qPrintable(expiry);
+    }
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::BriefDateUnreadable));
+
+    brief.title = " Caf&#233; &amp;lt; bar &odd; ";
+    EXPECT_EQ(brief.CleanTitle(), "Café &lt; bar &odd;");
+    brief.description = "Brief code 11, MEID: 22<br><strong>Regions:</strong> Asia &amp; Peru<br>"
+                        "Without models, or MODELS REQUIRED";
+    EXPECT_EQ(brief.ExtractedMEID() + '|' + brief.Regions(), "22|Asia & Peru");
+    EXPECT_EQ(brief.ModelType(), ModelType::Required);
+}
+
+} // namespace Velmora

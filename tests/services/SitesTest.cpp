@@ -1,0 +1,142 @@
+#include "StandIn/SignInRelay.h"
+#include "StandIn/services/Accounting.h"
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/Library.h"
+#include "StandIn/services/TokenService.h"
+#include "portal/KRTUI.h"
+#include "services/CONTCmd.h"
+#include "services/LBRCmd.h"
+#include "services/QRNW.h"
+#include "services/TRUAuth.h"
+#include "services/TRUCmd.h"
+#include "services/WEX.h"
+#include "support/ScriptedServices.h"
+
+namespace Velmora {
+
+using testing::ElementsAre;
+
+namespace {
+
+/// The services that no sync needs, against the stand-in as it is.
+class SitesTest : public ScriptedServices {
+protected:
+    SitesTest() { agency_.The<SignInRelay>()->Admit(AgencySite::Quarrin); }
+
+    static void EndSessionUnnoticed() { KRTUI::Cookies()->Clear("127.0.0.1"); }
+
+    int WebSignIns() const { return agency_.CountOf("portal/ui/sessions"); }
+};
+
+} // namespace
+
+TEST_F(SitesTest, TheBrandsSitesTellOfPublishedWork) {
+    const QString photo = agency_.The<Library>()->Publish({.lumbreID = "3000000000", .artist = "Ä & B"});
+    const QString video = agency_.The<Library>()->Publish({.isVideo = true});
+    const QString board = agency_.The<Library>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
+
+    EXPECT_TRUE(Await(QRNWCmd::GetPortfolioAsync("Ä & B", 1, false, {})).contains(R"(data-result-count="1")"));
+    EXPECT_EQ(Await(QRNWCmd::GetBoardAsync(board, {})).assets.at(0).BoardID(), video);
+    auto details = Await(QRNWCmd::GetBoardAssetsAsync({photo, video}, {}));
+    ASSERT_EQ(details.size(), 2);
+    EXPECT_EQ(details[0].CompUrl(), details[0].delivery_urls.comp_watermarked);
+    EXPECT_TRUE(details[0].VideoThumbUrl().isEmpty() && !details[1].VideoThumbUrl().isEmpty());
+    details[0].largest_size.reset();
+    EXPECT_EQ(details[0].LargestHeight(), 4000);
+    const Language& language = Refs::Languages().DefaultLanguage();
+    EXPECT_TRUE(Await(LBRCmd::GetADPAsync(LBRCmd::Kind::Photo, 3'000'000'000, language, {})).contains(photo.toUtf8()));
+    EXPECT_THAT(Events(), ElementsAre());
+
+    agency_.Answer("quarrin/", AgencyAnswer::Fail());
+    const int before = agency_.CountOf("quarrin/");
+    EXPECT_THROW(Await(QRNWCmd::GetPortfolioAsync("A", 1, true, {})), APIHttpException);
+    EXPECT_EQ(agency_.CountOf("quarrin/") - before, 3);
+    EXPECT_THROW(Await(LBRCmd::GetADPAsync(LBRCmd::Kind::Video, 1, language, {})), APIHttpException);
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::SiteCallFailed, AppEvent::GetSitePortfolioFailed,
+                                      AppEvent::SecondBrandCallFailed, AppEvent::GetSecondBrandAssetFailed));
+}
+
+TEST_F(SitesTest, TheAccountingServiceTakesThePortalsSession) {
+    agency_.The<Accounting>()->BooksOf(AgencySite::Quarrin).statements = {{{2020, 11, 1}, "a\nb\n"},
+                                                                          {{2020, 3, 1}, "c\n"}};
+    const TRU_StatementPeriod periods = Await(TRUCmd::GetAvailableStatementPeriod({}));
+    const DateTime last = periods.GetLastPeriodDate().value();
+    EXPECT_EQ(last, DateTime(2020, 11, 1));
+    const QString contract = Await(TRUCmd::GetAvailableContracts(last, {})).contracts.at(0).id;
+    EXPECT_TRUE(Await(TRUCmd::GetReportsSummary(last, contract, {})).contains("Licences: 1"));
+    EXPECT_EQ(Await(TRUCmd::CreateReportsExport(last, contract, false, {})), "a\nb\n");
+    EXPECT_EQ(std::pair(WebSignIns(), agency_.CountOf("accounting/signin")), std::pair(1, 0));
+
+    EndSessionUnnoticed();
+    EXPECT_THROW(Await(TRUCmd::GetProfileAsync({})), TRUAuthException) << "the sign-in page is not the profile";
+    Say("accounting/reports/periods", R"({"Status":"SessionExpired"})");
+    Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
+    EXPECT_THROW(Await(TRUCmd::GetAvailableStatementPeriod({})), TRUAuthException);
+}
+
+TEST_F(SitesTest, WithoutThatSessionItTakesItsPassword) {
+    agency_.Answer("portal/ui/", AgencyAnswer::Fail());
+    EXPECT_FALSE(Await(TRUAuth::GetLoginAsync("wrong", {})));
+    Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
+    EXPECT_TRUE(Await(TRUCmd::GetProfileAsync({})).contains("ytd-downloads"));
+
+    TRUAuth::ClearCookies();
+    agency_.Answer("accounting/signin", AgencyAnswer::Fail());
+    EXPECT_FALSE(Await(TRUAuth::GetLoginAsync({}, {})));
+}
+
+TEST_F(SitesTest, TheContributorAppSignsInByItself) {
+    const QString example = agency_.The<Library>()->Publish({.keywords = {{"1\"2", "sea"}}});
+    const int id =
+        agency_.The<BriefFeeds>()->Add({.title = "A & B", .type = "custom", .examples = {example}}).id.toInt();
+    Await(CONTCmd::Init({}));
+    EXPECT_EQ(Await(CONTCmd::GetBriefs(BriefType::Custom, {})).briefs.size(), 1);
+    EXPECT_EQ(Await(CONTCmd::GetBriefs(BriefType::Creative, {})).briefs.size(), 0);
+    EXPECT_EQ(Await(CONTCmd::GetBriefsByTagId("1\"2", {})).results.briefs.size(), 1);
+    EXPECT_EQ(Await(CONTCmd::GetBrief(id, {})).brief->CleanTitle(), "A & B");
+    EXPECT_TRUE(Await(CONTCmd::GetLastRewardsUpdate({}))->Date());
+    EXPECT_EQ(WebSignIns(), 1);
+
+    EndSessionUnnoticed();
+    EXPECT_FALSE(Await(CONTCmd::GetMember({})));
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::ContributorCallFailed, AppEvent::GetMemberFailed));
+    EXPECT_EQ(Await(CONTCmd::GetMember({})).value().reward_level, 2);
+
+    agency_.Answer("contributor/api/brief", AgencyAnswer::Redirect("api/moved"));
+    Say("contributor/api/moved", R"({"brief":{"brief_id":9}})");
+    EXPECT_EQ(Await(CONTCmd::GetBrief(9, {})).brief->brief_id, 9);
+    EXPECT_EQ(Last("contributor/").method + Last("contributor/").body, R"(POST{"brief_id":9})");
+}
+
+TEST_F(SitesTest, NoErrorPageIsSavedAsTheFile) {
+    const auto saved = [&] {
+        QFile file(Folder("file"));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    Say("contributor/file", "content", 200, 1);
+    Await(CONTCmd::DownloadFile("file", Folder("file")));
+    EXPECT_THROW(Await(CONTCmd::DownloadFile("file", Folder("file"))), APIKRTAuthException);
+    Say("contributor/file", "Not found", 404);
+    EXPECT_THROW(Await(CONTCmd::DownloadFile("file", Folder("file"))), HttpException);
+    EXPECT_EQ(saved(), "content");
+}
+
+TEST_F(SitesTest, TheFurtherApiSignsInAgainWhenItsTokenIsRefused) {
+    EXPECT_THROW(Await(WEXCmd::TestAPIAsync()), APIKRTEmptyAuthException);
+    EXPECT_EQ(agency_.CountOf("auth/"), 0);
+    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, "wrong");
+    EXPECT_THROW(Await(WEXCmd::TestAPIAsync()), APIKRTAuthException);
+
+    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, TokenService::Password);
+    Await(WEXCmd::TestAPIAsync());
+    Await(WEXCmd::TestAPIAsync());
+    EXPECT_EQ(agency_.CountOf("auth/"), 2);
+    agency_.The<TokenService>()->ExpireTokens();
+    Finish(WEXCmd::TestAPIAsync());
+    EXPECT_EQ(std::pair(agency_.CountOf("auth/"), clock_.Elapsed()), std::pair(3, 5000LL));
+
+    Say("exchange/", R"({"error_description":"Closed today"})", 403);
+    EXPECT_EQ(FailureOf<APIHttpException>(WEXCmd::TestAPIAsync()).value().Text(), "Closed today");
+}
+
+} // namespace Velmora
