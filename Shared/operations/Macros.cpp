@@ -23,6 +23,8 @@
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "sync/Macro_DownloadBriefThumbs.h"
 #include "sync/Macro_DownloadReleaseThumbs.h"
+#include "sync/Macro_GetPortfolio.h"
+#include "sync/Macro_GetRecentActivity.h"
 #include "sync/Macro_ImportV2Data.h"
 #include "sync/Macro_ImportV2Dates.h"
 #include "sync/Macro_Sync.h"
@@ -66,6 +68,8 @@ void Macros::Init() {
     Add<Macro_GetColorSuggestions>();
     Add<Macro_GetTextualSuggestions>();
     Add<Macro_GetVisualSuggestions>();
+    Add<Macro_GetPortfolio>();
+    Add<Macro_GetRecentActivity>();
     Add<Macro_LoadTermData>();
     Add<Macro_LookupKeywords>();
     Add<Macro_PrefetchVisualSuggestions>();

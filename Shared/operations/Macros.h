@@ -26,6 +26,8 @@ class Macro_ImportV2Dates;
 class Macro_GetColorSuggestions;
 class Macro_GetTextualSuggestions;
 class Macro_GetVisualSuggestions;
+class Macro_GetPortfolio;
+class Macro_GetRecentActivity;
 class Macro_LoadTermData;
 class Macro_LookupKeywords;
 class Macro_PrefetchVisualSuggestions;
@@ -76,6 +78,10 @@ public:
     static Macro_GetTextualSuggestions& GetTextualSuggestions() { return The<Macro_GetTextualSuggestions>(); }
 
     static Macro_GetVisualSuggestions& GetVisualSuggestions() { return The<Macro_GetVisualSuggestions>(); }
+
+    static Macro_GetPortfolio& GetPortfolio() { return The<Macro_GetPortfolio>(); }
+
+    static Macro_GetRecentActivity& GetRecentActivity() { return The<Macro_GetRecentActivity>(); }
 
     static Macro_LoadTermData& LoadTermData() { return The<Macro_LoadTermData>(); }
 

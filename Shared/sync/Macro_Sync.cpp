@@ -1,6 +1,7 @@
 #include "sync/Macro_Sync.h"
 
 #include "base/ToUser.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -8,6 +9,9 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Releases.h"
+#include "sync/Macro_GetPortfolio.h"
+#include "sync/SyncBoards.h"
+#include "sync/SyncBriefs.h"
 
 #include <QElapsedTimer>
 
@@ -57,8 +61,26 @@ Task<bool> Macro_Sync::PortalStepsAsync(SyncRun run, AdminFlags) {
     co_return true;
 }
 
-Task<bool> Macro_Sync::ServiceStepsAsync(SyncRun, AdminFlags) {
-    co_return true;
+Task<bool> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
+    const Options& options = Dbs::Options();
+    Admin& admin = Dbs::Admin();
+    const bool wholePortfolio = asked.Is(AdminFlag::ImportFullPortfolio);
+    if (!run.Cancelled() && admin.UserDataIsValid() && !options.Is(Switch::SkipPortfolioImport)
+        && (wholePortfolio || asked.Is(AdminFlag::SyncPortfolio))) {
+        if (co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio) && wholePortfolio)
+            admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, false); });
+    }
+    if (!run.Cancelled() && !options.Is(Switch::SkipBriefSync) && asked.Is(AdminFlag::SyncBriefs))
+        co_await SyncBriefsAsync(run);
+
+    bool boardsAreLevel = true;
+    for (const BoardSource source : {BoardSource::Lumbre, BoardSource::Quarrin}) {
+        const bool isOwnSite = source == BoardSource::Lumbre ? admin.DomainIsLUMBRE() : admin.DomainIsQUARRIN();
+        if (!run.Cancelled() && !options.Is(Switch::SkipBoardImport) && asked.Is(AdminFlag::SyncBoards)
+            && (isOwnSite || options.Is(Switch::EnableBoardsFromNonDomain)))
+            boardsAreLevel &= co_await SyncBoardsAsync(run, source, false);
+    }
+    co_return boardsAreLevel;
 }
 
 } // namespace Velmora

@@ -1,0 +1,194 @@
+#include "sync/Macro_GetPortfolio.h"
+
+#include "agency/Sales.h"
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/VL.h"
+#include "services/QRNW.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "sync/PortfolioSteps.h"
+
+#include <QRegularExpression>
+#include <QThreadPool>
+
+namespace Velmora {
+
+using namespace Portfolio;
+
+namespace {
+
+/// A full one holds millions of texts, and to let go of those takes too long for the main thread.
+std::shared_ptr<Map> NewMap() {
+    return {new Map, [](Map* map) { QThreadPool::globalInstance()->start([map] { delete map; }); }};
+}
+
+bool IsVideo(AssetType type) {
+    return Asset::MediaTypeFromType(type) == MediaType::Video;
+}
+
+void AddPublished(Map& map, const RecordTable<AssetFields>& assets) {
+    assets.ForEach([&](const auto& asset) {
+        if (!asset->MasterID.isEmpty() && asset->Status == AssetStatus::Active && !asset->Has(AssetFlag::IsDeleted))
+            map.TryAddID(IsVideo(asset->Type), {.MasterID = asset->MasterID,
+                                                .WasValid = asset->Has(AssetFlag::PublishedValid),
+                                                .WasOnLUMBRE = asset->Has(AssetFlag::PublishedLUMBRE),
+                                                .WasOnQUARRIN = asset->Has(AssetFlag::PublishedQUARRIN),
+                                                .OnKRT = !asset->KRTID.isEmpty()});
+    });
+}
+
+void AddSold(Map& map, const RecordTable<SaleFields>& sales) {
+    sales.ForEach([&](const auto& sale) {
+        if (!sale->AssetMasterID.isEmpty() && !sale->IsDACS())
+            map.TryAddID(IsVideo(sale->AssetType), {.MasterID = sale->AssetMasterID, .OnKRT = true});
+    });
+}
+
+void ReportSize(AppEvent event, const Map& map) {
+    if (Dbs::Options().Is(Switch::DetailedFetchPortfolioLogging))
+        VL::ReportAppEvent(event, nullptr,
+                           QStringLiteral("Map %1, assets %2").arg(map.Count()).arg(Dbs::Assets().Count()));
+}
+
+Task<> AddKnownIDs(std::shared_ptr<Map> map) {
+    co_await OnPool([map, assets = Dbs::Assets().Values()] { AddPublished(*map, assets); });
+    ReportSize(AppEvent::PortfolioMapFilled, *map);
+    if (Dbs::Admin().DomainIsQUARRIN() && map->Count() == 0)
+        co_await OnPool([map, sales = Dbs::Sales().Values()] { AddSold(*map, sales); });
+    ReportSize(AppEvent::PortfolioMapCompleted, *map);
+}
+
+void LogCounts(const QString& site, int images, int videos) {
+    LogSynced(Env::rsc(Phrase::PortfolioSizeAccordingTo, site), Env::rsc(Phrase::PhotoAndVideoCounts, images, videos));
+}
+
+Task<> SearchForArtist(SyncRun run, Map* map, Findings* findings) {
+    map->UpdateQRNArtistNamesToAdmin();
+    Admin& admin = Dbs::Admin();
+    const QString artist = admin.DomainIsLUMBRE() ? admin.Data().LumbreUserName : admin.GetMainQuarrinArtistName();
+    if (artist.isEmpty())
+        co_return;
+    const int images = co_await FetchAssetsForArtist(run, map, findings, false, artist);
+    const int videos = co_await FetchAssetsForArtist(run, map, findings, true, artist);
+    if (run.Cancelled())
+        co_return;
+    admin.SetOfficialPortfolioCount(images, false);
+    admin.SetOfficialPortfolioCount(videos, true);
+    LogCounts(admin.DomainUrl(), images, videos);
+}
+
+/// Who is exclusive to the second brand is sold at the agency's own site too.
+Task<> CountOnAgencySite(SyncRun run) {
+    const QString artist = Dbs::Admin().GetMainQuarrinArtistName();
+    if (!Dbs::Admin().Data().Roles.UserIsExclusiveToLumbre() || artist.isEmpty())
+        co_return;
+    const int images = co_await Macro_GetPortfolio::GetQuarrinPortfolioCountAsync(artist, false, run.Token);
+    const int videos = co_await Macro_GetPortfolio::GetQuarrinPortfolioCountAsync(artist, true, run.Token);
+    Dbs::Admin().Change([&](AdminFields& f) {
+        f.PortfolioCountQuarrin0 = images;
+        f.PortfolioCountQuarrin1 = videos;
+    });
+    const QString& site = Deployment::Current().pages.Quarrin;
+    if (images < 0 || videos < 0)
+        StepEntry(Env::rsc(Phrase::PortfolioSizeAccordingTo, site)).Failed(Env::rsc(Phrase::AnswerUnreadable));
+    else
+        LogCounts(site, images, videos);
+}
+
+Task<> LogIDs(QStringList ids, Phrase one, Phrase several) {
+    if (ids.isEmpty())
+        co_return;
+    const QString list = co_await OnPool([ids]() mutable {
+        ids.sort();
+        return ids.join(Literals::ListSeparator);
+    });
+    LogSynced(Env::rsc(ids.size() == 1 ? one : several, ids.size()) + ':', list);
+}
+
+} // namespace
+
+bool Macro_GetPortfolio::ImportNeeded() {
+    return std::none_of(Dbs::Batches().begin(), Dbs::Batches().end(),
+                        [](const auto& batch) { return batch->IsPortfolio() && batch->Data().Note.isEmpty(); });
+}
+
+Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
+    if (Running() || !TestAndReportExecIsAllowed())
+        co_return false;
+    const Run running(*this);
+    lastImportMap_ = nullptr;
+    previousImportAt_ = Dbs::Admin().Data().PortfolioImportedOn;
+    findings_ = {};
+    run.Doing(Env::rsc(Phrase::ImportingPortfolio));
+    StepEntry entry(Phrase::ImportingPortfolioStep);
+    try {
+        const auto map = NewMap();
+        if (co_await ImportStepsAsync(run, rewriteAll, map)) {
+            lastImportMap_ = map;
+            Dbs::Admin().Change([](AdminFields& f) { f.PortfolioImportedOn = DateTime::UtcNow(); });
+        }
+        entry.Succeeded(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::OK));
+        co_return !run.Cancelled();
+    } catch (const TaskCancelled&) {
+        entry.Succeeded(Env::rsc(Phrase::Canceled));
+        throw;
+    } catch (...) {
+        run.ShowFailure();
+        co_return entry.Failed(AppEvent::PortfolioImportFailed);
+    }
+}
+
+Task<bool> Macro_GetPortfolio::ImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map) {
+    co_await AddKnownIDs(map);
+    for (const bool videos : {false, true})
+        co_await FetchQRNAssetsForMasterIDMap(run, map.get(), videos, false);
+    if (run.Cancelled())
+        co_return false;
+    co_await SearchForArtist(run, map.get(), &findings_);
+    for (const bool videos : {false, true})
+        co_await FetchQRNAssetsForMasterIDMap(run, map.get(), videos, true);
+
+    co_await CreateOrUpdateAssets(run, map.get(), rewriteAll);
+    if (run.Cancelled())
+        co_return false;
+    co_await CountOnAgencySite(run);
+    co_await UpdateAllAssetPublishStates(run, map.get());
+    if (run.Cancelled())
+        co_return false;
+
+    if (!Dbs::Options().Is(Switch::SkipReportMissingInSearchIndex)) {
+        co_await SearchFilesSkippedByArtistFetch(run, map.get(), &findings_);
+        co_await LogIDs(findings_.NotOnWebsiteIDs, Phrase::AssetNotOnWebsite, Phrase::AssetsNotOnWebsite);
+        co_await LogIDs(findings_.MissingInSearchIndexIDs, Phrase::AssetNotInSearchIndex,
+                        Phrase::AssetsNotInSearchIndex);
+    }
+    if (findings_.LumbreCollectionCount > 0)
+        VL::ReportAppEvent(AppEvent::SecondBrandCollectionCount, nullptr,
+                           Dbs::Admin().QuarrinArtistNamesAsString() + ": "
+                               + QString::number(findings_.LumbreCollectionCount));
+    co_return true;
+}
+
+Task<int> Macro_GetPortfolio::GetQuarrinPortfolioCountAsync(QString artist, bool videos, std::stop_token stop) {
+    static const QRegularExpression pattern(QStringLiteral(R"re(data-result-count="([^"]*)")re"));
+    QString page;
+    try {
+        page = QString::fromUtf8(co_await QRNWCmd::GetPortfolioAsync(artist, 1, videos, stop));
+        const int count = Util::Extract1000SeparatedNumber(pattern.match(page).captured(1));
+        if (count < 0)
+            throw Exception("The portfolio page has no count.");
+        co_return count;
+    } catch (const TaskCancelled&) {
+        throw;
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::PortfolioCountUnreadable, std::current_exception(), page);
+        co_return -1;
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,208 @@
+#include "sync/Macro_GetRecentActivity.h"
+
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "operations/Macros.h"
+#include "portal/KRTUICmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/VL.h"
+#include "services/QRNCmd.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+#include "sync/PortfolioSteps.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr int PageSize = 100;
+
+/// The list, as far as no asset of the catalogue has taken its entry yet.
+struct Listed {
+    QMap<QString, KRTUI_asset> byMasterID;
+    QHash<qint64, QString> masterIDsByLumbreID;
+    int matchedViews = 0;
+    int matchedInteractions = 0;
+
+    void Add(const KRTUI_asset& asset) {
+        // Every local asset would take it for its own.
+        if (asset.master_id.isEmpty())
+            return;
+        if (const auto first = byMasterID.constFind(asset.master_id); first != byMasterID.cend()) {
+            VL::ReportAppEvent(
+                AppEvent::RecentAssetTwice, nullptr,
+                Util::SafeFormat("{0}: {1}/{2} and {3}/{4}", {asset.master_id, first->views, first->interactions,
+                                                              asset.views, asset.interactions}));
+            return;
+        }
+        byMasterID.insert(asset.master_id, asset);
+        if (asset.LumbreID() != -1)
+            masterIDsByLumbreID.insert(asset.LumbreID(), asset.master_id);
+    }
+};
+
+void SetCounts(Asset& asset, int views, int interactions, const DateTime& at) {
+    asset.SetViewChanges(views - asset.RecentViews());
+    asset.SetRecentViews(views);
+    if (asset.ViewChanges() > 0)
+        asset.SetLastViewDate(at);
+    asset.SetInteractionChanges(interactions - asset.RecentInteractions());
+    asset.SetRecentInteractions(interactions);
+    if (asset.InteractionChanges() > 0)
+        asset.SetLastInteractionDate(at);
+}
+
+Task<> UpdateAssets(Listed* listed, DateTime at) {
+    Turns turns;
+    const auto next = Dbs::Assets().Walk();
+    while (const auto stored = next()) {
+        const auto asset = std::make_shared<Asset>(*stored);
+        const QString key =
+            asset->MasterID().isEmpty() ? listed->masterIDsByLumbreID.value(asset->LumbreID()) : asset->MasterID();
+        // One that is no longer listed gets an entry of zeros.
+        const KRTUI_asset entry = listed->byMasterID.take(key);
+        if (!entry.master_id.isEmpty())
+            asset->SetMasterID(key);
+        listed->matchedViews += entry.views;
+        listed->matchedInteractions += entry.interactions;
+        SetCounts(*asset, entry.views, entry.interactions, at);
+        if (asset->Shared() != stored->Shared())
+            Dbs::Assets().AddOrUpdate(asset, false);
+        if (turns.IsOver())
+            co_await turns.Next();
+    }
+    Dbs::Batches().NotifyReset(false);
+}
+
+/// The asset is added without them when they don't come.
+Task<> FetchDetails(std::shared_ptr<Asset> asset, std::stop_token stop) {
+    try {
+        const bool isVideo = asset->AssetMediaType() == MediaType::Video;
+        const QRN_Assets answer = co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetAssetsAsync(
+            QRNKey::AccountSite, isVideo, {asset->MasterID()},
+            isVideo ? QRNCmd::FieldsRecentVideos : QRNCmd::FieldsRecentImages, Dbs::Options().KeywordLanguage(), stop));
+        const auto hits = answer.assets();
+        if (!hits || hits->size() != 1)
+            co_return;
+        const QRN_Asset& published = *hits->front();
+        asset->SetDescription(published.caption);
+        asset->SetShootDate(published.DateCreated());
+        asset->SetType(published.AssetType());
+        asset->SetHasRelease(published.HasRelease());
+        asset->SetRawUploadedAt(published.DateSubmitted());
+        asset->SetShootCountry(published.Country());
+        asset->Change([&](AssetFields& f) { Portfolio::AddKeywords(f.TermRefs, published); });
+        if (Dbs::Admin().DomainIsLUMBRE())
+            asset->SetRawLumbreCollection(published.LumbreCollection());
+    } catch (const TaskCancelled&) {
+        throw;
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::RecentAssetDetailsMissing, std::current_exception(), "Asset " + asset->MasterID());
+    }
+}
+
+Task<> AddAsset(KRTUI_asset entry, DateTime at, std::stop_token stop) {
+    const auto isKnown = [&] { return Dbs::Assets().GetForMasterID(entry.master_id) != nullptr; };
+    if (isKnown())
+        co_return;
+    const AssetType type = entry.AssetType();
+    const auto asset = std::make_shared<Asset>();
+    asset->SetType(type);
+    asset->SetMasterID(entry.master_id);
+    asset->SetLumbreID(entry.LumbreID());
+    asset->SetStatus(AssetStatus::Active);
+    asset->SetTitle(entry.title);
+    asset->SetThumbnailUrl(entry.thumbnail_url);
+    asset->SetRawUploadedAt(entry.UploadedAt());
+    SetCounts(*asset, entry.views, entry.interactions, at);
+    co_await FetchDetails(asset, stop);
+    if (isKnown())
+        co_return;
+    asset->SetBatchID(Dbs::Batches().CreateOrUpdatePortfolioBatch(Batch::TypeForAssetType(type))->ID());
+    Dbs::Assets().AddOrUpdate(asset, false);
+    Macros::DownloadAssetThumbs().Request(asset->ID());
+    LogSynced(Env::rsc(Phrase::AddedPortfolioAsset, entry.master_id), Env::rsc(Phrase::AddedFromRecentActivity),
+              asset->BatchName());
+}
+
+QString Signed(int difference) {
+    return QString::asprintf("%+d", difference);
+}
+
+/// Gives the result for the history.
+Task<QString> ReadActivity(SyncRun run) {
+    const DateTime start = DateTime::UtcNow();
+    const AdminFields before = Dbs::Admin().Data();
+    const QString since = Util::GetSmartDateTimeString(
+        before.ActivityFetchedOn ? std::optional(before.ActivityFetchedOn->ToLocal()) : std::nullopt);
+    KRTUI_RecentActivity page = co_await KRTUICmd::GetRecentActivity(0, PageSize, run.Token);
+    const QByteArray hash = KRTUI_RecentActivity(page).CalcHash();
+    if (page.views == before.ActivityCount1 && page.interactions == before.ActivityCount2)
+        co_return Env::rsc(Phrase::ActivityUnchangedSince, page.views, page.interactions, since);
+
+    Listed listed;
+    for (int offset = PageSize;; offset += PageSize) {
+        for (const KRTUI_asset& asset : page.assets)
+            listed.Add(asset);
+        if (offset >= page.total || run.Cancelled())
+            break;
+        page = co_await KRTUICmd::GetRecentActivity(offset, PageSize, run.Token);
+        // The assets of a page that is lost would all drop to zero.
+        if (page.assets.empty())
+            throw APIParseException(nullptr);
+    }
+    if (run.Cancelled())
+        co_return {};
+    if (listed.byMasterID.isEmpty()) {
+        VL::ReportAppEvent(AppEvent::RecentAssetsEmpty, nullptr,
+                           Util::SafeFormat("Views {0}, interactions {1}, assets {2}",
+                                            {page.views, page.interactions, qsizetype(page.assets.size())}));
+        co_return Env::rsc(Phrase::NoRecentlyActiveAssets);
+    }
+
+    co_await UpdateAssets(&listed, start);
+    const QString result = before.ActivityFetchedOn
+                               ? Env::rsc(Phrase::ActivitySince, Signed(listed.matchedViews - before.ActivityCount1),
+                                          Signed(listed.matchedInteractions - before.ActivityCount2), since)
+                               : Env::rsc(Phrase::ActivityFigures, page.views, page.interactions);
+    Dbs::Admin().Change([&](AdminFields& f) {
+        f.ActivityCount1 = page.views;
+        f.ActivityCount2 = page.interactions;
+        f.ActivityHash = hash;
+        f.ActivityFetchedOn = start;
+    });
+    const qsizetype missing = listed.byMasterID.size();
+    if (missing == 0)
+        co_return result;
+    if (Macro_GetPortfolio::ImportNeeded())
+        co_return result + ", " + Env::rsc(Phrase::ActivityAssetsHeldBack, missing);
+    for (const KRTUI_asset& entry : std::as_const(listed.byMasterID))
+        if (!run.Cancelled())
+            co_await AddAsset(entry, start, run.Token);
+    co_return result + ", " + Env::rsc(Phrase::ActivityAssetsAdded, missing);
+}
+
+} // namespace
+
+Task<> Macro_GetRecentActivity::GetAsync(SyncRun run) {
+    if (Running() || !TestAndReportExecIsAllowed())
+        co_return;
+    const Run running(*this);
+    run.Doing(Env::rsc(Phrase::RecentActivity));
+    StepEntry entry(Phrase::GettingRecentActivity);
+    try {
+        const QString result = co_await ReadActivity(run);
+        entry.Succeeded(run.Cancelled() ? Env::rsc(Phrase::Canceled) : result);
+    } catch (const TaskCancelled&) {
+        entry.Succeeded(Env::rsc(Phrase::Canceled));
+        throw;
+    } catch (...) {
+        run.ShowFailure();
+        entry.Failed(AppEvent::RecentActivityImportFailed);
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,143 @@
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "settings/Admin.h"
+#include "submission/Batches.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+#include "sync/PortfolioSteps.h"
+#include "vocabulary/ControlledValues.h"
+
+#include <QDir>
+
+namespace Velmora::Portfolio {
+
+namespace {
+
+/// What the agency decides.
+void TakeState(Asset& asset, const QRN_Asset& published, const QString& collectionCode) {
+    const bool accepted = Asset::QuarrinCollectionIndicatesNominationAccepted(collectionCode);
+    asset.SetLumbreID(published.LumbreID());
+    asset.SetType(published.AssetType());
+    asset.SetStatus(AssetStatus::Active);
+    asset.SetIsDeleted(false);
+    asset.SetHasRelease(published.HasRelease());
+    asset.SetRawUploadedAt(published.DateSubmitted());
+    asset.SetTPlusAccepted(accepted);
+    asset.SetTPlusNominated(accepted);
+}
+
+// What the user wrote. A change of the first three brings the others along.
+
+void TakeTexts(Asset& asset, const QRN_Asset& published) {
+    asset.SetTitle(published.title);
+    asset.SetDescription(published.caption);
+    asset.SetShootDate(published.DateCreated());
+}
+
+void TakeDetails(Asset& asset, const QRN_Asset& published) {
+    asset.SetShootCountry(published.Country());
+    asset.SetCity(published.city);
+    asset.SetProvinceState(published.state_province);
+    asset.SetCopyright(published.copyright);
+    asset.SetEditorialUseOnly(published.EditorialUse());
+    // The agency knows a name. It must neither become a path here nor replace the one where the file lies.
+    if (!QDir::isAbsolutePath(asset.FileOrigPath()))
+        asset.SetFileOrigPath(published.object_name.section('/', -1).section('\\', -1));
+    asset.SetRank(published.quality_rank.value_or(0));
+    const QString color = published.VisualColor();
+    asset.SetVisualColor(color.isEmpty() ? 0 : ControlledValues::GetValueIndex(FieldDef::VisualColor, color));
+    asset.Change([&](AssetFields& f) { AddKeywords(f.TermRefs, published); });
+}
+
+void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCode, bool rewrite) {
+    const auto stored = Dbs::Assets().GetForMasterID(published.id);
+    const auto asset = stored ? std::make_shared<Asset>(*stored) : std::make_shared<Asset>();
+    asset->SetMasterID(published.id);
+    const auto differs = [&] { return !stored || asset->Data() != stored->Data(); };
+
+    // Of a contribution the portal knows better.
+    if (!asset->IsOnKRT()) {
+        TakeState(*asset, published, collectionCode);
+        if (!asset->StockDirty()) {
+            TakeTexts(*asset, published);
+            if (rewrite || differs() || asset->TermCount() != published.ValidKeywordCount())
+                TakeDetails(*asset, published);
+        }
+        if (asset->BatchID().isNull())
+            asset->SetBatchID(
+                Dbs::Batches().CreateOrUpdatePortfolioBatch(Batch::TypeForAssetType(asset->Type()))->ID());
+    }
+    asset->SetRawLumbreCollection(Dbs::Admin().DomainIsLUMBRE() ? published.LumbreCollection()
+                                                                : AssetLumbreCollection::None);
+    asset->SetCollectionCode(collectionCode);
+    asset->SetArtistName(published.artist);
+    if (!rewrite && !differs())
+        return;
+
+    Dbs::Assets().AddOrUpdate(asset, false);
+    if (stored) {
+        LogSynced(Env::rsc(Phrase::UpdatedPortfolioAsset, asset->Title()),
+                  Env::rsc(Phrase::IDWithKeywordCount, published.id, asset->TermCount()), asset->BatchName());
+        return;
+    }
+    Macros::DownloadAssetThumbs().Request(asset->ID());
+    LogSynced(Env::rsc(Phrase::AddedPortfolioAsset, asset->Title()),
+              Env::rsc(Phrase::IDWithDetail, published.id, asset->TypeStr()), asset->BatchName());
+}
+
+void UpdateAssetPublishStates(const QRN_AssetForKey& entry) {
+    const auto stored = Dbs::Assets().GetForMasterID(entry.MasterID);
+    if (!stored)
+        return;
+    const Admin& admin = Dbs::Admin();
+    const auto asset = std::make_shared<Asset>(*stored);
+    asset->SetPublishedValid(entry.IsValid);
+    asset->SetPublishedLUMBRE(entry.IsOnLUMBRE());
+    // The agency answers about everything of the second brand, also about what it doesn't offer itself.
+    asset->SetPublishedQUARRIN(admin.DomainIsLUMBRE()
+                                   ? Asset::QuarrinCollectionIndicatesInQuarrinPortfolio(asset->CollectionCode())
+                                   : admin.DomainIsQUARRIN() && entry.IsOnQUARRIN());
+    if (entry.LUMBRE)
+        asset->SetType(entry.LUMBRE->AssetType());
+    if (asset->Shared() != stored->Shared())
+        Dbs::Assets().AddOrUpdate(asset, false);
+}
+
+Task<> ForEachEntry(SyncRun run, const Map* map, std::function<void(const QRN_AssetForKey&)> action) {
+    Turns turns;
+    for (const bool videos : {false, true})
+        for (const auto& entry : map->Entries(videos)) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            if (run.Cancelled())
+                co_return;
+            action(entry);
+        }
+}
+
+} // namespace
+
+void AddKeywords(TermRefs& terms, const QRN_Asset& published) {
+    for (const auto& term : published.Terms()) {
+        if (!term->IsCandidate() && Dbs::Terms().ContainsKey(term->ID()))
+            terms.Add(term->ID());
+        else
+            terms.RegisterAndAddTerms({term});
+    }
+}
+
+Task<> CreateOrUpdateAssets(SyncRun run, const Map* map, bool rewriteAll) {
+    return ForEachEntry(run, map, [rewriteAll](const QRN_AssetForKey& entry) {
+        if (const QRN_Asset* published = entry.GetQRNAsset(QRNKey::AccountSite))
+            CreateOrUpdateAsset(*published, entry.QUARRIN ? entry.QUARRIN->collection_code : QString(), rewriteAll);
+    });
+}
+
+Task<> UpdateAllAssetPublishStates(SyncRun run, const Map* map) {
+    return ForEachEntry(run, map, UpdateAssetPublishStates);
+}
+
+} // namespace Velmora::Portfolio

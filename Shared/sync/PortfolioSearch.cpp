@@ -1,0 +1,149 @@
+#include "backend/APIExceptions.h"
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/VL.h"
+#include "services/QRN.h"
+#include "services/QRNCmd.h"
+#include "services/Vocabulary.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+#include "sync/PortfolioSteps.h"
+
+namespace Velmora::Portfolio {
+
+namespace Images = ServiceWire::Images;
+
+namespace {
+
+constexpr int IDsInASearch = 50;
+
+std::vector<const QRN_Asset*> HitsOf(const QRN_Assets& answer) {
+    auto hits = answer.assets();
+    if (!hits)
+        throw APIParseException(nullptr);
+    return std::move(*hits);
+}
+
+/// Takes the hits of the search for one artist's images or videos.
+struct ArtistSearch {
+    Map* map;
+    Findings* findings;
+    bool videos;
+    QString artist;
+    int page = 1;
+    int total = 0;
+    int found = 0;
+    QSet<QString> seen = {};
+
+    void Take(const QRN_Asset& hit) {
+        const bool atQuarrin = Dbs::Admin().DomainIsQUARRIN();
+        if (atQuarrin && Asset::QuarrinCollectionIndicatesLumbreUser(hit.collection_code)) {
+            if (++findings->LumbreCollectionCount == 1)
+                VL::ReportAppEvent(AppEvent::SecondBrandCollectionFound, nullptr,
+                                   QStringLiteral("Artist %1: %2").arg(artist, hit.AsJson()));
+            return;
+        }
+        if (hit.id.isEmpty())
+            return;
+        const auto asset = Dbs::Assets().GetForMasterID(hit.id);
+        map->TryAddID(videos, {.MasterID = hit.id, .DiscoveredByArtistSearch = true});
+        ++found;
+        auto& thumbs = Macros::DownloadAssetThumbs();
+        thumbs.SupplyNonWatermarkedUrl(hit.id, hit.NonWatermarkedThumbUrl(videos));
+        if (asset && !asset->HasThumbWithoutWatermark() && Dbs::Options().Is(Switch::RefetchThumbsWithoutWatermark))
+            thumbs.Request(asset->ID());
+        if (asset && seen.contains(hit.id))
+            findings->RepeatedAssets.push_back(asset->ID());
+        seen.insert(hit.id);
+        if (Dbs::Options().Is(Switch::DetailedFetchPortfolioLogging))
+            VL::ReportAppEvent(
+                AppEvent::PortfolioAssetFound, nullptr,
+                Util::SafeFormat("Artist {0}, videos {1}, total {2}, page {3}, found {4}, at Quarrin {5}, known {6}, "
+                                 "of Lumbre {7}, ID {8}, map {9}, seen {10}",
+                                 {artist, int(videos), total, page, found, int(atQuarrin), int(asset != nullptr),
+                                  findings->LumbreCollectionCount, hit.id, map->Count(), seen.size()}));
+    }
+};
+
+QString LookUpText(qsizetype count) {
+    return Env::rsc(count == 1 ? Phrase::LookingUpAsset : Phrase::LookingUpAssets, count).append(Literals::Ellipsis);
+}
+
+Task<> SearchFileSkippedByArtistFetch(SyncRun run, Findings* findings, QStringList ids, QString kind) {
+    const Pace pace;
+    StepEntry entry(LookUpText(ids.size()));
+    const QRN_Assets answer =
+        co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetSearchIDsAsync(QRNKey::AccountSite, kind, ids, run.Token));
+    for (const QRN_Asset* hit : HitsOf(answer))
+        ids.removeAll(hit->id);
+    findings->MissingInSearchIndexIDs << ids;
+    entry.Succeeded();
+    co_await pace.Wait(run.Token);
+}
+
+} // namespace
+
+Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool videos, QString artist) {
+    ArtistSearch search{map, findings, videos, artist};
+    const QString action =
+        Env::rsc(Phrase::SearchingForYourAssetsOn,
+                 QRN::QRNKeyStr(Dbs::Admin().DomainIsQUARRIN() ? QRNKey::Agency : QRNKey::SecondBrand));
+    try {
+        for (; !run.Cancelled(); ++search.page) {
+            const Pace pace;
+            const QRN_Assets answer = co_await QRNCmd::ReadAssetsAsync(
+                co_await QRNCmd::GetArtistsAsync(QRNKey::AccountSite, artist, videos, QRNCmd::FieldsArtist, search.page,
+                                                 Refs::Languages().DefaultLanguage(), run.Token));
+            search.total = answer.result_count;
+            for (const QRN_Asset* hit : HitsOf(answer))
+                search.Take(*hit);
+            run.Doing(action);
+            LogPage(action, videos, QString::number(search.found));
+            if (!run.Cancelled())
+                co_await pace.Wait(run.Token);
+            if (search.page >= Images::LastPublicPage || search.page * Images::PageSize >= search.total)
+                break;
+        }
+    } catch (const TaskCancelled&) {
+        throw;
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::ArtistSearchFailed, std::current_exception());
+        throw;
+    }
+    co_return search.total;
+}
+
+Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* findings) {
+    QStringList images, videos, editorialVideos;
+    Turns turns;
+    for (const bool isVideo : {false, true})
+        for (const auto& entry : map->Entries(isVideo)) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            if (!entry.IsOnWebsite()) {
+                findings->NotOnWebsiteIDs << entry.MasterID;
+            } else if (!entry.ConfirmedByArtistSearch && !entry.DiscoveredByArtistSearch) {
+                const auto asset = Dbs::Assets().GetForMasterID(entry.MasterID);
+                (!isVideo ? images : asset && asset->IsEditorial() ? editorialVideos : videos) << entry.MasterID;
+            }
+        }
+
+    StepEntry whole(LookUpText(images.size() + videos.size() + editorialVideos.size()));
+    const std::pair<QStringList, QString> searches[] = {{images, Images::ImageKind},
+                                                        {videos, Images::CreativeVideoKind},
+                                                        {editorialVideos, Images::EditorialVideoKind}};
+    try {
+        for (const auto& [ids, kind] : searches)
+            for (const QStringList& group : Util::SplitInGroups(ids, IDsInASearch))
+                co_await SearchFileSkippedByArtistFetch(run, findings, group, kind);
+    } catch (...) {
+        whole.Failed(AppEvent::SearchIndexCheckFailed);
+    }
+}
+
+} // namespace Velmora::Portfolio

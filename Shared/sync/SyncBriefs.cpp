@@ -1,0 +1,115 @@
+#include "sync/SyncBriefs.h"
+
+#include "agency/Briefs.h"
+#include "backend/APIExceptions.h"
+#include "base/Turns.h"
+#include "operations/Macros.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "services/BriefFeeds.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "sync/Macro_DownloadBriefThumbs.h"
+
+namespace Velmora {
+
+namespace {
+
+struct UpdateStats {
+    int Added = 0;
+    int Updated = 0;
+    int Deleted = 0;
+};
+
+bool IsOpenToAccount(const FIR_Brief& brief) {
+    const Admin& admin = Dbs::Admin();
+    const bool isRestricted = brief.ExclusivesOnly() || brief.NonExclusiveLumbre();
+    if (!isRestricted || admin.DomainIsQUARRIN())
+        return true;
+    return admin.DomainIsLUMBRE()
+           && (brief.UserIsLumbreExclusiveForOneOfTheTypes() ? brief.ExclusiveLumbre() : brief.NonExclusiveLumbre());
+}
+
+bool IsForAccount(const FIR_Brief& brief) {
+    const Admin& admin = Dbs::Admin();
+    return (brief.ShowOnDesktop() || !brief.ShowOnMobile()) && (!brief.LumbreOnly() || admin.DomainIsLUMBRE())
+           && (!brief.QuarrinOnly() || admin.DomainIsQUARRIN()) && brief.UserCanUploadOneOfTheTypes()
+           && IsOpenToAccount(brief) && !brief.IsFernick();
+}
+
+void Store(const SyncRun& run, const FIR_Brief& offered, UpdateStats& stats) {
+    const auto stored = Dbs::Briefs().GetForKRTID(offered.id);
+    const auto brief = stored ? std::make_shared<Brief>(*stored) : std::make_shared<Brief>();
+    brief->Change([&](BriefFields& f) { ReadFromKRT(f, offered); });
+    const bool isForced =
+        Dbs::Options().Is(Switch::ForceCreativeBriefUpdate) || Dbs::Options().Is(Switch::ForceCustomBriefUpdate);
+    if (isForced || BriefChanges(stored.get()).SetNewAndHasChanged(*brief)) {
+        const QString title = brief->Data().Title;
+        run.Doing(Env::rsc(Phrase::UpdatingBrief, title));
+        ++(stored ? stats.Updated : stats.Added);
+        if (stored)
+            brief->Change([](BriefFields& f) { f.UpdatedAt = DateTime::Now(); });
+        Dbs::Briefs().AddOrUpdate(brief);
+        LogSynced(Env::rsc(stored ? Phrase::UpdatingBrief : Phrase::AddingBrief, title), Env::rsc(Phrase::OK));
+    } else {
+        // The file doesn't keep it, and the download needs it.
+        stored->Change([&](BriefFields& f) { f.ThumbUrl = offered.backgroundImageUrl; });
+    }
+    if (!brief->ThumbsExist())
+        Macros::DownloadBriefThumbs().Request(brief->ID());
+}
+
+Task<std::vector<FIR_Brief>> FetchAsync(std::stop_token stop) {
+    const DO_Briefs answer = co_await (Dbs::Options().Is(Switch::UseFIRForBriefs) ? DOCmd::GetBriefsAsync(stop)
+                                                                                  : KRTCmd::GetBriefsAsync(stop));
+    // What isn't in the list is deleted with the user's marks, so it has to be a list of briefs.
+    std::vector<FIR_Brief> briefs = answer.asList();
+    const bool hadNameless = std::erase_if(briefs, [](const FIR_Brief& brief) { return brief.id.isEmpty(); }) > 0;
+    if (!answer.briefsById || (hadNameless && briefs.empty()))
+        throw APIParseException(nullptr);
+    co_return briefs;
+}
+
+} // namespace
+
+Task<bool> SyncBriefsAsync(SyncRun run) {
+    run.Doing(Env::rsc(Phrase::GettingBriefs));
+    LogSynced(Env::rsc(Phrase::GettingBriefs), {});
+    StepEntry entry(Phrase::GettingBriefs);
+    try {
+        UpdateStats stats;
+        QSet<QString> kept;
+        const std::vector<FIR_Brief> offer = co_await FetchAsync(run.Token);
+        Turns turns;
+        for (const FIR_Brief& offered : offer) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            const bool isWanted = IsForAccount(offered);
+            if (isWanted)
+                Store(run, offered, stats);
+            // An account whose roles haven't come yet seems to be allowed nothing.
+            if (isWanted || !Dbs::Admin().UserDataIsValid())
+                kept.insert(offered.id);
+        }
+        for (const auto& brief : Dbs::Briefs().AsList()) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            const BriefFields& f = brief->Data();
+            if (!brief->IsStored() || kept.contains(f.KRTID))
+                continue;
+            LogSynced(Env::rsc(Phrase::RemovingBrief, QString(f.MEID).append(Literals::LabelSeparator) + f.Title),
+                      Env::rsc(Phrase::OK));
+            brief->Delete();
+            ++stats.Deleted;
+        }
+        Dbs::Admin().Change([](AdminFields& f) { f.BriefsSyncedOn = DateTime::Now(); });
+        LogSynced(Env::rsc(Phrase::BriefsSummary, stats.Added, stats.Updated, stats.Deleted), Env::rsc(Phrase::OK));
+        co_return true;
+    } catch (...) {
+        co_return entry.Failed(AppEvent::SyncBriefsFailed);
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,116 @@
+#include "sync/SyncStanding.h"
+
+#include "agency/Activities.h"
+#include "agency/Rewards.h"
+#include "backend/APIExceptions.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "services/CONTCmd.h"
+#include "services/TRUCmd.h"
+#include "services/Vocabulary.h"
+#include "settings/Admin.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+/// For photos, illustrations and videos.
+using Figures = std::array<int, 3>;
+
+QStringList Captures(const QString& page, const QString& pattern) {
+    QStringList captures;
+    for (const auto& match : QRegularExpression(pattern).globalMatch(page))
+        captures << match.captured(1);
+    return captures;
+}
+
+/// -1 for a figure that is no number.
+std::optional<Figures> FiguresOf(const QString& page, const QString& cellClass) {
+    const QStringList cells = Captures(page, QStringLiteral(R"(class="%1">([^<%]*))").arg(cellClass));
+    if (cells.size() != 3)
+        return {};
+    Figures figures{};
+    std::ranges::transform(cells, figures.begin(), Util::Extract1000SeparatedNumber);
+    return figures;
+}
+
+void ReadProfile(AdminFields& account, const QString& page) {
+    if (const auto rates = FiguresOf(page, "royalty-rate"))
+        std::tie(account.RoyaltyRate1, account.RoyaltyRate2, account.RoyaltyRate3) = std::tuple_cat(*rates);
+    for (size_t i = 0; const char* name : {"name", "number", "since", "payment"}) {
+        const QStringList texts = Captures(page, QStringLiteral(R"(id="profile-%1">([^<]*)<)").arg(name));
+        if (texts.size() == 1)
+            account.ReservedTexts[i] = texts.front();
+        ++i;
+    }
+}
+
+QString Summary(Phrase outcome, std::initializer_list<std::pair<Phrase, int>> figures) {
+    QStringList parts;
+    for (const auto& [label, figure] : figures)
+        parts << Env::rsc(label) + ' ' + QString::number(figure);
+    return Env::rsc(outcome).append(Literals::LabelSeparator) + parts.join(", ");
+}
+
+} // namespace
+
+Task<bool> GetProfileYTDCountsAsync(SyncRun run) {
+    const QString action = Env::rsc(Phrase::GettingDownloadsOf, QString::number(DateTime::Now().Year()));
+    run.Doing(action);
+    StepEntry entry(action);
+    try {
+        const QString page = QString::fromUtf8(co_await TRUCmd::GetProfileAsync(run.Token));
+        Dbs::Admin().Change([&](AdminFields& f) { ReadProfile(f, page); });
+        const auto downloads = FiguresOf(page, "ytd-downloads");
+        if (!downloads || std::ranges::min(*downloads) < 0) {
+            LogSynced(action, page.contains(ServiceWire::Accounting::NoFiguresMarker)
+                                  ? Env::rsc(Phrase::Information).append(Literals::LabelSeparator)
+                                        + Env::rsc(Phrase::NoDownloadCounts)
+                                  : Env::rsc(Phrase::Error));
+            VL::ReportAppEvent(AppEvent::ProfilePageUnreadable, nullptr, page);
+            co_return false;
+        }
+        const auto [photos, illustrations, videos] = *downloads;
+        const bool isExclusive = Dbs::Admin().Data().Roles.UserIsExclusiveToLumbre();
+        LogSynced(
+            isExclusive ? action + " (" + Env::rsc(Phrase::NewLowerCase) + ')' : action,
+            Summary(Phrase::OK,
+                    {{Phrase::Photos, photos}, {Phrase::Illustrations, illustrations}, {Phrase::Videos, videos}}));
+        Dbs::Activities().RegisterNewEntry(run.StartedAt, photos, illustrations, videos);
+        co_return true;
+    } catch (...) {
+        run.Operation->ReportAction({});
+        co_return entry.Failed(AppEvent::ProfileCountsFailed);
+    }
+}
+
+Task<bool> GetRewardsAsync(SyncRun run) {
+    run.Doing(Env::rsc(Phrase::GettingRewards));
+    StepEntry entry(Phrase::GettingRewards);
+    const auto member = co_await CONTCmd::GetMember(run.Token);
+    if (!member) {
+        run.Operation->ReportAction({});
+        VL::ReportAppEvent(AppEvent::SyncRewardsFailed, std::make_exception_ptr(APIParseException(nullptr)));
+        co_return entry.Failed(Env::rsc(Phrase::AnswerUnreadable));
+    }
+    const auto reward = std::make_shared<Reward>();
+    reward->Change([&](RewardFields& f) {
+        f.Date = DateTime::UtcNow();
+        ReadFromKRT(f, *member);
+    });
+    Dbs::Admin().Change([](AdminFields& f) { f.RewardsSyncedOn = DateTime::Now(); });
+    if (const auto last = Dbs::Rewards().LastReward(); last && last->ValuesEqual(*reward))
+        co_return entry.Succeeded(Env::rsc(Phrase::OK).append(Literals::LabelSeparator) + Env::rsc(Phrase::NoChange));
+    const RewardFields& now = Dbs::Rewards().AddOrUpdate(reward)->Data();
+    co_return entry.Succeeded(Summary(Phrase::Updated, {{Phrase::RewardLevel, now.RewardLevel},
+                                                        {Phrase::CreativeBriefPoints, now.CreativeBriefPoints},
+                                                        {Phrase::CustomBriefPoints, now.CustomBriefPoints},
+                                                        {Phrase::ExtraPoints, now.ExtraPoints}}));
+}
+
+} // namespace Velmora

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "sync/SyncRun.h"
+
+namespace Velmora {
+
+// How the user stands with the agency. An ordinary sync asks for neither.
+
+/// Reads the profile page of the accounting service: the royalty rates go into the account, and the downloads of the
+/// year into the activity of the day on which the run started.
+Task<bool> GetProfileYTDCountsAsync(SyncRun run);
+
+/// Notes reward level and points when they have changed.
+Task<bool> GetRewardsAsync(SyncRun run);
+
+} // namespace Velmora
