@@ -3,6 +3,8 @@
 #include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/DropDownVM.h"
+#include "controls/FieldStatusVM.h"
+#include "controls/ImageViewVM.h"
 #include "controls/LabelVM.h"
 #include "controls/SegmentsVMs.h"
 #include "controls/TextFieldVM.h"
@@ -17,6 +19,7 @@ struct BatchFormController::Adapters {
     Adapters(Ui::BatchForm& ui, QDialog& dialog)
         : type(*ui.type),
           selectedType(*ui.selectedType),
+          selectedRights(*ui.selectedRights),
           typeLabel(*ui.typeLabel),
           nameLabel(*ui.nameLabel),
           fixedName(*ui.fixedName),
@@ -28,6 +31,9 @@ struct BatchFormController::Adapters {
           noteLabel(*ui.noteLabel),
           noteOptional(*ui.noteOptional),
           errors(*ui.errors),
+          exclusive(*ui.exclusive),
+          typeStatus(*ui.typeStatus),
+          idStatus(*ui.eventIDStatus),
           name(*ui.name),
           id(*ui.briefOrEventID),
           eventType(*ui.eventType),
@@ -37,17 +43,21 @@ struct BatchFormController::Adapters {
           ok(*ui.ok) {}
 
     SegmentsSingleVM type;
-    LabelVM selectedType, typeLabel, nameLabel, fixedName, briefLabel, idLabel, idOptional, idError, eventTypeLabel,
-        noteLabel, noteOptional, errors;
+    LabelVM selectedType, selectedRights, typeLabel, nameLabel, fixedName, briefLabel, idLabel, idOptional, idError,
+        eventTypeLabel, noteLabel, noteOptional, errors;
+    ImageViewVM exclusive;
+    FieldStatusVM typeStatus, idStatus;
     TextFieldVM name, id;
     DropDownVM eventType;
     TextViewVM note;
     WindowVM window;
     ButtonVM cancel, ok;
 
-    BatchTypeVM types{type, selectedType};
+    BatchTypeVM types{
+        {.typeSelect = type, .selectedType = selectedType, .selectedRights = selectedRights, .exclusive = exclusive}};
     BatchFormVM form{{.type = types,
                       .typeLabel = typeLabel,
+                      .typeStatus = typeStatus,
                       .nameLabel = nameLabel,
                       .name = name,
                       .fixedName = fixedName,
@@ -56,6 +66,7 @@ struct BatchFormController::Adapters {
                       .briefOrEventID = id,
                       .briefOrEventIDOptional = idOptional,
                       .briefOrEventIDError = idError,
+                      .eventIDStatus = idStatus,
                       .eventTypeLabel = eventTypeLabel,
                       .eventType = eventType,
                       .noteLabel = noteLabel,
@@ -74,6 +85,8 @@ BatchFormController::BatchFormController(const std::shared_ptr<Batch>& batch, QW
     ui_->type->SetImage(2, QStringLiteral("TypeCreativeVideo"));
     ui_->type->SetImage(3, Dbs::Admin().DomainIsQUARRIN() ? QStringLiteral("TypeEditorialVideo")
                                                           : QStringLiteral("TypeCreativeIllustration"));
+    ui_->exclusive->SetImage(NSImage::Named(QStringLiteral("ImgCrown"), NSImage::Ink::Accent));
+    ChainFocus({ui_->type, ui_->name, ui_->briefOrEventID, ui_->eventType, ui_->note, ui_->cancel, ui_->ok});
 
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
     adapters_->errors.SetColor(ColorName::Error.toString());

@@ -12,6 +12,18 @@ void DialogController::FitToContent() {
     window_.layout()->setSizeConstraint(QLayout::SetFixedSize);
 }
 
+void DialogController::ChainFocus(std::initializer_list<QWidget*> controls) {
+    QWidget* previous = nullptr;
+    for (auto* control : controls) {
+        const bool isGroup = control->focusPolicy() == Qt::NoFocus;
+        for (auto* stop : isGroup ? control->findChildren<QWidget*>() : QWidgetList{control}) {
+            if (previous)
+                QWidget::setTabOrder(previous, stop);
+            previous = stop;
+        }
+    }
+}
+
 void DialogController::CloseOn(Event<>& done) {
     connections_.emplace_back(done.connect([this] { window_.accept(); }));
 }

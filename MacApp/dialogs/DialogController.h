@@ -29,6 +29,9 @@ protected:
     /// The window always has the size that its controls ask for.
     void FitToContent();
 
+    /// The order in which Tab visits the controls. Segments are made after the form, and would come last otherwise.
+    static void ChainFocus(std::initializer_list<QWidget*> controls);
+
     /// For the view-model's Done.
     void CloseOn(Event<>& done);
 

@@ -4,6 +4,7 @@
 #include "base/Task.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
+#include "dialogs/ReleaseFormController.h"
 #include "lists/Thumbnails.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -79,7 +80,9 @@ void MacPlatform::DoBatch(const std::shared_ptr<Batch>& batch, const std::shared
     BatchFormController(Batch::PrepareBatch(batch, brief, type), MainWindowController::ForDialogs()).RunModal();
 }
 
-void MacPlatform::DoRelease(const std::shared_ptr<Release>&) {}
+void MacPlatform::DoRelease(const std::shared_ptr<Release>& release) {
+    ReleaseFormController(release, MainWindowController::ForDialogs()).RunModal();
+}
 
 void MacPlatform::DoPreferences(PreferencesTab) {}
 

@@ -27,6 +27,7 @@
 #include "viewmodels/ImportStatusStripVM.h"
 #include "viewmodels/MainToolbarVM.h"
 #include "viewmodels/NewVersionStripVM.h"
+#include "viewmodels/UploadStatusStripVM.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -52,7 +53,10 @@ struct MainWindowController::ViewModels {
           newVersionButton(*ui.newVersion),
           importStatus(*ui.importStatus),
           importProgress(ui.importStatus->Progress()),
-          importAction(ui.importStatus->Action()) {}
+          importAction(ui.importStatus->Action()),
+          uploadStatus(*ui.uploadStatus),
+          uploadProgress(ui.uploadStatus->Progress()),
+          uploadAction(ui.uploadStatus->Action()) {}
 
     ToolbarItemVM createBatch, showAllBatches;
     DropDownVM batches;
@@ -67,6 +71,11 @@ struct MainWindowController::ViewModels {
     LabelVM importAction;
     ImportStatusStripVM import{
         importStatus, importProgress, importAction, {&Macros::AddAssets(), &Macros::AddReleases()}};
+
+    ControlAdapter<StatusStrip> uploadStatus;
+    ProgressBarVM uploadProgress;
+    LabelVM uploadAction;
+    UploadStatusStripVM upload{uploadStatus, uploadProgress, uploadAction};
 };
 
 MainWindowController* MainWindowController::Instance() {
@@ -175,6 +184,7 @@ void MainWindowController::AttachToolbar() {
     ui_->account->setEnabled(true);
     LocalizeSidebarButtons();
     viewModels_->import.Load();
+    viewModels_->upload.Load();
 }
 
 void MainWindowController::EvaluateStartupResult() {

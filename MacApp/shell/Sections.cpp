@@ -10,6 +10,7 @@
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
 #include "lists/TermListController.h"
+#include "lists/UploadPaneController.h"
 #include "previews/StatsPanelController.h"
 #include "runtime/Phrase.h"
 #include "shell/EmptyPane.h"
@@ -48,7 +49,7 @@ const Section sections[] = {
     {UISection::Sync, Phrase::Transfer, Phrase::Sync, "Sync", UIEvent::GoToSync, NoSearch,
      MakeEmptyPane<UISection::Sync>},
     {UISection::Upload, Phrase::Transfer, Phrase::Upload, "Upload", UIEvent::GoToUpload, NoSearch,
-     MakeEmptyPane<UISection::Upload>},
+     Make<UploadPaneController>},
     {UISection::Statements, Phrase::Information, Phrase::Statements, "Statements", UIEvent::GoToStatements,
      Phrase::SearchStatements, Make<StatementListController>},
     {UISection::Sales, Phrase::Information, Phrase::Sales, "Sales", UIEvent::GoToSales, Phrase::SearchSales,

@@ -20,6 +20,7 @@
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "sync/Macro_ImportV2Dates.h"
 #include "undo/UndoHandler.h"
+#include "upload/Macro_UpdateBatches.h"
 
 namespace Velmora {
 
@@ -108,6 +109,8 @@ void Env::HandleTimerTick() {
     }
     if (tick == 20)
         Macros::DownloadAssetThumbs().RequestIfNeeded();
+    if (tick == 30)
+        Macros::UpdateBatches().RequestIfNeeded();
     if (tick == 40)
         Macros::LoadTermData().SendMissingTermData();
     if (tick == 60)

@@ -6,7 +6,6 @@
 #include "settings/Admin.h"
 #include "submission/Batch.h"
 
-#include <QRegularExpression>
 #include <QStringBuilder>
 
 namespace Velmora {
@@ -95,8 +94,7 @@ QStringList EventIDErrors(const Asset& asset, const QString& id) {
     const auto batch = asset.Batch();
     if (const QString expected = batch ? batch->BriefOrEventID() : QString(); !expected.isEmpty() && expected != id)
         return {asset.UIName() + ' ' + Env::rsc(Phrase::DoesNotMatchBatchID)};
-    static const QRegularExpression number(QStringLiteral("^[0-9]{6,10}$"));
-    if (!number.match(id).hasMatch())
+    if (!Batch::BriefOrEventIDIsValid(id))
         return {Env::rsc(asset.IsEditorial() ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid)};
     return {};
 }

@@ -58,6 +58,9 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
         if (releasesChanged)
             return ReadyReleases;
         return HasErrors() ? New : status;
+    case QueuedSubmit:
+        // Or it would be submitted without the release that it just got.
+        return releasesChanged && HasLocalReleases() ? QueuedReleases : status;
     case Revise:
         return HasErrors() ? Revise : ReadyResubmit;
     case ReadyResubmit:

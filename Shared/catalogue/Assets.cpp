@@ -79,10 +79,11 @@ std::vector<Assets::Item> Assets::UploadQueue() const {
     return queue;
 }
 
-Assets::Item Assets::GetNextUploadAsset() const {
+Assets::Item Assets::GetNextUploadAsset(const std::function<bool(const Asset&)>& mayStart) const {
     Item next;
     for (const Item& asset : UploadQueue())
-        if (!asset->IsUploading() && (!next || asset->UploadOrder() < next->UploadOrder()))
+        if (!asset->IsUploading() && (!next || asset->UploadOrder() < next->UploadOrder())
+            && (!mayStart || mayStart(*asset)))
             next = asset;
     return next;
 }

@@ -29,8 +29,13 @@ public:
     /// The assets that wait for their upload, in no order.
     std::vector<Item> UploadQueue() const;
 
-    /// The first in the queue that isn't being uploaded already, or none.
-    Item GetNextUploadAsset() const;
+    /// The first in the queue that isn't being uploaded already, or none. It may have to meet a condition.
+    Item GetNextUploadAsset(const std::function<bool(const Asset&)>& mayStart = {}) const;
+
+    /// Whether an upload is working through the queue. Its assets stay in their batches meanwhile.
+    bool IsProcessingQueue() const { return isProcessingQueue_; }
+
+    void SetProcessingQueue(bool on) { isProcessingQueue_ = on; }
 
     /// Stores a new asset, or gives the stored one the values of an edited copy. Returns the stored one. Unless the
     /// undo history is to be kept, it is cleared, since it would bring back what was before. `changeID` is passed on to
@@ -72,6 +77,7 @@ private:
     mutable Indexes indexes_;
     /// The highest place that any asset ever had in the upload queue.
     qint32 lastUploadOrder_ = 0;
+    bool isProcessingQueue_ = false;
 };
 
 } // namespace Velmora

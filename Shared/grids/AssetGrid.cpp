@@ -4,6 +4,7 @@
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
 #include "grids/ListCommands.h"
+#include "portal/KRTCmd.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -80,6 +81,22 @@ void RestoreAssets(const Selection& assets) {
     }
 }
 
+Task<> DownloadAsync(std::shared_ptr<Asset> asset) {
+    QString address;
+    try {
+        if (const auto batch = asset->Batch())
+            address = (co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset->KRTID(), {})).storage_url;
+    } catch (const Exception&) {
+        // The client has reported it.
+        address.clear();
+    }
+    Dbs::Admin().CountUse(address.isEmpty() ? UIEvent::DownloadAssetFailed : UIEvent::DownloadAsset);
+    if (address.isEmpty())
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::DownloadNotPossible), AlertStyle::Warning);
+    else
+        Env::Platform().ShowInBrowser(address);
+}
+
 } // namespace
 
 CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
@@ -104,6 +121,8 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
         return ForOne(assets, BriefOf);
     case GoogleSearch:
         return ForOne(assets, std::mem_fn(&Asset::AllowGoogleSearch));
+    case Download:
+        return {!assets.empty() && assets.front()->AllowDownload()};
     case Copy:
         return ListCommands::AllowCopy(assets.size());
     default:
@@ -167,6 +186,10 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return show(UIEvent::ViewAssetOnPortal, [](const Asset& asset) { return SitePages::Of(*asset.Batch()); });
     case ViewOnWebsite:
         return show(UIEvent::ViewAssetOnSite, [](const Asset& asset) { return SitePages::Of(asset); });
+    case Download:
+        if (!assets.empty())
+            Forget(DownloadAsync(assets.front()));
+        return;
     case ViewBrief:
         return show(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::Of(*BriefOf(asset)); });
     default:

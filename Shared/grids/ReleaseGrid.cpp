@@ -65,6 +65,8 @@ GridMenu ReleaseGrid::ContextMenu() {
 CommandState ReleaseGrid::CommandAllow(ReleaseGridCommand command, const Selection& releases) {
     using enum ReleaseGridCommand;
     switch (command) {
+    case Edit:
+        return {releases.size() == 1};
     case Delete:
         return {!releases.empty(), ListCommands::DeleteTitle(releases.size())};
     case Copy:
@@ -77,6 +79,12 @@ CommandState ReleaseGrid::CommandAllow(ReleaseGridCommand command, const Selecti
 void ReleaseGrid::CommandExec(ReleaseGridCommand command, const Selection& releases) {
     using enum ReleaseGridCommand;
     switch (command) {
+    case Edit:
+        Dbs::Admin().CountUse(UIEvent::EditRelease);
+        if (releases.size() == 1)
+            return Env::Platform().DoRelease(releases.front());
+        return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SelectExactlyOne, Env::rsc(Phrase::Release)),
+                                               AlertStyle::Warning);
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteReleases);
         if (Env::Platform().UserConfirmsDialog(DeleteQuestion(releases), Phrase::OK, Phrase::Cancel, Phrase::Attention))

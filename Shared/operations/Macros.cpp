@@ -28,6 +28,8 @@
 #include "sync/Macro_ImportV2Data.h"
 #include "sync/Macro_ImportV2Dates.h"
 #include "sync/Macro_Sync.h"
+#include "upload/Macro_UpdateBatches.h"
+#include "upload/Macro_UploadAssets.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -76,7 +78,9 @@ void Macros::Init() {
     Add<Macro_RecalcStatements>();
     Add<Macro_ReImportAsset>();
     Add<Macro_Sync>();
+    Add<Macro_UpdateBatches>();
     Add<Macro_UpdateRuntime>();
+    Add<Macro_UploadAssets>();
 }
 
 bool Macros::ThumbsAreDownloading() {

@@ -34,7 +34,9 @@ class Macro_PrefetchVisualSuggestions;
 class Macro_RecalcStatements;
 class Macro_ReImportAsset;
 class Macro_Sync;
+class Macro_UpdateBatches;
 class Macro_UpdateRuntime;
+class Macro_UploadAssets;
 
 /// The background operations, one object of each: `Macros::AddAssets()`.
 ///
@@ -97,7 +99,11 @@ public:
 
     static Macro_Sync& Sync() { return The<Macro_Sync>(); }
 
+    static Macro_UpdateBatches& UpdateBatches() { return The<Macro_UpdateBatches>(); }
+
     static Macro_UpdateRuntime& UpdateRuntime() { return The<Macro_UpdateRuntime>(); }
+
+    static Macro_UploadAssets& UploadAssets() { return The<Macro_UploadAssets>(); }
 
     /// Whether pictures of assets or releases are still to come.
     static bool ThumbsAreDownloading();

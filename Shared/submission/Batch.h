@@ -144,7 +144,8 @@ public:
     QString BriefOrEventID() const { return IsEditorial() ? Data().EventID : Data().BriefID; }
 
     void SetBriefOrEventID(const QString& id);
-    static bool BriefOrEventIDIsValid(const QString& id, BatchType type);
+    /// One rule for both, and for the assets that take the ID over.
+    static bool BriefOrEventIDIsValid(const QString& id);
 
     /// The agency's call that it answers, or none.
     std::shared_ptr<Velmora::Brief> Brief() const;

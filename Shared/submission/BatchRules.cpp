@@ -48,10 +48,9 @@ std::optional<DateTime> Batch::ClosesAt() const {
     return opened ? std::optional(opened->AddDays(DaysOpen)) : std::nullopt;
 }
 
-bool Batch::BriefOrEventIDIsValid(const QString& id, BatchType type) {
-    static const QRegularExpression eventID(QStringLiteral("^([0-9]{6,10})?$"));
-    static const QRegularExpression briefID(QStringLiteral("^[A-Za-z0-9_-]*$"));
-    return (IsEditorialFromType(type) ? eventID : briefID).match(id).hasMatch();
+bool Batch::BriefOrEventIDIsValid(const QString& id) {
+    static const QRegularExpression number(QRegularExpression::anchoredPattern(u"[0-9]{6,10}"));
+    return id.isEmpty() || number.match(id).hasMatch();
 }
 
 bool Batch::AllowEdit() const {

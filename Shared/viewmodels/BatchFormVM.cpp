@@ -19,6 +19,7 @@ constexpr BatchEventType EventTypes[] = {BatchEventType::News, BatchEventType::E
 } // namespace
 
 void BatchFormVM::OnLoad() {
+    controls_.typeStatus.SetRevealError(true);
     controls_.type.Load();
     onType_ = controls_.type.SelectionChanged.connect([this] {
         Dbs::Admin().CountUse(UIEvent::BatchFormType);
@@ -42,7 +43,7 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     controls_.fixedName.SetText(name_);
     controls_.note.SetSilentText(batch.Note());
     controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
-    controls_.eventType.SetSilentSelectedIndex(std::max(0, int(batch.EventType())));
+    controls_.eventType.SetSilentSelectedIndex(int(batch.EventType()));
 
     const bool isLocked = batch.LockedToBrief();
     const auto brief = isLocked ? batch.Brief() : nullptr;
@@ -78,7 +79,7 @@ QString BatchFormVM::EnteredID() const {
 }
 
 bool BatchFormVM::EventIDIsValid() const {
-    return Batch::BriefOrEventIDIsValid(EnteredID(), SelectedBatchType());
+    return Batch::BriefOrEventIDIsValid(EnteredID());
 }
 
 QString BatchFormVM::SuggestedPanelTitle() const {
@@ -107,8 +108,10 @@ void BatchFormVM::UpdateUI() {
     unnamed.Change([type](BatchFields& f) { f.Type = type; });
     controls_.name.SetPlaceholder(unnamed.DefaultName());
     controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID) % ':');
-    controls_.briefOrEventIDError.SetText(
-        isValid ? QString() : Env::rsc(isEditorial ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid));
+    const QString error = isValid ? QString() : Env::rsc(isEditorial ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid);
+    controls_.eventIDStatus.SetError(error);
+    controls_.eventIDStatus.SetRevealError(!isValid);
+    controls_.briefOrEventIDError.SetText(error);
     controls_.briefOrEventIDError.SetVisible(!isValid);
     controls_.eventTypeLabel.SetVisible(type == BatchType::EditorialVideo);
     controls_.eventType.SetVisible(type == BatchType::EditorialVideo);

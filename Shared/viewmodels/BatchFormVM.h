@@ -10,6 +10,7 @@ public:
     struct Controls {
         BatchTypeVM& type;
         ILabelVM& typeLabel;
+        IFieldStatusVM& typeStatus;
 
         ILabelVM& nameLabel;
         ITextBoxVM& name;
@@ -21,6 +22,7 @@ public:
         ITextBoxVM& briefOrEventID;
         ILabelVM& briefOrEventIDOptional;
         ILabelVM& briefOrEventIDError;
+        IFieldStatusVM& eventIDStatus;
 
         ILabelVM& eventTypeLabel;
         IChoiceVM& eventType;
@@ -39,6 +41,12 @@ public:
     void ViewToModel(Batch& batch) const;
 
     BatchType SelectedBatchType() const { return controls_.type.SelectedBatchType(); }
+
+    /// Why the account may not upload the selected type. Empty when it may.
+    QString TypeError() const { return controls_.type.Error(); }
+
+    /// What the mark beside the type tells. Empty for no error.
+    void SetTypeStatusStr(const QString& error) { controls_.typeStatus.SetError(error); }
 
     bool EventIDIsValid() const;
 

@@ -1,46 +1,86 @@
 #include "viewmodels/BatchTypeVM.h"
 
+#include "catalogue/Refs.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
+
+#include <QStringBuilder>
 
 namespace Velmora {
 
-BatchType BatchTypeVM::TypeAt(int index) {
-    switch (index) {
-    case 1:
-        return BatchType::EditorialPhoto;
-    case 2:
-        return BatchType::Video;
-    case 3:
+namespace {
+
+/// The fourth differs from site to site.
+constexpr BatchType CommonTypes[] = {BatchType::Photo, BatchType::EditorialPhoto, BatchType::Video};
+constexpr int Fourth = 3;
+
+BatchType BatchTypeForIndex(int index) {
+    if (index == Fourth)
         return Dbs::Admin().DomainIsQUARRIN() ? BatchType::EditorialVideo : BatchType::Illustration;
-    default:
-        return BatchType::Photo;
-    }
+    return CommonTypes[std::max(0, index)];
+}
+
+int IndexForBatchType(BatchType type) {
+    return int(std::ranges::find(CommonTypes, type) - CommonTypes);
+}
+
+const Roles& AccountRoles() {
+    return Dbs::Admin().Data().Roles;
+}
+
+QString UploadRightsFor(BatchType type) {
+    if (AccountRoles().UserIsExclusive(type))
+        return Env::rsc(Phrase::ExclusiveForType);
+    return Env::rsc(AccountRoles().UserCanUpload(type) ? Phrase::CanUploadType : Phrase::CannotUploadType);
+}
+
+} // namespace
+
+bool BatchTypeVM::UserCanUpload() const {
+    return AccountRoles().UserCanUpload(selected_);
+}
+
+bool BatchTypeVM::UserIsExclusive() const {
+    return AccountRoles().UserIsExclusive(selected_);
+}
+
+QString BatchTypeVM::UploadRightsStr() const {
+    return UploadRightsFor(selected_);
 }
 
 void BatchTypeVM::ModelToView(BatchType type) {
-    int index = 3;
-    while (index > 0 && TypeAt(index) != type)
-        --index;
-    choice_.SetSilentSelectedIndex(index);
-    ShowSelectedType();
+    selected_ = type;
+    controls_.typeSelect.SetSilentSelectedIndex(IndexForBatchType(type));
+    UpdateSelectedLabels();
 }
 
 void BatchTypeVM::Localize() {
-    ShowSelectedType();
-    for (int i = 0; i < 4; ++i)
-        choice_.SetTooltip(i, Batch::TypeAsStr(TypeAt(i)));
+    UpdateSelectedLabels();
+    for (int index = 0; index <= Fourth; ++index) {
+        const BatchType type = BatchTypeForIndex(index);
+        controls_.typeSelect.SetTooltip(index,
+                                        Batch::TypeAsStr(type) % Literals::LabelSeparator % UploadRightsFor(type));
+    }
+}
+
+void BatchTypeVM::UpdateSelectedLabels() {
+    controls_.selectedType.SetText(Batch::TypeAsStr(selected_));
+    controls_.selectedRights.SetText(UploadRightsStr());
+    controls_.selectedRights.SetColor(UserCanUpload() ? QString() : ColorName::Error.toString());
+    controls_.exclusive.SetVisible(UserIsExclusive());
 }
 
 void BatchTypeVM::OnLoad() {
-    onSelection_ = choice_.SelectionChanged.connect([this] {
-        ShowSelectedType();
+    listeners_.push_back(controls_.typeSelect.SelectionChanged.connect([this] {
+        selected_ = BatchTypeForIndex(controls_.typeSelect.SelectedIndex());
+        UpdateSelectedLabels();
         SelectionChanged();
-    });
-}
-
-void BatchTypeVM::OnUnload() {
-    onSelection_.disconnect();
+    }));
+    listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
+    Localize();
 }
 
 } // namespace Velmora

@@ -6,33 +6,51 @@
 
 namespace Velmora {
 
-/// The choice of a batch's type, among the four that the account's site takes. The window gives them their icons.
+/// The choice of a batch's type, among the four that the account's site takes, with the account's right to upload each.
+/// The window gives them their icons.
 class BatchTypeVM final : public VM {
 public:
-    BatchTypeVM(IChoiceVM& choice, ILabelVM& selectedType) : choice_(choice), selectedType_(selectedType) {}
+    struct Controls {
+        IChoiceVM& typeSelect;
+        ILabelVM& selectedType;
+        ILabelVM& selectedRights;
+        /// The mark of an exclusive contributor.
+        IControlVM& exclusive;
+    };
+
+    explicit BatchTypeVM(const Controls& controls) : controls_(controls) {}
 
     /// The user chose another one.
     Event<> SelectionChanged;
 
-    BatchType SelectedBatchType() const { return TypeAt(choice_.SelectedIndex()); }
+    BatchType SelectedBatchType() const { return selected_; }
 
-    void SetEnabled(bool enabled) { choice_.SetEnabled(enabled); }
+    bool UserCanUpload() const;
+    bool UserIsExclusive() const;
+    QString UploadRightsStr() const;
+
+    /// Empty when the account may upload the selected type.
+    QString Error() const { return UserCanUpload() ? QString() : UploadRightsStr(); }
+
+    bool HasError() const { return !UserCanUpload(); }
+
+    void SetEnabled(bool enabled) { controls_.typeSelect.SetEnabled(enabled); }
 
     void ModelToView(BatchType type);
     void Localize();
 
 protected:
     void OnLoad() override;
-    void OnUnload() override;
+
+    void OnUnload() override { listeners_.clear(); }
 
 private:
-    static BatchType TypeAt(int index);
+    void UpdateSelectedLabels();
 
-    void ShowSelectedType() { selectedType_.SetText(Batch::TypeAsStr(SelectedBatchType())); }
-
-    IChoiceVM& choice_;
-    ILabelVM& selectedType_;
-    Connection onSelection_;
+    Controls controls_;
+    /// The segment doesn't tell: the fourth also stands for the fourth type of the other site.
+    BatchType selected_ = BatchType::Photo;
+    std::vector<Connection> listeners_;
 };
 
 } // namespace Velmora

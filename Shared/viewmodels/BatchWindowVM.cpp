@@ -1,15 +1,34 @@
 #include "viewmodels/BatchWindowVM.h"
 
+#include "base/ToUser.h"
 #include "catalogue/Assets.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
+#include "upload/Macro_UpdateBatches.h"
 
 namespace Velmora {
+
+namespace {
+
+void PassOnBriefOrEventID(const Batch& batch) {
+    if (Dbs::Options().Is(Switch::SkipAutoEventIDUpdate))
+        return;
+    for (const auto& asset : batch.Assets()) {
+        if (!asset->AllowEdit() || asset->EventID() == batch.BriefOrEventID())
+            continue;
+        const auto copy = std::make_shared<Asset>(*asset);
+        copy->UpdateEventIDFromBatchIfAllowed();
+        Dbs::Assets().AddOrUpdate(copy, false);
+    }
+}
+
+} // namespace
 
 void BatchWindowVM::OnLoad() {
     controls_.form.Load();
@@ -30,48 +49,75 @@ void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
     controls_.form.ModelToView(*batch_);
 }
 
-void BatchWindowVM::FormChanged() {
+QString BatchWindowVM::TypeError() const {
+    if (const QString error = controls_.form.TypeError(); !error.isEmpty())
+        return error;
     // The stored one knows its assets, a copy does not.
     const auto stored = Dbs::Batches()[batch_->ID()];
-    const QString error = stored ? stored->CanMoveToBatchTypeStr(controls_.form.SelectedBatchType()) : QString();
+    return stored ? stored->CanMoveToBatchTypeStr(controls_.form.SelectedBatchType()) : QString();
+}
+
+void BatchWindowVM::ShowError(const QString& error) {
     controls_.errors.SetText(error);
     controls_.errors.SetVisible(!error.isEmpty());
+}
+
+void BatchWindowVM::FormChanged() {
+    const QString error = TypeError();
+    ShowError(error);
     controls_.ok.SetEnabled(error.isEmpty() && controls_.form.EventIDIsValid());
     controls_.window.SetText(controls_.form.SuggestedPanelTitle());
+    controls_.form.SetTypeStatusStr(error);
 }
 
 void BatchWindowVM::OkClicked() {
-    std::exception_ptr failure;
+    // An upload may have taken the batch to the portal since the type was chosen.
+    if (!TypeError().isEmpty())
+        return FormChanged();
     try {
         Save();
     } catch (...) {
-        failure = std::current_exception();
-    }
-    if (failure) {
-        VL::ReportAppEvent(AppEvent::BatchFormFailed, failure);
-        Env::Platform().ShowAlertDialog(MessageOf(failure), AlertStyle::Warning);
+        VL::ReportAppEvent(AppEvent::BatchFormFailed, std::current_exception());
+        return ShowError(ToUser(std::current_exception()));
     }
     Done();
 }
 
-void BatchWindowVM::Save() {
-    const BatchFields before = batch_->Data();
-    controls_.form.ViewToModel(*batch_);
-    const BatchFields after = batch_->Data();
-    const bool isRenamed = after.Name != before.Name;
-    const bool hasOtherType = after.Type != before.Type;
-    if (batch_->IsOnKRT() && (isRenamed || after.Note != before.Note || after.EventType != before.EventType))
-        batch_->SetStockDirtyAndFailCount(true);
-    if (batch_->Status() == BatchStatus::New)
-        batch_->Change([](BatchFields& f) { f.Status = BatchStatus::Ready; });
+/// Uploads and the sync go on behind the dialog, so only what the user changed goes into the batch as it is now.
+std::shared_ptr<Batch> BatchWindowVM::EditedBatch() const {
+    Batch entered(*batch_);
+    controls_.form.ViewToModel(entered);
+    const auto stored = Dbs::Batches()[batch_->ID()];
+    const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);
+    const auto take = [&](auto BatchFields::* field) {
+        const bool isChanged = entered.Data().*field != batch_->Data().*field;
+        if (isChanged)
+            edited->Change([&](BatchFields& f) { f.*field = entered.Data().*field; });
+        return isChanged;
+    };
+    take(&BatchFields::Type);
+    take(&BatchFields::BriefID);
+    take(&BatchFields::EventID);
+    const std::array forThePortal{take(&BatchFields::Name), take(&BatchFields::Note), take(&BatchFields::EventType)};
+    if (edited->IsOnKRT() && std::ranges::any_of(forThePortal, std::identity{}))
+        edited->SetStockDirtyAndFailCount(true);
+    if (edited->Status() == BatchStatus::New)
+        edited->Change([](BatchFields& f) { f.Status = BatchStatus::Ready; });
+    return edited;
+}
 
-    const auto stored = Dbs::Batches().AddOrUpdate(batch_);
+void BatchWindowVM::Save() {
+    const auto stored = Dbs::Batches().AddOrUpdate(EditedBatch());
+    if (stored->StockDirty())
+        Macros::UpdateBatches().Request(stored->ID());
     for (const auto& asset : stored->Assets()) {
-        if (hasOtherType)
+        if (stored->Type() != batch_->Type())
             Forget(Asset::MoveToBatch(asset->ID(), stored->ID()));
-        else if (isRenamed)
+        else if (stored->Name() != batch_->Name())
             Dbs::Assets().NotifyItemChanged(asset, false);
     }
+    if (stored->BriefOrEventID() != batch_->BriefOrEventID())
+        PassOnBriefOrEventID(*stored);
     Dbs::Admin().SetActiveBatch(stored);
 }
 

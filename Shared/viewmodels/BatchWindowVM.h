@@ -17,7 +17,7 @@ public:
 
     explicit BatchWindowVM(const Controls& controls) : controls_(controls) {}
 
-    /// The batch is stored, or could not be.
+    /// The batch is stored.
     Event<> Done;
 
     /// Takes a copy to edit (see Batch::PrepareBatch).
@@ -28,11 +28,16 @@ protected:
     void OnUnload() override;
 
 private:
+    /// Why the batch cannot have the selected type. Empty when it can.
+    QString TypeError() const;
+    void ShowError(const QString& error);
     void FormChanged();
     void OkClicked();
+    std::shared_ptr<Batch> EditedBatch() const;
     void Save();
 
     Controls controls_;
+    /// As it was when the dialog opened.
     std::shared_ptr<Batch> batch_;
     Connection onForm_;
     Connection onOk_;

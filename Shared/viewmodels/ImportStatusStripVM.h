@@ -8,7 +8,7 @@ namespace Velmora {
 class Macro;
 
 /// Shows how far the import of files has come, for as long as any of the operations that import them runs.
-class ImportStatusStripVM final : public VM {
+class ImportStatusStripVM : public VM {
 public:
     ImportStatusStripVM(IControlVM& strip, IProgressBarVM& progress, ILabelVM& action, std::vector<Macro*> imports);
 

@@ -1,11 +1,15 @@
 #include "agency/Briefs.h"
 #include "appkit/NSLabel.h"
+#include "appkit/NSPopUpButton.h"
 #include "appkit/NSSegmentedControl.h"
+#include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "dialogs/BatchFormController.h"
 #include "runtime/Dbs.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
 
 #include <QAbstractButton>
@@ -19,6 +23,26 @@ namespace {
 /// The dialog with a batch in it, as the user sees and fills it.
 class BatchFormTest : public DesktopTest {
 protected:
+    BatchFormTest() { Grant({"lumbre_photo", "lumbre_editorial_photo", "lumbre_video", "lumbre_illustration"}); }
+
+    static void Grant(const std::vector<QString>& roles) {
+        Dbs::Admin().Change([&](AdminFields& f) {
+            f.Roles = {};
+            f.Roles.ReadFromKRT(roles);
+        });
+    }
+
+    static std::shared_ptr<Batch> AddBatch(BatchType type, const QString& id = {}) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.Type = type;
+            f.Name = "Harbour";
+            f.Status = BatchStatus::Ready;
+        });
+        batch->SetBriefOrEventID(id);
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
     void Open(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {}, MediaType type = {}) {
         form_ = std::make_unique<BatchFormController>(Batch::PrepareBatch(batch, brief, type));
         form_->Window().show();
@@ -110,10 +134,68 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeAndSendsItsNewName) {
     EXPECT_EQ(batch->Status(), BatchStatus::Active);
 }
 
+TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
+    Grant({"lumbre_photo", "lumbre_exclusive_photo", "lumbre_editorial_photo"});
+    Open();
+
+    const struct {
+        int segment;
+        Phrase rights;
+    } cases[] = {{1, Phrase::CanUploadType}, {2, Phrase::CannotUploadType}, {0, Phrase::ExclusiveForType}};
+
+    for (const auto& [segment, rights] : cases) {
+        ChooseType(segment);
+        EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), Env::rsc(rights));
+        EXPECT_EQ(IsShown("exclusive"), rights == Phrase::ExclusiveForType);
+        EXPECT_EQ(OkIsEnabled(), rights != Phrase::CannotUploadType);
+        EXPECT_EQ(Find<QWidget>(Window(), "typeStatus").toolTip().contains(Env::rsc(rights)), !OkIsEnabled());
+    }
+}
+
+TEST_F(BatchFormTest, OkUndoesNothingThatHappenedBehindTheDialog) {
+    const auto batch = AddBatch(BatchType::Photo);
+    Open(batch);
+    Type("name", "Old harbour");
+    const auto uploaded = std::make_shared<Batch>(*batch);
+    uploaded->Change([](BatchFields& f) {
+        f.KRTID = "77";
+        f.Status = BatchStatus::Active;
+        f.Note = "From the portal";
+    });
+    ChooseType(2);
+    Dbs::Batches().AddOrUpdate(uploaded);
+    PressOk();
+    EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::TypeFixedOnPortal));
+    ASSERT_TRUE(Window().isVisible());
+
+    ChooseType(0);
+    PressOk();
+    EXPECT_EQ(batch->KRTID(), "77");
+    EXPECT_EQ(batch->Status(), BatchStatus::Active);
+    EXPECT_EQ(batch->Note(), "From the portal");
+    EXPECT_EQ(batch->Name(), "Old harbour");
+    EXPECT_TRUE(batch->StockDirty());
+}
+
+TEST_F(BatchFormTest, WhatTheUserDidNotChooseIsNotChosenForHim) {
+    const auto ofTheOtherSite = AddBatch(BatchType::EditorialVideo);
+    Open(ofTheOtherSite);
+    EXPECT_EQ(Find<NSLabel>(Window(), "selectedType").text(), ofTheOtherSite->TypeStr());
+
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+    Grant({"quarrin_editorial_video"});
+    Open(ofTheOtherSite);
+    EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), -1);
+    PressOk();
+    EXPECT_FALSE(Window().isVisible());
+    EXPECT_EQ(ofTheOtherSite->Type(), BatchType::EditorialVideo);
+    EXPECT_EQ(ofTheOtherSite->EventType(), BatchEventType::None);
+}
+
 TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {
     const auto brief = std::make_shared<Brief>();
     brief->Change([](BriefFields& f) {
-        f.MEID = "20417";
+        f.MEID = "7720417";
         f.Title = "Old bridges";
     });
     Dbs::Briefs().AddOrUpdate(brief);

@@ -17,6 +17,7 @@
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "settings/Options.h"
 #include "shell/MainWindowController.h"
 #include "shell/NSVLViewController.h"
@@ -145,6 +146,7 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
             EXPECT_TRUE(RunUntil([&] { return alerts_.contains(Env::rsc(Phrase::NoActiveBatchForDrop)); }))
                 << "it tells what to do first";
 
+            Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
             auto* createBatch = window.findChild<NSToolbarItem*>("toolCreateBatch");
             QTest::mouseClick(createBatch, Qt::LeftButton);
             FileDrag second(window, {photo});

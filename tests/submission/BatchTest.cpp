@@ -61,17 +61,10 @@ TEST_F(BatchTest, ClosesNinetyDaysAfterThePortalGotIt) {
 }
 
 TEST_F(BatchTest, ChecksTheIDOfItsEventOrBrief) {
-    const struct {
-        const char* id;
-        bool asEvent, asBrief;
-    } cases[] = {{"", true, true},           {"12345", false, true},       {"123456", true, true},
-                 {"1234567890", true, true}, {"12345678901", false, true}, {"12345a", false, true},
-                 {"a b", false, false}};
-
-    for (const auto& test : cases) {
-        EXPECT_EQ(Batch::BriefOrEventIDIsValid(test.id, BatchType::EditorialPhoto), test.asEvent) << test.id;
-        EXPECT_EQ(Batch::BriefOrEventIDIsValid(test.id, BatchType::Video), test.asBrief) << test.id;
-    }
+    for (const char* id : {"", "123456", "1234567890"})
+        EXPECT_TRUE(Batch::BriefOrEventIDIsValid(id)) << id;
+    for (const char* id : {"12345", "12345678901", "12345a", "summer-24", "123456\n"})
+        EXPECT_FALSE(Batch::BriefOrEventIDIsValid(id)) << id;
     Batch batch;
     batch.SetBriefOrEventID("1");
     EXPECT_EQ(batch.Data().BriefID, "1");

@@ -128,7 +128,7 @@ void MadeCatalogue::MakeBriefs() {
         const auto brief = std::make_shared<Brief>();
         brief->Change([&](BriefFields& f) {
             f.ID = NewID();
-            f.MEID = QString::number(20'417 + 38 * number);
+            f.MEID = QString::number(7'720'417 + 38 * number);
             f.KRTID = QString::number(9'100 + number);
             f.Flags = made.flags;
             f.Type = made.type;

@@ -1,0 +1,141 @@
+#include "lists/UploadPaneController.h"
+
+#include "appkit/NSImage.h"
+#include "catalogue/FindAsset.h"
+#include "controls/ButtonVM.h"
+#include "controls/CheckBoxVM.h"
+#include "controls/ContainerVMs.h"
+#include "controls/LabelVM.h"
+#include "lists/CatalogueGrids.h"
+#include "runtime/VL.h"
+#include "ui_UploadPane.h"
+#include "viewmodels/UploadControlVM.h"
+#include "viewmodels/UploadVM.h"
+
+namespace Velmora {
+
+namespace {
+
+// The search field doesn't narrow these lists.
+
+AssetGridVM::FilterCallback AssetFilter(FindAsset::EnumWhat what) {
+    return [what] {
+        FilterData filter;
+        filter.AssetPredicate = FindAsset(what);
+        return filter;
+    };
+}
+
+FilterData HistoryFilter() {
+    FilterData filter;
+    filter.HistoryPredicate = [](const HistoryItem& job) { return job.Type == HistoryItemType::Upload; };
+    return filter;
+}
+
+// These lists have room for few columns, so their keys copy those of the main lists.
+
+bool KeyDown(AssetGridVM& list, const QKeyEvent& event) {
+    using enum AssetGridCommand;
+    if (event.matches(QKeySequence::Copy)) {
+        AssetGrid::CommandExec(Copy, list.SelectedItems());
+        return true;
+    }
+    return list.KeyDown(event, {{Qt::Key_Return, Qt::NoModifier, Edit},
+                                {Qt::Key_Backspace, Qt::NoModifier, Delete},
+                                {Qt::Key_Delete, Qt::NoModifier, Delete},
+                                {Qt::Key_C, Qt::ControlModifier | Qt::AltModifier, CopyKeywords},
+                                {Qt::Key_V, Qt::ControlModifier, Paste},
+                                {Qt::Key_U, Qt::ControlModifier, QueueUpload},
+                                {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
+}
+
+bool KeyDown(HistoryGridVM& list, const QKeyEvent& event) {
+    if (!event.matches(QKeySequence::Copy))
+        return false;
+    HistoryGrid::CommandExec(HistoryGridCommand::Copy, list.SelectedItems(), ViewSectionID::History);
+    return true;
+}
+
+} // namespace
+
+struct UploadPaneController::ViewModels {
+    explicit ViewModels(Ui::UploadPane& outlets) : ui(outlets) {
+        ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(newGrid, event); };
+        ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(queueGrid, event); };
+        ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(historyGrid, event); };
+    }
+
+    ~ViewModels() {
+        for (auto* table : {ui.newGrid, ui.queueGrid, ui.historyGrid})
+            table->KeyDown = nullptr;
+    }
+
+    Ui::UploadPane& ui;
+    AssetGridVM newGrid{*ui.newGrid, ViewSectionID::UploadNew, AssetFilter(FindAsset::NotYetQueued)};
+    AssetGridVM queueGrid{*ui.queueGrid, ViewSectionID::UploadQueue, AssetFilter(FindAsset::Queue)};
+    HistoryGridVM historyGrid{*ui.historyGrid, ViewSectionID::UploadHistory, HistoryFilter};
+    LabelVM newLabel{*ui.newGridLabel}, queueLabel{*ui.queueGridLabel}, progressText{*ui.uploadProgressText};
+    ButtonVM moveToQueue{*ui.moveToQueue}, moveToNew{*ui.moveToNew}, upload{*ui.upload};
+    ProgressBarVM progress{*ui.uploadProgress};
+    CheckBoxVM shutdown{*ui.shutdownAfterUpload};
+
+    UploadVM lists{{.grid = newGrid, .label = newLabel, .move = moveToQueue},
+                   {.grid = queueGrid, .label = queueLabel, .move = moveToNew}};
+    UploadControlVM control{{.uploadButton = upload,
+                             .uploadButtonImage = upload,
+                             .progress = progress,
+                             .progressText = progressText,
+                             .shutdownAfterUpload = shutdown}};
+};
+
+UploadPaneController::UploadPaneController() : ui_(std::make_unique<Ui::UploadPane>()) {}
+
+UploadPaneController::~UploadPaneController() = default;
+
+QWidget* UploadPaneController::MakeView() {
+    auto* view = new QWidget;
+    ui_->setupUi(view);
+    ui_->moveToQueue->setIcon(NSImage::Named(QStringLiteral("Next")));
+    ui_->moveToNew->setIcon(NSImage::Named(QStringLiteral("Previous")));
+    ui_->splitView->SetLimits(300, 300);
+    ui_->splitView->SetAutosaveName(QStringLiteral("UploadLists"), 0.5);
+    ui_->mainSplitter->SetLimits(300, 100);
+    ui_->mainSplitter->SetAutosaveName(QStringLiteral("Upload"), 0.6);
+    return view;
+}
+
+void UploadPaneController::OnLoad() {
+    try {
+        viewModels_ = std::make_unique<ViewModels>(*ui_);
+        viewModels_->control.Load();
+        viewModels_->lists.Load();
+        viewModels_->historyGrid.SetAllowMultiSelect(true);
+        viewModels_->historyGrid.UpdateContent();
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::UploadPaneNotLoaded, std::current_exception());
+    }
+}
+
+void UploadPaneController::OnUnload() {
+    try {
+        if (const auto ending = std::move(viewModels_)) {
+            ending->control.Unload();
+            ending->lists.Unload();
+        }
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::UploadPaneNotUnloaded, std::current_exception());
+    }
+}
+
+void UploadPaneController::Refresh() {
+    if (viewModels_)
+        viewModels_->lists.Refresh();
+}
+
+void UploadPaneController::Localize() {
+    // The view-models follow the language by themselves.
+    if (viewModels_)
+        viewModels_->historyGrid.LocalizeColumns();
+}
+
+} // namespace Velmora

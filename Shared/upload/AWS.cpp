@@ -1,0 +1,113 @@
+#include "upload/AWS.h"
+
+#include "backend/API.h"
+#include "runtime/Crypto.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+
+#include <QFile>
+#include <openssl/sha.h>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 TimeoutMs = qint64(15) * 60 * 1000;
+
+QString UserName() {
+    return Dbs::Admin().Data().LoginData.UserName;
+}
+
+/// Several times faster than Qt's, and every byte that is uploaded passes through it.
+QByteArray Sha256(const QByteArray& bytes) {
+    QByteArray digest(SHA256_DIGEST_LENGTH, 0);
+    SHA256(reinterpret_cast<const uchar*>(bytes.constData()), size_t(bytes.size()),
+           reinterpret_cast<uchar*>(digest.data()));
+    return digest;
+}
+
+QString ProxyAddress(const QString& target) {
+    return Deployment::Current().addresses.UploadProxy
+           + "?target=" + QString::fromLatin1(QUrl::toPercentEncoding(target, " !*()", "~").replace(' ', '+'));
+}
+
+/// The portal chooses the headers, so any of them may be what lets a part in.
+QString NamesOf(const AWS::Headers& headers) {
+    QMap<QString, QString> names;
+    for (const auto& [name, value] : headers)
+        names.insert(name, QStringLiteral("…"));
+    return Util::StringDictToString(names);
+}
+
+} // namespace
+
+AWS::AWS() : client_({.timeout = TimeoutMs}) {}
+
+QByteArray AWS::ReadFileChunk(const QString& path, qint64 offset) {
+    QFile file(path);
+    QByteArray chunk;
+    if (file.open(QIODevice::ReadOnly) && file.seek(offset))
+        chunk = file.read(ChunkSize);
+    if (!file.isOpen() || file.error() != QFile::NoError)
+        throw Exception(Env::rsc(Phrase::UploadFileNotReadable, path));
+    return chunk;
+}
+
+QString AWS::encrypt(const QByteArray& chunk) {
+    return QString::fromLatin1(Sha256(chunk).toHex());
+}
+
+QString AWS::createVLSignature(const QString& address, const Headers& headers) {
+    QString authorization = headers.value("X-Storage-Authorization");
+    if (authorization.isNull())
+        authorization = headers.value("Authorization");
+    const QString text = address + authorization + Deployment::Current().keys.ProxySignature + UserName();
+    return QString::fromLatin1(Sha256(text.toUtf8()).toBase64());
+}
+
+Task<QString> AWS::UploadWithProxyRetryAsync(QString address, Headers headers, QByteArray chunk, bool allowProxy,
+                                             std::stop_token stop) {
+    try {
+        co_return co_await UploadAsync(address, headers, chunk, stop);
+    } catch (...) {
+        if (!allowProxy || stop.stop_requested())
+            throw;
+        VL::ReportAppEvent(AppEvent::StorageProxyUsed, std::current_exception(), "Through " + ProxyAddress(address));
+    }
+    headers["X-VL-Signature"] = createVLSignature(address, headers);
+    headers["X-VL-User"] = Crypto::EncryptAesToString(Deployment::Current().passphrases.Proxy, UserName());
+    co_return co_await UploadAsync(ProxyAddress(address), headers, chunk, stop);
+}
+
+Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chunk, std::stop_token stop) {
+    HttpRequest request{.method = "PUT", .address = address, .body = HttpBody{chunk}};
+    for (const auto& [name, value] : headers)
+        request.headers.Add(name.toUtf8(), value.toUtf8());
+    std::optional<HttpResponse> response;
+    try {
+        response = co_await ClientSendWithRetryAsync(std::move(request), stop);
+        response->RequireSuccess();
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::StoragePartNotSent, std::current_exception(),
+                           QStringLiteral("%1\nTo: %2\nBytes: %3\nHeaders: %4\nAnswer: %5")
+                               .arg(API::GetHttpErrorString(response ? &*response : nullptr), address,
+                                    QString::number(chunk.size()), NamesOf(headers),
+                                    response ? QString::fromUtf8(response->body) : QString()));
+        API::Rethrow(std::current_exception(), Env::rsc(Phrase::FileNotSentToStorage));
+    }
+    co_return QString::fromUtf8(response->headers.Get("ETag")).remove('"');
+}
+
+Task<HttpResponse> AWS::ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop) {
+    auto response = co_await client_.Send(request, stop);
+    if (API::WorthRetrying(response.status))
+        response = co_await client_.Send(request, stop);
+    co_return response;
+}
+
+} // namespace Velmora

@@ -1,0 +1,84 @@
+#include "upload/AssetFileUpload.h"
+
+#include "base/Clock.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "upload/AWS.h"
+#include "upload/Attempts.h"
+#include "upload/ChunkedUpload.h"
+
+namespace Velmora {
+
+namespace {
+
+Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString contributionID, bool raster,
+                                          std::stop_token stop) {
+    for (Attempts attempts;;) {
+        const bool allowProxy = attempts.IsLast() && Dbs::Options().Is(Switch::AllowAWSAssetProxy);
+        try {
+            const auto target =
+                co_await KRTCmd::AuthorizeContributionAsync(contributionID, chunk.Number, chunk.Digest, raster, stop);
+            co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(target.upload_url, target.headers,
+                                                                                    chunk.Bytes, allowProxy, stop);
+        } catch (...) {
+            VL::ReportAppEvent(AppEvent::ChunkNotUploaded, std::current_exception());
+            if (!attempts.MayFollow(std::current_exception()))
+                throw;
+        }
+    }
+}
+
+} // namespace
+
+Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
+    for (const bool raster : {false, true}) {
+        const QString path = raster ? asset_.RasterPath() : asset_.FilePath();
+        if (path.isEmpty())
+            continue;
+        if (replaceIn) {
+            // The portal gives up the file that it has.
+            ChunkedUpload::LengthOf(path);
+            co_await KRTCmd::ReplaceContributionAsync(asset_, *replaceIn, raster, stop_);
+        }
+        co_await UploadFileAsync(path, raster, replaceIn.has_value());
+    }
+}
+
+Task<> AssetFileUpload::UploadFileAsync(QString path, bool raster, bool resubmission) {
+    const qint64 start = Clock::Current().Elapsed();
+    const QString id = asset_.KRTID();
+    ChunkedUpload file(
+        path, [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), id, raster, stop_); },
+        context_.Progress);
+    job_.FileSize += file.Length();
+    const auto etags =
+        co_await file.RunAsync(Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::Window);
+    co_await KRTCmd::UpdateContributionAsync(id, etags, raster, stop_);
+    ReportUpload(file.Length(), Clock::Current().Elapsed() - start, resubmission);
+}
+
+void AssetFileUpload::RequireUnchanged() const {
+    if (asset_.FileHash() != begunWith_.FileHash() || asset_.RasterHash() != begunWith_.RasterHash())
+        throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
+}
+
+void AssetFileUpload::ReportUpload(qint64 length, qint64 milliseconds, bool resubmission) const {
+    const QStringList values{QString::number(int(asset_.Type())),
+                             BatchKRTID(),
+                             asset_.KRTID(),
+                             QString::number(int(Dbs::Options().Data().UploadRegion)),
+                             QString::number(length),
+                             QString::number(milliseconds),
+                             QString::number(asset_.TPlusNominated()),
+                             QString::number(resubmission),
+                             QString::number(Dbs::Admin().DomainIsQUARRIN())};
+    VL::ReportAppEvent(AppEvent::FileUploaded, nullptr, values.join(';'));
+}
+
+} // namespace Velmora

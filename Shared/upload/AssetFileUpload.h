@@ -1,0 +1,32 @@
+#pragma once
+
+#include "upload/UploadStep.h"
+
+namespace Velmora {
+
+/// Sends the files of an asset to the contribution that the portal has for it.
+class AssetFileUpload : public UploadStep {
+public:
+    /// The job gets the sizes of the files.
+    AssetFileUpload(const Context& context, HistoryItem& job)
+        : UploadStep(context), job_(job), begunWith_(*context.Asset) {}
+
+    /// Its main file and its raster file, as far as it has them.
+    Task<> UploadAsync() { return SendAsync({}); }
+
+    /// The same in place of those that the contribution has.
+    Task<> ReplaceAsync(QString bucket) { return SendAsync(std::move(bucket)); }
+
+    /// Throws Exception when the user has given the asset another file since.
+    void RequireUnchanged() const;
+
+private:
+    Task<> SendAsync(std::optional<QString> replaceIn);
+    Task<> UploadFileAsync(QString path, bool raster, bool resubmission);
+    void ReportUpload(qint64 length, qint64 milliseconds, bool resubmission) const;
+
+    HistoryItem& job_;
+    const Asset begunWith_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,64 @@
+#include "upload/AssetMetadata.h"
+
+#include "catalogue/Terms.h"
+#include "operations/Macro_LoadTermData.h"
+#include "operations/Macros.h"
+#include "portal/KRTCmd.h"
+#include "portal/KeywordCheck.h"
+#include "runtime/Dbs.h"
+#include "runtime/Literals.h"
+#include "submission/Batch.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr int MostKeywords = 50;
+
+bool LacksTexts(const TermRefs& terms) {
+    return std::ranges::any_of(terms.IDs, [](qint32 id) { return Dbs::Terms()[id]->Text() == Literals::UnknownCode; });
+}
+
+Task<> LoadVocabularyAsync(std::stop_token stop) {
+    auto& load = Macros::LoadTermData();
+    co_await load.LoadAsync();
+    while (load.Running())
+        co_await Delay(100, stop);
+}
+
+} // namespace
+
+Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
+    AssetMetadata metadata(std::move(asset), std::move(stop), UnknownTerms::KeepThePortals);
+    co_return co_await metadata.WriteAsync();
+}
+
+Task<KRT_Contribution> AssetMetadata::WriteAsync() {
+    const Asset copy(*asset_);
+    if (checked_ != copy.TermRefs()) {
+        if (LacksTexts(copy.TermRefs()))
+            co_await LoadVocabularyAsync(stop_);
+        const auto check = co_await QueryValidKeywords(copy.TermRefs(), MostKeywords, stop_);
+        checked_ = copy.TermRefs();
+        keywords_ = check.Keywords;
+        if (!check.IsComplete && unknown_ == UnknownTerms::KeepThePortals)
+            keywords_.reset();
+    }
+    auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(copy, keywords_, stop_);
+    if (answer.id != copy.KRTID())
+        throw APIParseException(nullptr);
+    if (asset_->Shared() == copy.Shared()) {
+        asset_->SetCoreStockDirty(false);
+        sent_ = asset_->Shared();
+    }
+    co_return answer;
+}
+
+QString AssetMetadata::AsLogStr() const {
+    const auto batch = asset_->Batch();
+    return QStringLiteral("Batch: %1\nTerms: %2\nSent: %3")
+        .arg(batch ? batch->KRTID() : QString(), asset_->TermRefs().AsLogStr(),
+             QString::fromUtf8(Json::Write(keywords_)));
+}
+
+} // namespace Velmora

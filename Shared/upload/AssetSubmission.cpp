@@ -1,0 +1,149 @@
+#include "upload/AssetSubmission.h"
+
+#include "portal/KRTCmd.h"
+#include "portal/Vocabulary.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
+#include "submission/History.h"
+#include "upload/AssetFileUpload.h"
+#include "upload/AssetMetadata.h"
+#include "upload/Attempts.h"
+#include "upload/BatchOnKRT.h"
+#include "upload/ReleaseUpload.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int Unprocessable = 422;
+
+/// An earlier attempt got through, but its answer never came back.
+bool IsSubmittedAlready(const std::exception_ptr& failure) {
+    const auto* http = FailureAs<APIHttpException>(failure);
+    return http && http->Status() == Unprocessable && http->Text().contains(Vocabulary::Marker::AlreadySubmitted);
+}
+
+void LogSubmission(const HistoryItem& job, const std::exception_ptr& failure) {
+    if (IsSubmittedAlready(failure))
+        Dbs::History().Add(job, Env::rsc(Phrase::OK) % u", " % Env::rsc(Phrase::AlreadySubmitted));
+    else
+        AddToHistory(job, failure);
+}
+
+} // namespace
+
+Task<> AssetSubmission::SubmitAsync() {
+    const auto job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
+    linked_ = asset_.ReleaseRefs();
+    const auto failure = co_await FailureOf(WriteAndSubmitAsync(AssetStatus::Submitted));
+    LogSubmission(job, failure);
+    if (!failure || IsSubmittedAlready(failure)) {
+        MarkSubmitted(AssetStatus::Submitted);
+        // They are still there if the portal was late to confirm the files.
+        co_await DeleteFullResFilesAsync();
+        co_return;
+    }
+    if (portalLacksFiles_ && asset_.PhysicalUploadFilesFound()) {
+        // No further submission could succeed, but another upload can.
+        co_await DiscardContributionAsync();
+        MoveOn(AssetStatus::Ready);
+    } else {
+        MoveOn(linked_ == asset_.ReleaseRefs() ? AssetStatus::ReadySubmit : AssetStatus::ReadyReleases);
+    }
+    std::rethrow_exception(failure);
+}
+
+Task<> AssetSubmission::ResubmitWithRetriesAsync() {
+    for (Attempts attempts;; co_await attempts.PauseAsync(stop_)) {
+        HistoryItem job = NewJob(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.Retry());
+        const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
+        const auto failure = co_await FailureOf(ResubmitAsync(bucket, &job));
+        LogSubmission(job, failure);
+        if (!failure || IsSubmittedAlready(failure)) {
+            MarkSubmitted(AssetStatus::Resubmitted);
+            co_return;
+        }
+        VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
+        if (!attempts.MayFollow(failure)) {
+            MoveOn(AssetStatus::ReadyResubmit);
+            std::rethrow_exception(failure);
+        }
+    }
+}
+
+Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
+    if (asset_.ReImported()) {
+        AssetFileUpload files(context_, *job);
+        co_await files.ReplaceAsync(bucket);
+        files.RequireUnchanged();
+        asset_.SetCoreReImported(false);
+    }
+    AssetMetadata metadata(context_.Asset, stop_);
+    co_await metadata.WriteAsync();
+    co_await LinkReleasesAsync();
+    const auto failure = co_await FailureOf(WriteAndSubmitAsync(AssetStatus::Resubmitted));
+    if (portalLacksFiles_ && asset_.PhysicalUploadFilesFound())
+        asset_.SetCoreReImported(true);
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+Task<> AssetSubmission::LinkReleasesAsync() {
+    ReleaseUpload releases(context_);
+    co_await releases.LinkReleasesAsync();
+    linked_ = asset_.ReleaseRefs();
+}
+
+Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
+    portalLacksFiles_ = false;
+    co_await WaitForSubmittable();
+    // Nothing can be changed after the submission, so it waits until the user's last edit has arrived.
+    AssetMetadata metadata(context_.Asset, stop_);
+    KRT_Contribution contribution;
+    do {
+        if (linked_ != asset_.ReleaseRefs())
+            co_await LinkReleasesAsync();
+        contribution = co_await metadata.WriteAsync();
+    } while (!metadata.IsCurrent() || linked_ != asset_.ReleaseRefs());
+    if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
+        VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
+                           metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
+
+    if (asset_.IsDeleted())
+        throw APIFatalException(Env::rsc(Phrase::AssetDeletedMeanwhile));
+    if (!contribution.submittable) {
+        portalLacksFiles_ = !contribution.file_uploaded;
+        VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
+                           QStringLiteral("Batch: %1, contribution: %2").arg(BatchKRTID(), asset_.KRTID()));
+        throw Exception((Env::rsc(Phrase::PortalDoesNotAcceptYet) + ' ' + contribution.ErrorStr()).trimmed());
+    }
+    co_await SendSubmitAsync(submitted);
+}
+
+Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
+    const auto failure = co_await FailureOf(KRTCmd::SubmitContributionAsync(asset_, stop_));
+    if (!failure) {
+        // At once, or the user could go on editing what the portal no longer takes.
+        MarkSubmitted(submitted);
+        co_await BatchOnKRT::LogReleases(asset_.BatchID(), AppEvent::SubmittedReleases, stop_);
+        co_return;
+    }
+    // It may be only the answer that got lost.
+    const auto now = co_await GetContributionAsync();
+    VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
+    if (!now.IsSubmittedQueuedOrAccepted() && now.Status() != AssetStatus::Resubmitted)
+        std::rethrow_exception(failure);
+}
+
+void AssetSubmission::MarkSubmitted(AssetStatus status) const {
+    asset_.SetCoreSubmittedWithVL(true);
+    asset_.SetCoreStatus(status);
+}
+
+} // namespace Velmora

@@ -1,0 +1,164 @@
+#include "upload/AssetUpload.h"
+
+#include "operations/Macros.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batch.h"
+#include "upload/AssetFileUpload.h"
+#include "upload/AssetMetadata.h"
+#include "upload/Attempts.h"
+#include "upload/BatchOnKRT.h"
+#include "upload/Macro_UpdateBatches.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int NotFound = 404;
+
+bool HasErrors(const KRT_Contribution& answer) {
+    return answer.errors && !answer.errors->empty();
+}
+
+/// The user can mend these without sending the file again.
+bool HasToleratedError(const KRT_Contribution& answer) {
+    static const QStringList tolerated{"keywords", "caption", "headline", "release"};
+    return std::ranges::any_of(*answer.errors, [](const auto& error) { return tolerated.contains(error.first); });
+}
+
+QString AsLogStr(const char* label, const KRT_Contribution& answer) {
+    return QStringLiteral("\n%1: %2").arg(label, QString::fromUtf8(Json::Write(answer)));
+}
+
+} // namespace
+
+Task<> AssetUpload::UploadAssetWithRetriesAsync() {
+    for (Attempts attempts;;) {
+        HistoryItem job = NewJob(Phrase::Upload, Phrase::UploadingAgain, attempts.Retry());
+        const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
+        const auto failure = co_await FailureOf(UploadAssetAsync(bucket, &job));
+        const bool goesOn = failure && attempts.MayFollow(failure);
+        if (failure)
+            VL::ReportAppEvent(AppEvent::AssetUploadFailed, failure);
+        // The portal loses a new contribution now and then. That is worth telling only when it is the end.
+        if (!goesOn || !FailureAs<APIContributionNotFoundException>(failure))
+            AddToHistory(job, failure);
+        if (goesOn)
+            co_await attempts.PauseAsync(stop_);
+        else if (failure)
+            MoveOn(AssetStatus::Ready);
+
+        // Only its counts are at stake, and the client has reported what went wrong.
+        if (!stop_.stop_requested())
+            co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
+        if (!failure)
+            co_return;
+        if (!goesOn)
+            std::rethrow_exception(failure);
+    }
+}
+
+Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
+    if (asset_.IsOnKRT() && co_await SettleInterruptedUploadAsync())
+        co_return;
+    co_await BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(asset_.BatchID(), stop_);
+    RequireRoomInBatch();
+    if (asset_.Batch()->StockDirty())
+        Macros::UpdateBatches().Request(asset_.BatchID());
+
+    const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
+    if (created.contribution_id.isEmpty())
+        throw APIParseException(nullptr);
+    asset_.SetCoreKRTID(created.contribution_id);
+    if (const auto failure = co_await FailureOf(FillContributionAsync(job))) {
+        co_await DiscardContributionAsync();
+        std::rethrow_exception(failure);
+    }
+
+    if (asset_.HasLocalReleases())
+        MoveOn(AssetStatus::QueuedReleases);
+    else
+        MoveOnToSubmission();
+    if (portalHasFiles_)
+        co_await DeleteFullResFilesAsync();
+}
+
+/// The program ended in the middle of this asset's last upload. True when there is nothing left to do for it.
+Task<bool> AssetUpload::SettleInterruptedUploadAsync() {
+    try {
+        const auto left = co_await GetContributionAsync();
+        using enum AssetStatus;
+        if (!IsOneOf(left.Status(), {Unknown, New, ReadySubmit, Invalid})) {
+            asset_.SetCoreMasterID(left.master_id);
+            asset_.SetCoreStatus(Submitted);
+            co_return true;
+        }
+    } catch (const APIHttpException& e) {
+        if (e.Status() != NotFound)
+            throw;
+    }
+    // The portal's may be the only one there is.
+    if (!asset_.PhysicalUploadFilesFound())
+        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
+    co_await DiscardContributionAsync();
+    co_return false;
+}
+
+void AssetUpload::RequireRoomInBatch() const {
+    const auto batch = asset_.Batch();
+    if (!batch || batch->Status() == BatchStatus::New)
+        throw APIFatalException(Env::rsc(Phrase::NoUploadToUnreadyBatch, asset_.BatchName()));
+    if (batch->IsPortfolio())
+        throw APIFatalException(Env::rsc(Phrase::NoUploadToPortfolioBatch) % Literals::LabelSeparator % batch->Name());
+    if (batch->Status() == BatchStatus::Closed)
+        throw APIFatalException(Env::rsc(Phrase::NoUploadToClosedBatch, batch->Name()));
+    if (batch->Data().AssetCount >= Batch::Slots)
+        throw APIFatalException(Env::rsc(Phrase::NoUploadToFullBatch, batch->Name()));
+}
+
+Task<> AssetUpload::FillContributionAsync(HistoryItem* job) {
+    AssetFileUpload files(context_, *job);
+    co_await files.UploadAsync();
+    asset_.SetRawUploadedAt(DateTime::UtcNow());
+
+    AssetMetadata metadata(context_.Asset, stop_);
+    const auto contribution = co_await WriteMetadataAsync(&metadata);
+    // What the portal reads out of a video replaces what was written. A submission writes it again anyway.
+    if (asset_.AssetMediaType() == MediaType::Video && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
+        co_await WaitForSubmittable();
+        co_await metadata.WriteAsync();
+    }
+    files.RequireUnchanged();
+    portalHasFiles_ = contribution.file_uploaded;
+    if (!contribution.master_id.isEmpty())
+        asset_.SetCoreMasterID(contribution.master_id);
+    asset_.SetRawUploadedAt(DateTime::UtcNow());
+    Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
+}
+
+Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadata* metadata) {
+    const auto first = co_await metadata->WriteAsync();
+    if (first.UploadIsInvalid())
+        throw APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile));
+    if (!first.file_uploaded)
+        VL::ReportAppEvent(AppEvent::FileNotMarkedUploaded, nullptr, metadata->AsLogStr() + AsLogStr("Answer", first));
+    if (!HasErrors(first) && !first.keywords.empty())
+        co_return first;
+
+    const auto second = co_await metadata->WriteAsync();
+    VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
+                       metadata->AsLogStr() + AsLogStr("First answer", first) + AsLogStr("Second answer", second));
+    if (second.keywords.empty() || (HasErrors(second) && !HasToleratedError(second)))
+        throw Exception(second.ErrorStr().isEmpty() ? Env::rsc(Phrase::PortalTookNoKeywords) : second.ErrorStr());
+    co_return second;
+}
+
+} // namespace Velmora

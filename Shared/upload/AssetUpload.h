@@ -1,0 +1,27 @@
+#pragma once
+
+#include "upload/UploadStep.h"
+
+namespace Velmora {
+
+class AssetMetadata;
+
+/// The first step of a queued asset: a new contribution on the portal, with its files and its metadata.
+class AssetUpload : public UploadStep {
+public:
+    explicit AssetUpload(const Context& context) : UploadStep(context) {}
+
+    /// Each attempt is a job in the history. After the last failure the asset is out of the queue, and local again.
+    Task<> UploadAssetWithRetriesAsync();
+
+private:
+    Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
+    Task<bool> SettleInterruptedUploadAsync();
+    void RequireRoomInBatch() const;
+    Task<> FillContributionAsync(HistoryItem* job);
+    Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
+
+    bool portalHasFiles_ = false;
+};
+
+} // namespace Velmora

@@ -1,0 +1,45 @@
+#include "upload/Attempts.h"
+
+#include "backend/APIExceptions.h"
+#include "base/ToUser.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "submission/History.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+bool Attempts::IsWorthRetrying(const std::exception_ptr& failure) {
+    if (const auto* http = FailureAs<APIHttpException>(failure))
+        return http->WorthRetrying();
+    return !FailureAs<TaskCancelled>(failure) && !FailureAs<APIFatalException>(failure);
+}
+
+Task<Failure> FailureOf(Task<> task) {
+    try {
+        co_await std::move(task);
+    } catch (...) {
+        co_return Failure{std::current_exception()};
+    }
+    co_return Failure{};
+}
+
+QString ResultOf(const std::exception_ptr& failure) {
+    if (!failure)
+        return Env::rsc(Phrase::OK);
+    if (FailureAs<TaskCancelled>(failure))
+        return Env::rsc(Phrase::Canceled);
+    // What a parser found wrong with an answer says nothing to anybody.
+    const QString reason = FailureAs<APIParseException>(failure) ? MessageOf(failure) : ToUser(failure);
+    return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
+}
+
+void AddToHistory(HistoryItem job, const std::exception_ptr& failure) {
+    job.Failed = failure && !FailureAs<TaskCancelled>(failure);
+    Dbs::History().Add(std::move(job), ResultOf(failure));
+}
+
+} // namespace Velmora

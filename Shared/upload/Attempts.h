@@ -1,0 +1,54 @@
+#pragma once
+
+#include "base/Task.h"
+#include "submission/HistoryItem.h"
+
+namespace Velmora {
+
+/// Work that gets three attempts, with growing pauses between them.
+class Attempts {
+public:
+    /// How many have failed: 0 during the first.
+    int Retry() const { return failed_; }
+
+    bool IsLast() const { return failed_ == Most - 1; }
+
+    /// Notes a failed attempt. False when that was the last, or another would not help.
+    bool MayFollow(const std::exception_ptr& failure) { return ++failed_ < Most && IsWorthRetrying(failure); }
+
+    Task<> PauseAsync(std::stop_token stop) const { return Delay(failed_ == 1 ? 3'000 : 10'000, std::move(stop)); }
+
+    static bool IsWorthRetrying(const std::exception_ptr& failure);
+
+private:
+    static constexpr int Most = 3;
+
+    int failed_ = 0;
+};
+
+/// What was thrown, or nothing. A task can't return the plain pointer, since it keeps its own failure as one.
+struct Failure : std::exception_ptr {};
+
+/// Waits for a task, and returns what it threw, if anything. For failures whose handling has to wait in turn.
+Task<Failure> FailureOf(Task<> task);
+
+/// The failure as that kind of exception, or null. It lives as long as the pointer that holds it.
+template <typename Kind>
+const Kind* FailureAs(const std::exception_ptr& failure) {
+    try {
+        if (failure)
+            std::rethrow_exception(failure);
+    } catch (const Kind& kind) {
+        return &kind;
+    } catch (...) {
+        return nullptr;
+    }
+    return nullptr;
+}
+
+/// What the history says of a job that ended with this failure, or without one.
+QString ResultOf(const std::exception_ptr& failure);
+
+void AddToHistory(HistoryItem job, const std::exception_ptr& failure);
+
+} // namespace Velmora

@@ -1,0 +1,128 @@
+#include "upload/BatchOnKRT.h"
+
+#include "catalogue/Assets.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "upload/Attempts.h"
+
+namespace Velmora {
+
+namespace {
+
+/// None for a batch that is gone.
+std::shared_ptr<Batch> CopyOf(const QUuid& batchID) {
+    const auto stored = Dbs::Batches()[batchID];
+    return stored ? std::make_shared<Batch>(*stored) : nullptr;
+}
+
+/// Empty for a batch that is local or gone.
+QString KRTIDOf(const QUuid& batchID) {
+    const auto stored = Dbs::Batches()[batchID];
+    return stored ? stored->KRTID() : QString();
+}
+
+bool IsBroken(const KRT_Contribution& contribution) {
+    return contribution.UploadIsInvalid() || !contribution.file_uploaded
+           || (contribution.errors && !contribution.errors->empty());
+}
+
+/// Its file may be on its way just now.
+bool IsBeingFilled(const KRT_Contribution& contribution) {
+    const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
+    return asset && (asset->IsInQueue() || asset->IsUploading());
+}
+
+} // namespace
+
+Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token stop) {
+    for (Attempts attempts; const auto batch = Dbs::Batches()[batchID]; co_await attempts.PauseAsync(stop)) {
+        HistoryItem job(HistoryItemType::Upload);
+        job.BatchName = batch->Name();
+        job.Action = QStringLiteral("%1: %2, %3").arg(Env::rsc(Phrase::CreatingBatch), batch->TypeStr(), batch->Name());
+        if (attempts.Retry() > 0)
+            job.Action += " (" + Env::rsc(Phrase::RetryCount, attempts.Retry()) + ')';
+        const auto failure = co_await FailureOf(CreateOnKRTAsync(batchID, stop));
+        AddToHistory(job, failure);
+        if (!failure)
+            co_return;
+        VL::ReportAppEvent(AppEvent::BatchNotCreated, failure);
+        if (!attempts.MayFollow(failure))
+            std::rethrow_exception(failure);
+    }
+}
+
+Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
+    const auto sent = CopyOf(batchID);
+    if (!sent || sent->Status() != BatchStatus::Ready)
+        co_return;
+    const auto created = co_await KRTCmd::CreateSubmissionBatchAsync(*sent, stop);
+    if (created.id.isEmpty())
+        throw APIParseException(nullptr);
+    const auto batch = CopyOf(batchID);
+    if (!batch)
+        co_return;
+    batch->Change([&](BatchFields& f) {
+        f.KRTID = created.id;
+        f.KRTCreatedAt = DateTime::Now();
+        f.Status = BatchStatus::Active;
+    });
+    // Edited while it still counted as local: the next refresh would undo that.
+    if (batch->Name() != sent->Name() || batch->Note() != sent->Note() || batch->EventType() != sent->EventType())
+        batch->SetStockDirtyAndFailCount(true);
+    Dbs::Batches().AddOrUpdate(batch);
+}
+
+Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
+    const QString krtID = KRTIDOf(batchID);
+    if (krtID.isEmpty())
+        co_return;
+    const auto answer = co_await KRTCmd::GetSubmissionBatchAsync(krtID, stop);
+    // An empty answer would cut the batch off from the portal.
+    if (answer.id != krtID)
+        throw APIParseException(nullptr);
+    if (const auto batch = CopyOf(batchID)) {
+        ReadFromKRT(*batch, answer);
+        Dbs::Batches().AddOrUpdate(batch);
+    }
+}
+
+Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::stop_token stop) {
+    const QString krtID = KRTIDOf(batchID);
+    if (krtID.isEmpty() || Dbs::Options().Is(Switch::SkipBatchCleanBeforeUpload))
+        co_return;
+    try {
+        co_await UpdateFromKRT(batchID, stop);
+        if (const auto batch = Dbs::Batches()[batchID]; !batch || batch->Data().AssetCount < Batch::Slots)
+            co_return;
+        const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
+        // Decided at once for all: an upload may end while the first ones are being deleted.
+        QStringList broken;
+        for (const auto& contribution : contributions)
+            if (IsBroken(contribution) && !IsBeingFilled(contribution))
+                broken << contribution.id;
+        for (const QString& id : broken)
+            co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);
+        co_await UpdateFromKRT(batchID, stop);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::FailedContributionsNotDeleted, std::current_exception());
+    }
+}
+
+Task<> BatchOnKRT::LogReleases(QUuid batchID, AppEvent event, std::stop_token stop) {
+    const QString krtID = KRTIDOf(batchID);
+    if (krtID.isEmpty())
+        co_return;
+    try {
+        const auto releases = co_await KRTCmd::GetReleaseMetadataAsync(krtID, stop);
+        VL::ReportAppEvent(event, nullptr, QString::fromUtf8(Json::Write(releases)));
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::ReleasesNotLogged, std::current_exception());
+    }
+}
+
+} // namespace Velmora

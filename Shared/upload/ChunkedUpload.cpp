@@ -1,0 +1,66 @@
+#include "upload/ChunkedUpload.h"
+
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "upload/AWS.h"
+
+#include <QFileInfo>
+
+#include <cmath>
+
+namespace Velmora {
+
+qint64 ChunkedUpload::LengthOf(const QString& path) {
+    // A name that came from the portal must never lead to a file in the working directory.
+    const QFileInfo file(path);
+    if (!file.isAbsolute() || !file.isFile())
+        throw Exception(Env::rsc(Phrase::UploadFileNotReadable, path));
+    return file.size();
+}
+
+ChunkedUpload::ChunkedUpload(QString path, Send send, std::function<void(int)> progress)
+    : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(LengthOf(path_)) {}
+
+Task<std::vector<ETag>> ChunkedUpload::RunAsync(int window) {
+    std::vector<Task<>> lanes;
+    while (offset_ < length_ && int(lanes.size()) < window)
+        lanes.push_back(SendPartsAsync());
+    if (!lanes.empty())
+        ReportProgress();
+    for (auto& lane : lanes)
+        co_await lane;
+    if (failure_)
+        std::rethrow_exception(failure_);
+    std::ranges::sort(etags_, {}, &ETag::part_number);
+    co_return std::move(etags_);
+}
+
+Task<> ChunkedUpload::SendPartsAsync() {
+    try {
+        for (bool isFirst = true; offset_ < length_ && !failure_; isFirst = false) {
+            const qint64 offset = offset_;
+            const qint64 size = std::min(AWS::ChunkSize, length_ - offset);
+            const auto number = qint32(offset / AWS::ChunkSize + 1);
+            offset_ += size;
+            if (!isFirst)
+                ReportProgress();
+            Chunk chunk = co_await OnPool([path = path_, offset, number] {
+                const QByteArray bytes = AWS::ReadFileChunk(path, offset);
+                return Chunk{number, bytes, AWS::encrypt(bytes)};
+            });
+            if (chunk.Bytes.size() != size)
+                throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, path_));
+            const QString etag = co_await send_(std::move(chunk));
+            etags_.push_back({number, etag});
+        }
+    } catch (...) {
+        if (!failure_)
+            failure_ = std::current_exception();
+    }
+}
+
+void ChunkedUpload::ReportProgress() const {
+    progress_(int(std::nearbyint(100.0 * double(offset_) / double(length_))));
+}
+
+} // namespace Velmora

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "backend/ETag.h"
+#include "base/Task.h"
+
+namespace Velmora {
+
+/// Sends one file part by part, a few at a time. No more than those are ever in memory.
+class ChunkedUpload {
+public:
+    struct Chunk {
+        /// From 1.
+        qint32 Number;
+        QByteArray Bytes;
+        QString Digest;
+    };
+
+    /// Brings a part to the storage, and returns its entity tag.
+    using Send = std::function<Task<QString>(Chunk)>;
+
+    /// The parts in flight, unless the settings ask for one.
+    static constexpr int Window = 5;
+
+    /// `progress` gets the percentage of the file that was set on its way. Throws Exception for a missing file.
+    ChunkedUpload(QString path, Send send, std::function<void(int)> progress);
+
+    /// Throws Exception for a missing file.
+    static qint64 LengthOf(const QString& path);
+
+    qint64 Length() const { return length_; }
+
+    /// Returns the receipts in the order of the parts. After a failure no further part is begun, and it is thrown once
+    /// those in flight have ended.
+    Task<std::vector<ETag>> RunAsync(int window);
+
+private:
+    Task<> SendPartsAsync();
+    void ReportProgress() const;
+
+    const QString path_;
+    const Send send_;
+    const std::function<void(int)> progress_;
+    const qint64 length_;
+    /// Of the next part.
+    qint64 offset_ = 0;
+    std::vector<ETag> etags_;
+    std::exception_ptr failure_;
+};
+
+} // namespace Velmora

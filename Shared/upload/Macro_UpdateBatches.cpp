@@ -1,0 +1,147 @@
+#include "upload/Macro_UpdateBatches.h"
+
+#include "base/ToUser.h"
+#include "operations/Macro_AfterLogin.h"
+#include "operations/Macros.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "upload/Attempts.h"
+#include "upload/BatchOnKRT.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 FirstTickMs = 10'000;
+constexpr qint64 TickMs = 300'000;
+constexpr int RetryTicks = 3;
+constexpr int MostRefusals = 3;
+
+void Log(const Batch& batch, const QString& action, Phrase result) {
+    HistoryItem job(HistoryItemType::Download);
+    job.Action = action;
+    job.Failed = result != Phrase::OK;
+    job.BatchName = batch.Name();
+    Dbs::History().Add(job, Env::rsc(result));
+}
+
+/// Whether the portal has said no to the changes, rather than nothing at all.
+bool IsRefusal(const std::exception_ptr& failure) {
+    if (const auto* http = FailureAs<APIHttpException>(failure))
+        return !http->WorthRetrying();
+    return FailureAs<APIKRTException>(failure) || FailureAs<APIFatalException>(failure);
+}
+
+/// The batch is the catalogue's record, which the user may change at any wait.
+Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
+    co_await BatchOnKRT::UpdateFromKRT(batch->ID(), stop);
+    const Batch sent(*batch);
+    if (!sent.AllowEdit()) {
+        Log(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
+        co_return;
+    }
+    co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
+    if (batch->IsStored() && batch->Name() == sent.Name() && batch->Note() == sent.Note()
+        && batch->EventType() == sent.EventType()) {
+        const auto copy = std::make_shared<Batch>(*batch);
+        copy->SetStockDirtyAndFailCount(false);
+        Dbs::Batches().AddOrUpdate(copy);
+    }
+    Log(sent, Env::rsc(Phrase::UpdatedBatch, sent.KRTID(), sent.Name()), Phrase::OK);
+}
+
+} // namespace
+
+Macro_UpdateBatches::Macro_UpdateBatches()
+    : QueueMacro(AppEvent::BatchUpdateLoopFailed),
+      retryTimer_([this] { RetryTick(); }),
+      onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
+      onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
+
+void Macro_UpdateBatches::Request(const QList<QUuid>& batchIDs, bool isRetry) {
+    if (Dbs::Options().Is(Switch::DisableBatchKRTUpdates))
+        return;
+    if (!isRetry) {
+        retriesLeft_ = RetryTicks;
+        ScheduleRetryTick();
+    }
+    for (const QUuid& id : batchIDs)
+        Enqueue(id);
+    Start();
+}
+
+void Macro_UpdateBatches::RequestIfNeeded() {
+    try {
+        QList<QUuid> dirty;
+        for (const auto& batch : Dbs::Batches())
+            if (batch->StockDirty())
+                dirty << batch->ID();
+        if (!dirty.isEmpty())
+            Request(dirty, false);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::BatchUpdatesNotQueued, std::current_exception());
+    }
+}
+
+void Macro_UpdateBatches::RequestRetry() {
+    // What was asked for before the sign-in is still in the queue.
+    if (!retrySet_.isEmpty() || CountQueued() > 0)
+        Request(std::exchange(retrySet_, {}).values(), true);
+}
+
+void Macro_UpdateBatches::ScheduleRetryTick() {
+    // The ticks keep their beat from the program's start, so that requests don't put them off.
+    const qint64 sinceFirst = std::max<qint64>(Clock::Current().Elapsed() - startedAt_, 0) - FirstTickMs;
+    retryTimer_.Start(sinceFirst < 0 ? -sinceFirst : TickMs - sinceFirst % TickMs);
+}
+
+void Macro_UpdateBatches::RetryTick() {
+    if (--retriesLeft_ > 0)
+        ScheduleRetryTick();
+    RequestRetry();
+}
+
+bool Macro_UpdateBatches::MayGoOn() {
+    return Dbs::Admin().Data().LoginData.ArePresent();
+}
+
+void Macro_UpdateBatches::WhenDone() {
+    Env::Platform().Log(QStringLiteral("Batch updates ended"));
+}
+
+Task<> Macro_UpdateBatches::HandleAsync(QUuid batchID) {
+    const auto batch = Dbs::Batches()[batchID];
+    if (!batch || batch->IsLocal() || !batch->AllowEdit() || !batch->StockDirty())
+        co_return;
+    if (const auto failure = co_await FailureOf(UpdateAsync(batch, NewToken()))) {
+        NoteFailure(*batch, failure);
+        Log(*batch, Env::rsc(Phrase::BatchUpdateFailed, batch->KRTID(), batch->Name(), ToUser(failure)),
+            Phrase::NotUpdated);
+        std::rethrow_exception(failure);
+    }
+}
+
+void Macro_UpdateBatches::NoteFailure(const Batch& batch, const std::exception_ptr& failure) {
+    if (!batch.IsStored())
+        return;
+    if (!IsRefusal(failure)) {
+        retrySet_.insert(batch.ID());
+        return;
+    }
+    const auto copy = std::make_shared<Batch>(batch);
+    copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
+    if (copy->Data().UpdateFailCount >= MostRefusals)
+        copy->SetStockDirtyAndFailCount(false);
+    Dbs::Batches().AddOrUpdate(copy);
+    VL::ReportAppEvent(AppEvent::BatchNotUpdated, failure,
+                       QStringLiteral("Batch: %1, refusals: %2").arg(batch.KRTID()).arg(batch.Data().UpdateFailCount));
+}
+
+} // namespace Velmora

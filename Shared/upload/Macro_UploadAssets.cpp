@@ -1,0 +1,190 @@
+#include "upload/Macro_UploadAssets.h"
+
+#include "catalogue/Assets.h"
+#include "operations/Macros.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/KeepAwake.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batch.h"
+#include "upload/AssetSubmission.h"
+#include "upload/AssetUpload.h"
+#include "upload/Attempts.h"
+#include "upload/BatchOnKRT.h"
+#include "upload/ReleaseUpload.h"
+
+#include <QScopeGuard>
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int Slots = 10;
+constexpr qint64 StartsApartMs = 50;
+/// Time to save the catalogue, and to think again.
+constexpr qint64 BeforeShutdownMs = 10'000;
+
+/// Waits until whoever finds the handle resumes it.
+struct Suspend : std::suspend_always {
+    std::coroutine_handle<>& handle;
+
+    void await_suspend(std::coroutine_handle<> waiting) const { handle = waiting; }
+};
+
+bool ShutdownIsAsked() {
+    return Dbs::Admin().Data().Flags.Is(AdminFlag::ShutdownAfterUpload);
+}
+
+} // namespace
+
+Task<> Macro_UploadAssets::UploadAsync() {
+    if (Running() || !TestAndReportExecIsAllowed())
+        co_return;
+    HistoryItem job(HistoryItemType::Upload);
+    job.Action = Env::rsc(Phrase::StartingUpload);
+    const auto failure = co_await FailureOf(RunAsync());
+    SetProgress(0);
+    if (failure) {
+        const QString result = ResultOf(failure);
+        AddToHistory(job, failure);
+        ReportAction(result);
+        if (FailureAs<TaskCancelled>(failure))
+            co_return;
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak % result,
+                                        AlertStyle::Warning);
+        std::rethrow_exception(failure);
+    }
+    const int failures = state_.FailureCount;
+    co_await ShutDownIfAskedAsync();
+    if (failures > 0)
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadPartlyFailed, failures) % Literals::AlertLineBreak
+                                            % Env::rsc(Phrase::HistoryShowsWhy),
+                                        AlertStyle::Warning);
+}
+
+Task<> Macro_UploadAssets::RunAsync() {
+    const Run run(*this);
+    state_ = {.Stop = run.Token(),
+              .QueueTotal = qsizetype(Dbs::Assets().UploadQueue().size()),
+              .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : Slots};
+    Dbs::Assets().SetProcessingQueue(true);
+    const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
+    co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), state_.Stop);
+    if (const auto failure = co_await FailureOf(WorkOffQueueAsync()))
+        VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
+    ReportAction(Env::rsc(Phrase::UploadEnded));
+}
+
+Task<> Macro_UploadAssets::WorkOffQueueAsync() {
+    const KeepAwake awake(Env::rsc(Phrase::Uploading));
+    for (;;) {
+        if (const auto failure = co_await FailureOf(AddNextUploadTasks()))
+            ReportFailure(AppEvent::UploadNotFilled, failure);
+        if (state_.RunningSteps == 0)
+            co_return;
+        co_await Suspend{{}, state_.Waiting};
+    }
+}
+
+Task<> Macro_UploadAssets::AddNextUploadTasks() {
+    while (state_.RunningSteps < state_.SlotLimit && !state_.Stop.stop_requested()) {
+        const auto asset = Dbs::Assets().GetNextUploadAsset([this](const Asset& next) { return MayStart(next); });
+        if (!asset)
+            co_return;
+        if (const auto batch = asset->Batch(); batch && batch->IsLocal() && batch->Status() == BatchStatus::Ready) {
+            ReportAction(Env::rsc(Phrase::CreatingBatch) % Literals::LabelSeparator % batch->Name());
+            if (const auto failure =
+                    co_await FailureOf(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop))) {
+                state_.Skipped.insert(batch->ID());
+                ReportFailure(AppEvent::UploadNotFilled, failure);
+            }
+            // The asset may have left the queue meanwhile.
+            continue;
+        }
+        // A video fills the line by itself.
+        state_.VideoInFlight = asset->AssetMediaType() == MediaType::Video;
+        if (state_.VideoInFlight)
+            state_.SlotLimit = 1;
+        Forget(UploadAssetAsync(asset));
+        co_await Delay(StartsApartMs, state_.Stop);
+    }
+}
+
+bool Macro_UploadAssets::MayStart(const Asset& asset) const {
+    return !state_.Skipped.contains(asset.ID()) && !state_.Skipped.contains(asset.BatchID())
+           && (asset.Status() != AssetStatus::QueuedReleases || !releaseUploads_.IsTaken());
+}
+
+Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
+    const AssetStatus before = asset->Status();
+    ++state_.RunningSteps;
+    asset->SetCoreUploadPercentage(1);
+    if (const auto failure = co_await FailureOf(RunStepAsync(asset)))
+        ReportFailure(AppEvent::UploadStepFailed, failure);
+    asset->SetCoreUploadPercentage(0);
+    if (asset->Status() == before)
+        state_.Skipped.insert(asset->ID());
+    // Submissions have no file whose progress would tell.
+    if (!state_.VideoInFlight)
+        ShowProgress(0);
+    --state_.RunningSteps;
+    if (const auto run = std::exchange(state_.Waiting, {}))
+        PostToMainThread([run] { run.resume(); });
+}
+
+Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset) {
+    const UploadStep::Context context{asset, [this](int percentage) { ShowProgress(percentage); }, state_.Stop,
+                                      releaseUploads_};
+    const auto announce = [&](Phrase action) {
+        ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
+    };
+    switch (asset->Status()) {
+    case AssetStatus::Queued:
+        announce(Phrase::Uploading);
+        co_return co_await AssetUpload(context).UploadAssetWithRetriesAsync();
+    case AssetStatus::QueuedReleases:
+        announce(Phrase::UploadingReleases);
+        co_return co_await ReleaseUpload(context).UploadReleasesAsync();
+    case AssetStatus::QueuedSubmit:
+        announce(Phrase::Submitting);
+        co_return co_await AssetSubmission(context).SubmitAsync();
+    case AssetStatus::QueuedResubmit:
+        announce(Phrase::Resubmitting);
+        co_return co_await AssetSubmission(context).ResubmitWithRetriesAsync();
+    default:
+        co_return;
+    }
+}
+
+void Macro_UploadAssets::ShowProgress(int ofFile) {
+    if (state_.VideoInFlight)
+        return SetProgress(ofFile);
+    // More may have been queued than there were at the start.
+    const qsizetype left = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.QueueTotal);
+    SetProgress(100 - int(100 * left / std::max<qsizetype>(state_.QueueTotal, 1)));
+}
+
+void Macro_UploadAssets::ReportFailure(AppEvent event, const std::exception_ptr& failure) {
+    if (!FailureAs<TaskCancelled>(failure))
+        ++state_.FailureCount;
+    ReportAction(ResultOf(failure));
+    VL::ReportAppEvent(event, failure);
+}
+
+Task<> Macro_UploadAssets::ShutDownIfAskedAsync() {
+    const bool isWorkedOff =
+        state_.QueueTotal > 0 && !state_.Stop.stop_requested() && Dbs::Assets().UploadQueue().empty();
+    if (!isWorkedOff || !ShutdownIsAsked())
+        co_return;
+    Macros::CancelAll();
+    co_await Delay(BeforeShutdownMs);
+    if (ShutdownIsAsked() && !Running())
+        Env::Platform().ShutdownSystem();
+}
+
+} // namespace Velmora

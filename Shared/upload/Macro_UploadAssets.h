@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/Task.h"
+#include "operations/Macro.h"
+#include "runtime/AppEvent.h"
+
+#include <QSet>
+#include <QUuid>
+
+namespace Velmora {
+
+class Asset;
+
+/// Works through the upload queue. Each asset gets the step that its status asks for, and comes up again if that leaves
+/// it in the queue: upload, releases, submission; or resubmission.
+class Macro_UploadAssets final : public Macro {
+public:
+    /// Ends when all steps have, also after Cancel. Throws when the portal can't be spoken to at all; what goes wrong
+    /// with single assets is told to the user.
+    Task<> UploadAsync();
+
+private:
+    /// Of one run.
+    struct State {
+        std::stop_token Stop = {};
+        qsizetype QueueTotal = 0;
+        int SlotLimit = 0;
+        int RunningSteps = 0;
+        int FailureCount = 0;
+        bool VideoInFlight = false;
+        /// Batches that the portal didn't take, and assets that a step didn't move on.
+        QSet<QUuid> Skipped = {};
+        /// The run, while it waits for a step to end.
+        std::coroutine_handle<> Waiting = {};
+    };
+
+    Task<> RunAsync();
+    Task<> WorkOffQueueAsync();
+    Task<> AddNextUploadTasks();
+    bool MayStart(const Asset& asset) const;
+    Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
+    Task<> RunStepAsync(std::shared_ptr<Asset> asset);
+    void ShowProgress(int ofFile);
+    void ReportFailure(AppEvent event, const std::exception_ptr& failure);
+    Task<> ShutDownIfAskedAsync();
+
+    State state_;
+    Gate releaseUploads_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,113 @@
+#include "upload/ReleaseUpload.h"
+
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "runtime/VL.h"
+#include "settings/Options.h"
+#include "submission/Batch.h"
+#include "upload/AWS.h"
+#include "upload/Attempts.h"
+#include "upload/ChunkedUpload.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 PauseMs = 2'000;
+
+Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, std::stop_token stop) {
+    const auto target = co_await KRTCmd::AuthorizeReleaseAsync(releaseID, chunk.Number, chunk.Digest, stop);
+    co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
+        target.upload_url, target.headers, chunk.Bytes, !Dbs::Options().Is(Switch::SkipAWSReleaseProxy), stop);
+}
+
+} // namespace
+
+Task<> ReleaseUpload::UploadReleasesAsync() {
+    const auto job = NewJob(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % LabelOf(asset_));
+    if (const auto failure = co_await FailureOf(LinkReleasesAsync())) {
+        if (!isTold_)
+            AddToHistory(job, failure);
+        MoveOn(AssetStatus::ReadyReleases);
+        std::rethrow_exception(failure);
+    }
+    MoveOnToSubmission();
+}
+
+Task<> ReleaseUpload::LinkReleasesAsync() {
+    try {
+        const auto pass = co_await context_.ReleaseUploads.Enter(stop_);
+        co_await LinkEachAsync();
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::ReleasesUploadFailed, std::current_exception());
+        throw;
+    }
+}
+
+Task<> ReleaseUpload::LinkEachAsync() {
+    onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
+    QSet<QUuid> linked;
+    const auto next = [&]() -> std::shared_ptr<Release> {
+        for (const auto& release : asset_.ReleaseRefs().Releases())
+            if (!linked.contains(release->ID()))
+                return release;
+        return {};
+    };
+    while (const auto release = next()) {
+        const QString id = co_await UploadReleaseWithRetriesAsync(*release);
+        co_await KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_);
+        linked.insert(release->ID());
+    }
+}
+
+Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
+    for (bool isRetry = false;; isRetry = true) {
+        const auto job =
+            NewJob(Env::rsc(isRetry ? Phrase::UploadingReleaseAgain : Phrase::UploadingRelease, release.Name()));
+        try {
+            const QString id = co_await FindOrUploadAsync(release);
+            AddToHistory(job, nullptr);
+            co_return id;
+        } catch (...) {
+            const auto failure = std::current_exception();
+            VL::ReportAppEvent(AppEvent::ReleaseUploadFailed, failure);
+            AddToHistory(job, failure);
+            isTold_ = isRetry || !(Attempts::IsWorthRetrying(failure) || FailureAs<APIFatalException>(failure));
+            if (isTold_)
+                throw;
+        }
+        co_await Delay(PauseMs, stop_);
+    }
+}
+
+Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
+    if (const QString id = onPortal_.FindReleaseKRTID(release.GetFilenameForKRT()); !id.isEmpty())
+        co_return id;
+
+    const auto batch = asset_.Batch();
+    if (!batch)
+        throw Exception(Env::rsc(Phrase::AssetDeletedMeanwhile));
+    const auto created = co_await KRTCmd::CreateReleaseAsync(*batch, release, stop_);
+    if (created.release_id.isEmpty())
+        throw APIParseException(nullptr);
+    if (const auto failure = co_await FailureOf(UploadFileAsync(release.UploadPath(), created.release_id))) {
+        co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), created.release_id);
+        std::rethrow_exception(failure);
+    }
+    co_return created.release_id;
+}
+
+Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {
+    ChunkedUpload file(
+        path, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); }, context_.Progress);
+    const auto etags = co_await file.RunAsync(ChunkedUpload::Window);
+    co_await KRTCmd::UpdateReleaseAsync(releaseID, etags, stop_);
+}
+
+} // namespace Velmora

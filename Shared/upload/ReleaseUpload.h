@@ -1,0 +1,31 @@
+#pragma once
+
+#include "portal/KRT_Release.h"
+#include "upload/UploadStep.h"
+
+namespace Velmora {
+
+/// Brings the releases of an asset into its batch on the portal, and links them to its contribution. A release has no
+/// portal ID here: it is known there by its file name.
+class ReleaseUpload : public UploadStep {
+public:
+    explicit ReleaseUpload(const Context& context) : UploadStep(context) {}
+
+    /// As a step of its own, which moves the asset on, or out of the queue.
+    Task<> UploadReleasesAsync();
+
+    /// Those that it gets meanwhile are linked too. What was linked before a failure stays.
+    Task<> LinkReleasesAsync();
+
+private:
+    Task<> LinkEachAsync();
+    Task<QString> UploadReleaseWithRetriesAsync(Release release);
+    Task<QString> FindOrUploadAsync(Release release);
+    Task<> UploadFileAsync(QString path, QString releaseID);
+
+    KRT_Releases onPortal_;
+    /// Whether the history tells of the failure already.
+    bool isTold_ = false;
+};
+
+} // namespace Velmora

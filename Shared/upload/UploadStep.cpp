@@ -1,0 +1,102 @@
+#include "upload/UploadStep.h"
+
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
+#include "submission/Batch.h"
+
+namespace Velmora {
+
+namespace {
+
+constexpr int MostPolls = 180;
+constexpr qint64 PollPauseMs = 5'000;
+
+/// The portal needs a while to take in so many keywords.
+constexpr int ManyKeywords = 45;
+constexpr qint64 SettlingMs = 30'000;
+
+} // namespace
+
+QString UploadStep::LabelOf(const Asset& asset) {
+    const QString file = asset.FileOrRasterOrigName();
+    return file.isEmpty() ? asset.Title() : QStringLiteral("%1 (%2)").arg(asset.Title(), file);
+}
+
+QString UploadStep::BatchKRTID() const {
+    const auto batch = asset_.Batch();
+    return batch ? batch->KRTID() : QString();
+}
+
+HistoryItem UploadStep::NewJob(const QString& action) const {
+    HistoryItem job(HistoryItemType::Upload);
+    job.Action = action;
+    job.BatchName = asset_.BatchName();
+    return job;
+}
+
+HistoryItem UploadStep::NewJob(Phrase first, Phrase again, int retry) const {
+    return NewJob(retry > 0 ? Env::rsc(again, LabelOf(asset_))
+                            : QStringLiteral("%1 – %2: %3").arg(Env::rsc(first), asset_.TypeStr(), LabelOf(asset_)));
+}
+
+void UploadStep::MoveOn(AssetStatus status) const {
+    const bool hasLeftQueue = !asset_.IsInQueue();
+    asset_.SetCoreStatus(status);
+    if (hasLeftQueue) {
+        asset_.RemoveFromUploadQueue();
+        asset_.UpdateStatusAfterEdit(false);
+    }
+}
+
+void UploadStep::MoveOnToSubmission() const {
+    const bool goesOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
+    if (goesOn)
+        asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
+    MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
+}
+
+Task<KRT_Contribution> UploadStep::GetContributionAsync() const {
+    const QString id = asset_.KRTID();
+    auto contribution = co_await KRTCmd::GetContributionAsync(BatchKRTID(), id, stop_);
+    if (contribution.id != id)
+        throw APIParseException(nullptr);
+    co_return contribution;
+}
+
+Task<> UploadStep::DiscardContributionAsync() const {
+    co_await KRTCmd::SafeDeleteContributionAsync(BatchKRTID(), asset_.KRTID());
+    asset_.SetCoreKRTID({});
+    asset_.SetCoreMasterID({});
+    asset_.SetRawUploadedAt(std::nullopt);
+    asset_.SetCoreLumbreID(-1);
+}
+
+Task<> UploadStep::DeleteFullResFilesAsync() const {
+    // A large video takes the file system a while.
+    return OnPool([copy = Asset(asset_)] { copy.DeleteFullResFiles(); });
+}
+
+Task<> UploadStep::WaitForSubmittable() const {
+    if (asset_.TermCount() >= ManyKeywords) {
+        const auto uploadedAt = asset_.UploadedAt();
+        const auto passed = uploadedAt ? qint64(DateTime::UtcNow().MillisecondsSince(*uploadedAt)) : 0;
+        if (passed < SettlingMs)
+            co_await Delay(std::min(SettlingMs - passed, SettlingMs), stop_);
+    }
+    for (int poll = 0; poll < MostPolls; ++poll) {
+        ThrowIfStopped(stop_);
+        const auto contribution = co_await GetContributionAsync();
+        if (contribution.UploadIsInvalid())
+            throw APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile));
+        if (contribution.MetadataExtractionDone()) {
+            asset_.SetCoreMasterID(contribution.master_id);
+            co_return;
+        }
+        co_await Delay(PollPauseMs, stop_);
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "catalogue/Asset.h"
+#include "portal/KRT_Contribution.h"
+#include "submission/HistoryItem.h"
+
+namespace Velmora {
+
+/// One step of one asset on its way to the agency, and what all steps have in common. The user may edit the asset all
+/// the while, so nothing of it is kept across a wait.
+class UploadStep {
+public:
+    struct Context {
+        /// The record of the catalogue, not a copy.
+        std::shared_ptr<Velmora::Asset> Asset;
+        /// Gets the percentage of each file in turn.
+        std::function<void(int)> Progress;
+        std::stop_token Stop;
+        /// Assets share releases, and none may reach a batch twice.
+        Gate& ReleaseUploads;
+    };
+
+    /// What messages call an asset.
+    static QString LabelOf(const Asset& asset);
+
+protected:
+    explicit UploadStep(const Context& context) : context_(context), asset_(*context.Asset), stop_(context.Stop) {}
+
+    /// Empty as long as the batch is local.
+    QString BatchKRTID() const;
+
+    HistoryItem NewJob(const QString& action) const;
+
+    /// The action of a first attempt names the asset's type too.
+    HistoryItem NewJob(Phrase first, Phrase again, int retry) const;
+
+    /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out.
+    void MoveOn(AssetStatus status) const;
+
+    /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.
+    void MoveOnToSubmission() const;
+
+    Task<KRT_Contribution> GetContributionAsync() const;
+
+    /// Takes the contribution off the portal as far as that is possible. The asset is a local one again.
+    Task<> DiscardContributionAsync() const;
+
+    /// The copies that were made for the upload.
+    Task<> DeleteFullResFilesAsync() const;
+
+    /// Waits until the portal has read the file, for a quarter of an hour at most, and takes over its master ID.
+    Task<> WaitForSubmittable() const;
+
+    const Context context_;
+    Asset& asset_;
+    const std::stop_token stop_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,126 @@
+#include "viewmodels/ReleaseFormVM.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "submission/Ethnicity.h"
+#include "submission/Releases.h"
+
+namespace Velmora {
+
+void ReleaseFormVM::OnLoad() {
+    for (auto* status : {&controls_.birthDateStatus, &controls_.enhancedStatus}) {
+        status->SetRevealError(true);
+        status->SetObliged(true);
+    }
+    listeners_.push_back(controls_.type.SelectionChanged.connect([this] {
+        SetVisibleStates();
+        ShowErrors();
+    }));
+    listeners_.push_back(controls_.enhanced.SelectionChanged.connect([this] { ShowErrors(); }));
+    listeners_.push_back(controls_.birthDate.Changed.connect([this] { ShowErrors(); }));
+    listeners_.push_back(controls_.enhancedHelp.Clicked.connect([] {
+        Dbs::Admin().CountUse(UIEvent::ReleaseHelp);
+        Env::Platform().ShowInBrowser(Deployment::Current().pages.Help + "#digitally-enhanced");
+    }));
+    listeners_.push_back(controls_.ok.Clicked.connect([this] { OkClicked(); }));
+}
+
+void ReleaseFormVM::Localize() {
+    controls_.window.SetText(Env::rsc(Phrase::EditRelease));
+    controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
+    controls_.ok.SetText(Env::rsc(Phrase::OK));
+    controls_.enhancedHelp.SetText(Env::rsc(Phrase::MoreInformation));
+    const std::pair<ILabelVM&, Phrase> captions[] = {
+        {controls_.nameLabel, Phrase::Name},
+        {controls_.typeLabel, Phrase::TypeLabel},
+        {controls_.genderLabel, Phrase::Gender},
+        {controls_.ethnicitiesLabel, Phrase::Ethnicity},
+        {controls_.birthDateLabel, Phrase::DateOfBirth},
+        {controls_.enhancedLabel, Phrase::DigitallyEnhanced},
+    };
+    for (const auto& [label, phrase] : captions)
+        label.SetText(Env::rsc(phrase) + ':');
+
+    // The place of each choice is its value.
+    for (const int segment : {0, 1}) {
+        controls_.type.SetText(segment, Release::TypeAsStr(ReleaseType(segment)));
+        controls_.enhanced.SetText(segment, Release::EnhancedAsStr(ReleaseEnhanced(segment)));
+    }
+    controls_.gender.Clear();
+    for (const auto& [gender, name] : EnumMembers<ReleaseGender>)
+        if (gender != ReleaseGender::NotGiven)
+            controls_.gender.AddItem(Release::GenderAsStr(gender));
+    controls_.ethnicities.Clear();
+    for (const QString& name : Ethnicity::UINames())
+        controls_.ethnicities.AddItem(name);
+}
+
+void ReleaseFormVM::ModelToView(std::shared_ptr<const Release> release) {
+    Localize();
+    release_ = std::move(release);
+    const ReleaseFields& f = release_->Data();
+    shownEthnicity_ = f.Ethnicities.empty() ? -1 : Ethnicity::IndexForDbsIdx(f.Ethnicities.front());
+    controls_.name.SetSilentText(f.Name);
+    controls_.type.SetSilentSelectedIndex(int(f.Type));
+    controls_.gender.SetSilentSelectedIndex(int(f.Gender));
+    controls_.ethnicities.SetSilentSelectedIndex(shownEthnicity_);
+    controls_.birthDate.SetSilentValue(f.BirthDate);
+    controls_.enhanced.SetSilentSelectedIndex(int(f.Enhanced));
+    controls_.previewImage.SetPath(release_->GetImagePath(ImgSize::Release));
+    SetVisibleStates();
+    ShowErrors();
+}
+
+ReleaseType ReleaseFormVM::SelectedType() const {
+    return Enum<ReleaseType>::CastOrDefault(controls_.type.SelectedIndex(), ReleaseType::Model);
+}
+
+ReleaseEnhanced ReleaseFormVM::SelectedEnhanced() const {
+    return Enum<ReleaseEnhanced>::CastOrDefault(controls_.enhanced.SelectedIndex(), ReleaseEnhanced::NotAnswered);
+}
+
+void ReleaseFormVM::SetVisibleStates() {
+    const auto& c = controls_;
+    for (auto* control : std::initializer_list<IControlVM*>{
+             &c.genderLabel, &c.gender, &c.ethnicitiesLabel, &c.ethnicities, &c.birthDateLabel, &c.birthDate,
+             &c.birthDateStatus, &c.enhancedLabel, &c.enhanced, &c.enhancedStatus, &c.enhancedHelp})
+        control->SetVisible(SelectedType() == ReleaseType::Model);
+}
+
+void ReleaseFormVM::ShowErrors() {
+    const ReleaseErrors errors(SelectedType(), controls_.birthDate.Value(), SelectedEnhanced());
+    controls_.birthDateStatus.SetError(errors.BirthDateErrorString());
+    controls_.enhancedStatus.SetError(errors.EnhancedErrorString());
+}
+
+void ReleaseFormVM::ViewToModel(ReleaseFields& f) const {
+    f.Name = controls_.name.Text().trimmed();
+    f.Type = SelectedType();
+    if (f.Type != ReleaseType::Model) {
+        f.Gender = ReleaseGender::NotGiven;
+        f.Enhanced = ReleaseEnhanced::NotAnswered;
+        f.BirthDate.reset();
+        f.Ethnicities.clear();
+        return;
+    }
+    f.Gender = Enum<ReleaseGender>::CastOrDefault(controls_.gender.SelectedIndex(), ReleaseGender::NotGiven);
+    f.Enhanced = SelectedEnhanced();
+    f.BirthDate = controls_.birthDate.Value();
+    if (const int chosen = controls_.ethnicities.SelectedIndex(); chosen != shownEthnicity_ && chosen >= 0)
+        f.Ethnicities = {Ethnicity::All().at(size_t(chosen)).DbsIdx};
+}
+
+void ReleaseFormVM::OkClicked() {
+    // Its digests may have been found while the dialog was open.
+    const auto stored = Dbs::Releases()[release_->ID()];
+    const auto copy = std::make_shared<Release>(stored ? *stored : *release_);
+    copy->Change([this](ReleaseFields& f) { ViewToModel(f); });
+    Dbs::Releases().AddOrUpdate(copy);
+    Done();
+}
+
+} // namespace Velmora

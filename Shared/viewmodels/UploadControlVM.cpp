@@ -1,0 +1,78 @@
+#include "viewmodels/UploadControlVM.h"
+
+#include "catalogue/Refs.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "upload/Macro_UploadAssets.h"
+
+namespace Velmora {
+
+namespace {
+
+Task<> UploadAndReportAsync() {
+    try {
+        co_await Macros::UploadAssets().UploadAsync();
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::UploadFailed, std::current_exception());
+    }
+}
+
+} // namespace
+
+void UploadControlVM::OnLoad() {
+    auto& upload = Macros::UploadAssets();
+    controls_.progress.SetVisible(false);
+    controls_.progressText.SetText({});
+    controls_.shutdownAfterUpload.SetSilentCheckedState(Dbs::Admin().Data().Flags.Is(AdminFlag::ShutdownAfterUpload));
+    Localize();
+    listeners_.push_back(controls_.uploadButton.Clicked.connect([this] { UploadButtonClicked(); }));
+    listeners_.push_back(controls_.shutdownAfterUpload.Changed.connect([this] {
+        Dbs::Admin().Change([this](AdminFields& f) {
+            f.Flags.Set(AdminFlag::ShutdownAfterUpload, controls_.shutdownAfterUpload.Checked());
+        });
+    }));
+    listeners_.push_back(upload.StatusChanged.connect([this](bool running) {
+        SetUploadButtonState();
+        controls_.progress.SetVisible(running);
+    }));
+    listeners_.push_back(upload.Progressed.connect([this](int percentage) {
+        controls_.progress.SetIndeterminate(false);
+        controls_.progress.SetValue(percentage);
+    }));
+    listeners_.push_back(
+        upload.ActionChanged.connect([this](const QString& text) { controls_.progressText.SetText(text); }));
+    listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
+}
+
+void UploadControlVM::Localize() {
+    SetUploadButtonState();
+    controls_.shutdownAfterUpload.SetText(Env::rsc(Phrase::ShutDownComputerAfterUpload));
+}
+
+void UploadControlVM::SetUploadButtonState() {
+    const bool running = Macros::UploadAssets().Running();
+    controls_.uploadButton.SetText(Env::rsc(running ? Phrase::CancelUpload : Phrase::StartUpload));
+    controls_.uploadButtonImage.SetName(running ? QStringLiteral("Close") : QStringLiteral("Upload"));
+}
+
+void UploadControlVM::UploadButtonClicked() {
+    Dbs::Admin().CountUse(UIEvent::Upload);
+    const bool cancels = Macros::UploadAssets().Running();
+    if (!cancels)
+        Env::Platform().ShowConfigFormIfNeeded();
+    controls_.progressText.SetText(
+        Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
+    controls_.progress.SetIndeterminate(true);
+    if (cancels)
+        Macros::UploadAssets().Cancel();
+    else
+        Forget(UploadAndReportAsync());
+}
+
+} // namespace Velmora

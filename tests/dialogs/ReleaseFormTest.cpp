@@ -1,0 +1,121 @@
+#include "appkit/NSPopUpButton.h"
+#include "appkit/NSSegmentedControl.h"
+#include "desktop/DesktopTest.h"
+#include "dialogs/ReleaseFormController.h"
+#include "grids/ReleaseGrid.h"
+#include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "submission/Ethnicity.h"
+#include "submission/Releases.h"
+#include "viewmodels/DateBaseVM.h"
+
+#include <QAbstractButton>
+#include <QLineEdit>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+namespace {
+
+using testing::ElementsAre;
+
+class ReleaseFormTest : public DesktopTest {
+protected:
+    void Open() {
+        form_ = std::make_unique<ReleaseFormController>(release_);
+        Window().show();
+        RunDue();
+    }
+
+    QDialog& Window() { return form_->Window(); }
+
+    void Choose(const char* control, int segment) {
+        auto& segments = Find<NSSegmentedControl>(Window(), control);
+        QTest::mouseClick(segments.findChildren<QAbstractButton*>()[segment], Qt::LeftButton);
+    }
+
+    void Type(const char* field, const QString& text) {
+        auto& edit = Find<QLineEdit>(Window(), field);
+        edit.selectAll();
+        QTest::keyClicks(&edit, text);
+    }
+
+    bool Tells(const char* status, const QString& error) {
+        return !error.isEmpty() && Find<QWidget>(Window(), status).toolTip().contains(error.toHtmlEscaped());
+    }
+
+    void PressOk() { QTest::keyClick(&Window(), Qt::Key_Return); }
+
+    void FillInModel() {
+        release_->Change([](ReleaseFields& f) {
+            f.Gender = ReleaseGender::Female;
+            f.Enhanced = ReleaseEnhanced::No;
+            f.BirthDate = DateTime(1990, 3, 14);
+            f.Ethnicities = {Ethnicity::All()[5].DbsIdx, 44, Ethnicity::All()[2].DbsIdx};
+        });
+    }
+
+    const std::shared_ptr<Release> release_ = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
+    std::unique_ptr<ReleaseFormController> form_;
+};
+
+TEST_F(ReleaseFormTest, AModelIsFilledInAndItsErrorsFollow) {
+    const ReleaseErrors atFirst = release_->Errors();
+    Open();
+    EXPECT_TRUE(Tells("birthDateStatus", atFirst.BirthDateErrorString()));
+    EXPECT_TRUE(Tells("enhancedStatus", atFirst.EnhancedErrorString()));
+    Type("name", "  Anna Berg ");
+    Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
+    Choose("enhanced", 1);
+    Find<NSPopUpButton>(Window(), "gender").setCurrentIndex(2);
+    Find<NSPopUpButton>(Window(), "ethnicities").setCurrentIndex(60);
+    EXPECT_TRUE(Tells("birthDateStatus", Env::rsc(Phrase::NoErrors)));
+    EXPECT_TRUE(Tells("enhancedStatus", Env::rsc(Phrase::NoErrors)));
+    EXPECT_EQ(release_->ErrorCount(), 2);
+
+    release_->Change([](ReleaseFields& f) { f.FileHash = "found meanwhile"; });
+    PressOk();
+    EXPECT_FALSE(Window().isVisible());
+    EXPECT_EQ(release_->Name(), "Anna Berg");
+    EXPECT_EQ(release_->BirthDate(), DateTime(1990, 3, 14));
+    EXPECT_EQ(release_->Enhanced(), ReleaseEnhanced::No);
+    EXPECT_EQ(release_->Gender(), ReleaseGender::NonBinary);
+    EXPECT_THAT(release_->Data().Ethnicities, ElementsAre(Ethnicity::All()[60].DbsIdx));
+    EXPECT_EQ(release_->Data().FileHash, "found meanwhile");
+}
+
+TEST_F(ReleaseFormTest, OnlyOkOnAPropertyTakesAwayWhatIsKnownOfTheModel) {
+    FillInModel();
+    const ReleaseFields before = release_->Data();
+    Open();
+    Choose("type", 1);
+    EXPECT_FALSE(Find<QWidget>(Window(), "birthDate").isVisible());
+    QTest::mouseClick(&Find<QWidget>(Window(), "cancel"), Qt::LeftButton);
+    EXPECT_FALSE(Window().isVisible());
+    EXPECT_EQ(release_->Data(), before);
+
+    Open();
+    Choose("type", 1);
+    Choose("type", 0);
+    PressOk();
+    EXPECT_EQ(release_->Data(), before);
+
+    Open();
+    Choose("type", 1);
+    PressOk();
+    EXPECT_EQ(release_->Type(), ReleaseType::Property);
+    EXPECT_EQ(release_->Gender(), ReleaseGender::NotGiven);
+    EXPECT_EQ(release_->Enhanced(), ReleaseEnhanced::NotAnswered);
+    EXPECT_FALSE(release_->BirthDate());
+    EXPECT_TRUE(release_->Data().Ethnicities.empty());
+}
+
+TEST_F(ReleaseFormTest, TheListEditsOneReleaseAtATime) {
+    ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, {release_, release_});
+    EXPECT_THAT(Platform().alerts, ElementsAre("Select exactly one item (Release) and try again."));
+    ASSERT_TRUE(ReleaseGrid::CommandAllow(ReleaseGridCommand::Edit, {release_}).IsAllowed);
+    ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, {release_});
+    EXPECT_THAT(Platform().dialogs, ElementsAre("Release"));
+}
+
+} // namespace
+} // namespace Velmora
