@@ -198,6 +198,9 @@ QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sen
     for (const QStringView name : FileMembers)
         if (before.contains(name))
             fields[name] = before[name];
+    // Keywords are cleared by an empty list. Any other field can only be cleared by leaving it out.
+    if (before.contains("keywords"))
+        fields["keywords"] = before["keywords"];
     for (auto member = sent.begin(); member != sent.end(); ++member) {
         const QString name = member.key();
         const auto* field = std::ranges::find(Fields, QStringView(name), &Field::name);
