@@ -24,7 +24,7 @@ constexpr bool MayBeMessage<std::vector<Names>> = true;
 
 TEST_F(APITest, TellsWhoAsks) {
     Env::Current().OsVersion = "Debian (12)";
-    EXPECT_EQ(API::UserAgent(), "Velmora/1.0.0 (Linux; Debian 12)");
+    EXPECT_EQ(API::UserAgent(), "Velmora/1.0.0.0 (Linux; Debian 12)");
     Env::Current() = {};
     EXPECT_EQ(API::UserAgent(), "Velmora/unknown (unknown; unknown)");
 }

@@ -55,7 +55,7 @@ TEST_F(VLTest, TellsWhoWhereAndWhat) {
     EXPECT_EQ(data.uSeq, 7);
     EXPECT_EQ(data.eSeq, 1);
     EXPECT_EQ(data.osVersion, "Test 1.0");
-    EXPECT_EQ(data.softVersion, "1.0.0");
+    EXPECT_EQ(data.softVersion, "1.0.0.0");
     EXPECT_EQ(data.id.size(), 22);
     EXPECT_NE(data.id, events[0].data.id);
 }

@@ -50,7 +50,7 @@ TestWorld::TestWorld()
     here.ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
     here.PlatformName = "Linux";
     here.OsVersion = "Test 1.0";
-    here.SoftVersion = QVersionNumber(1, 0, 0);
+    here.SoftVersion = QVersionNumber{1, 0, 0, 0};
     here.Platform = platform_;
     // Only a test with a stand-in of its own reports to it.
     Deployment::Use(std::nullopt);
