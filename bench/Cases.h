@@ -25,6 +25,7 @@ QString SearchHold();
 QString SortHold();
 QString ScrollHold();
 QString ReleaseDeletionHold();
+QString BatchDeletionHold();
 QString StatementDeletionHold();
 QString SalesOpenHold();
 QString SalesSearchHold();
@@ -54,6 +55,7 @@ inline constexpr Case Cases[] = {
     {"sort-hold", SortHold},
     {"scroll-hold", ScrollHold},
     {"release-deletion-hold", ReleaseDeletionHold},
+    {"batch-deletion-hold", BatchDeletionHold},
     {"statement-deletion-hold", StatementDeletionHold},
     {"sales-open-hold", SalesOpenHold},
     {"sales-search-hold", SalesSearchHold},

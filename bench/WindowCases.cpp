@@ -3,6 +3,7 @@
 #include "appkit/NSSearchField.h"
 #include "appkit/Theme.h"
 #include "lists/AssetListController.h"
+#include "lists/BatchListController.h"
 #include "lists/ReleaseListController.h"
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
@@ -10,6 +11,7 @@
 #include "runtime/IPlatform.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
+#include "support/Await.h"
 #include "support/TestWorld.h"
 
 #include <QScrollBar>
@@ -159,6 +161,36 @@ QString ReleaseDeletionHold() {
     main.Activate();
     main.GoToUISection(UISection::Releases);
     return AsText(LongestHold([&] { return DeleteReleases(&main); }));
+}
+
+static Task<> DeleteBatch(NSVLTableView* table, QUuid id) {
+    static_cast<TestPlatform&>(Env::Platform()).answers = {true};
+    QTest::keyClick(table, Qt::Key_Delete);
+    while (Dbs::Batches().ContainsKey(id))
+        co_await Delay(30);
+    // Until the list has heard of it all.
+    co_await Delay(1000);
+}
+
+/// One batch with all assets, of which 2,000 are in a review each.
+QString BatchDeletionHold() {
+    ListWindow<BatchListController> window(UISection::Batches, 1);
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    for (const auto& asset : Dbs::Assets().AsList()) {
+        const auto moved = std::make_shared<Asset>(*asset);
+        moved->SetBatchID(batch->ID());
+        Dbs::Assets().AddOrUpdate(moved, true);
+        if (Dbs::Reviews().Count() < 2000) {
+            const auto review = std::make_shared<Review>();
+            review->Change([&](ReviewFields& f) { f.AssetIDs = {asset->ID()}; });
+            Dbs::Reviews().AddOrUpdate(review);
+        }
+    }
+    Dbs::Admin().SetActiveBatch(batch);
+    Await(Delay(3000));
+    if (window.List().SelectedItem() != batch || !batch->AllowDelete())
+        qFatal("The batch cannot be deleted");
+    return AsText(LongestHold([&] { return DeleteBatch(&window.List().Table(), batch->ID()); }));
 }
 
 QString KeywordsHold() {

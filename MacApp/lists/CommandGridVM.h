@@ -23,8 +23,11 @@ public:
 
     /// Runs a command on the selected records, if it may run.
     void Run(Command command) {
-        const auto items = this->SelectedItems();
-        if (Grid::CommandAllow(command, items).IsAllowed)
+        bool isCopy = false;
+        // Without a selection it gives the names of the columns.
+        if constexpr (requires { Command::Copy; })
+            isCopy = command == Command::Copy;
+        if (isCopy || Grid::CommandAllow(command, this->SelectedItems()).IsAllowed)
             ExecCommand(int(command));
     }
 

@@ -86,6 +86,14 @@ Decimal Ratio(const Decimal& value, qint32 count) {
     return count > 0 ? value / count : Decimal();
 }
 
+constexpr qint32 RestsInUnit = 100'000;
+
+void AddRest(Money& sum, qint32& rest, qint64 more) {
+    more += rest;
+    sum += Money::FromUnits(more / RestsInUnit);
+    rest = qint32(more % RestsInUnit);
+}
+
 } // namespace
 
 Decimal SaleAggregate::RPD() const {
@@ -125,8 +133,11 @@ AssetsSaleAggregate::AssetsSaleAggregate(const AssetFields& asset, const AssetSa
     static_cast<SaleAggregate&>(*this) = *sales;
     SellingAssets = Downloads > 0 ? 1 : 0;
     const auto since = Util::DateSinceKRT(asset.UploadedAt());
-    DownloadsPerMonth = Money(Util::ValuePerMonth(Downloads, since));
-    RoyaltyPerMonth = Money(Util::ValuePerMonth(Royalty.ToDecimal(), since));
+    const auto tenPlaces = [&](const Decimal& total) {
+        return Money(Util::ValuePerMonth(total, since) * RestsInUnit).Units();
+    };
+    AddRest(DownloadsPerMonth, DownloadsPerMonthRest, tenPlaces(Downloads));
+    AddRest(RoyaltyPerMonth, RoyaltyPerMonthRest, tenPlaces(Royalty.ToDecimal()));
 }
 
 void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
@@ -140,6 +151,8 @@ void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
     SellingAssets += other.SellingAssets;
     DownloadsPerMonth += other.DownloadsPerMonth;
     RoyaltyPerMonth += other.RoyaltyPerMonth;
+    AddRest(DownloadsPerMonth, DownloadsPerMonthRest, other.DownloadsPerMonthRest);
+    AddRest(RoyaltyPerMonth, RoyaltyPerMonthRest, other.RoyaltyPerMonthRest);
 }
 
 Decimal AssetsSaleAggregate::RPI() const {

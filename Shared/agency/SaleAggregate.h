@@ -41,6 +41,8 @@ struct AssetsSaleAggregate : SaleAggregate {
     qint32 RecentInteractions = 0;
     /// What the assets make in a month since their upload. Downloads have five places too.
     Money DownloadsPerMonth, RoyaltyPerMonth;
+    /// The next five places of these, which add up over thousands of assets.
+    qint32 DownloadsPerMonthRest = 0, RoyaltyPerMonthRest = 0;
 
     AssetsSaleAggregate() = default;
 

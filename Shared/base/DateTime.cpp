@@ -78,7 +78,7 @@ constexpr qint64 Pack(qint64 ticks, DateTime::Kind kind) {
 }
 
 qint64 TicksOfDay(QDate date) {
-    if (!date.isValid())
+    if (!date.isValid() || date.year() < 1 || date.year() > 9999)
         ThrowNoDate();
     return (date.toJulianDay() - FirstJulianDay) * DateTime::TicksPerDay;
 }

@@ -130,7 +130,7 @@ std::optional<Decimal> Decimal::Parse(QStringView text, bool groups) {
             hasPoint = true;
         } else if (c >= u'0' && c <= u'9') {
             hasDigit = true;
-            if (count >= maxDigits) {
+            if (count >= maxDigits || scale >= maxDigits) {
                 if (hasPoint)
                     continue;
                 return std::nullopt;

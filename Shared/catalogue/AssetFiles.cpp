@@ -1,6 +1,6 @@
+#include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
-#include "submission/Reviews.h"
 
 #include <QFile>
 
@@ -99,10 +99,7 @@ Task<std::shared_ptr<Asset>> Asset::Clone(QUuid assetID) {
 }
 
 void Asset::Delete() {
-    for (const auto& review : Dbs::Reviews().AsList())
-        review->RemoveAsset(ID());
-    Dbs::Assets().Remove(Dbs::Assets()[ID()]);
-    DeletePictures(ID());
+    Forget(DeleteAssets({ID()}));
 }
 
 void Asset::DeletePictures(const QUuid& id) {

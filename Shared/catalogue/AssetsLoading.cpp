@@ -5,6 +5,7 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
+#include "submission/Releases.h"
 
 namespace Velmora {
 
@@ -21,6 +22,8 @@ struct Assets::Survey {
     QHash<QUuid, OfBatch> byBatch;
     std::vector<QUuid> illustrations;
     std::vector<QUuid> withOldTags;
+    /// The assets that mention each release.
+    QHash<QUuid, std::vector<QUuid>> byRelease;
     qint32 lastUploadOrder = 0;
 };
 
@@ -36,6 +39,8 @@ auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
             survey.illustrations.push_back(asset->ID);
         if (!asset->Memory->V36TagRefs.empty())
             survey.withOldTags.push_back(asset->ID);
+        for (const ReleaseRef& ref : asset->ReleaseRefs->Refs)
+            survey.byRelease[ref.ReleaseID].push_back(asset->ID);
         survey.lastUploadOrder = std::max(survey.lastUploadOrder, asset->UploadOrder);
     });
     return survey;
@@ -98,6 +103,12 @@ Task<> Assets::Loaded() {
     if (!survey.withOldTags.empty())
         NotifyChanged();
 
+    // The file of the releases may be missing, or older than this one.
+    for (auto release = survey.byRelease.cbegin(); release != survey.byRelease.cend(); ++release)
+        if (!Dbs::Releases().ContainsKey(release.key()))
+            for (const QUuid& id : *release)
+                (*this)[id]->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(release.key()); });
+
     std::vector<QUuid> lost;
     for (auto [batchID, assets] : survey.byBatch.asKeyValueRange()) {
         if (const auto batch = Dbs::Batches()[batchID])
@@ -116,9 +127,13 @@ void Assets::Recover(const std::vector<QUuid>& assetIDs) {
         const auto batch = BatchForLostAssets(asset->Type());
         asset->SetBatchID(batch->ID());
         batch->AddAsset(id, true);
+        VL::ReportAppEvent(AppEvent::AssetsWithoutBatch, nullptr,
+                           QStringLiteral("Batch %1, type %2, %3 assets")
+                               .arg(batch->ID().toString(QUuid::WithoutBraces))
+                               .arg(int(asset->Type()))
+                               .arg(batch->LocalAssetCount()));
     }
     NotifyChanged();
-    VL::ReportAppEvent(AppEvent::AssetsWithoutBatch, nullptr, QString::number(assetIDs.size()));
 }
 
 } // namespace Velmora

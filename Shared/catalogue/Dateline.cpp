@@ -29,11 +29,14 @@ std::optional<DateTime> Dateline::ParseDate(QString text) {
                                             QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression filler(QStringLiteral(R"(\bcirca\b|[,.])"),
                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression september(QStringLiteral(R"(\bSept\b)"), QRegularExpression::CaseInsensitiveOption);
+    text.replace(september, QStringLiteral("Sep"));
     text = text.replace(ordinal, QStringLiteral("\\1")).replace(filler, QStringLiteral(" ")).simplified();
 
     const QLocale english(QLocale::English, QLocale::UnitedStates);
-    for (const char* format : {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy", "yyyy-M-d", "M/d/yyyy"})
-        if (const QDate date = english.toDate(text, QString(format)); date.isValid())
+    for (const char* format :
+         {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy", "yyyy-M-d", "M/d/yyyy", "MMMM yyyy", "MMM yyyy"})
+        if (const QDate date = english.toDate(text, QString(format)); date.isValid() && date.year() > 0)
             return DateTime::FromDate(date);
 
     const DateTime today = DateTime::Today();

@@ -1,6 +1,5 @@
 #include "catalogue/Terms.h"
 
-#include "base/Turns.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "runtime/Literals.h"
@@ -49,35 +48,8 @@ auto Terms::VocabularyInKeywordLanguage() const -> const Vocabulary* {
 }
 
 Task<> Terms::AdoptVocabulary() {
-    using Value = std::shared_ptr<const TermFields>;
-    const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
-    if (!vocabulary)
-        co_return;
-    auto changes = co_await OnPool([terms = Values(), vocabulary = *vocabulary] {
-        std::vector<std::pair<Value, Value>> changes;
-        terms.ForEach([&](const Value& term) {
-            const TermData* data = Find(vocabulary, term->ID);
-            if (!data || data->Text == term->EnglishText)
-                return;
-            const auto changed = std::make_shared<TermFields>(*term);
-            changed->EnglishText = data->Text;
-            changes.emplace_back(term, changed);
-        });
-        return changes;
-    });
-    Turns turns;
-    for (const auto& [before, after] : changes) {
-        if (turns.IsOver())
-            co_await turns.Next();
-        // One that was changed meanwhile has its text from the agency.
-        if (const Item term = PersistableRootCollection::operator[](before->ID); term && term->Shared() == before)
-            term->Replace(after);
-    }
-    co_await turns.Next();
-    const bool anyChanged = !changes.empty();
-    Discard(std::move(changes));
     co_await Loaded();
-    NotifyReset(anyChanged);
+    NotifyReset(false);
 }
 
 auto Terms::operator[](qint32 id) -> Item {

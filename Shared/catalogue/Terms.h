@@ -33,8 +33,8 @@ public:
 
     void SetLocalTermData(const Language& language, Vocabulary vocabulary);
 
-    /// Gives the terms held the texts that the vocabulary has for them in the keyword language, and has lists of terms
-    /// read anew. Call it when the vocabulary or that language is another one.
+    /// Has lists of terms read anew; the terms held keep their texts. Call it when the vocabulary or the keyword
+    /// language is another one.
     Task<> AdoptVocabulary();
 
     const Vocabulary& DefaultTermData() const { return defaultTermData_; }

@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "undo/UndoAssetPosterTimecode.h"
 #include "undo/UndoHandler.h"
 
@@ -173,6 +174,8 @@ void AssetsFormVM::ShowSingleThumbnail() {
     const QString picture = asset->GetImagePath(ImgSize::Large);
     const QString file = asset->FilePath();
     controls_.thumbnail.SetEnabled(editable != nullptr);
+    controls_.thumbnail.AllowChoice(
+        editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
     if (editable && asset->AssetMediaType() == MediaType::Video && asset->ClipLength() > 0 && QFileInfo::exists(file))
         controls_.thumbnail.ShowVideo({.path = file,
                                        .picture = picture,

@@ -40,6 +40,9 @@ public:
     /// An asset that may not be edited shows its picture muted.
     void SetEnabled(bool enabled) { controls_.image.SetEnabled(enabled); }
 
+    /// Whether the user may choose another poster frame.
+    void AllowChoice(bool allowed) { controls_.slider.SetEnabled(allowed); }
+
     /// Reads the file when it is another one or has changed.
     void ShowPicture(const QString& path);
 

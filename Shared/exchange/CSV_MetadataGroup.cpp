@@ -1,4 +1,5 @@
 #include "exchange/CSV_Metadata.h"
+#include "media/InputFile.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
@@ -7,7 +8,6 @@
 #include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QRegularExpression>
 
 namespace Velmora {
 
@@ -20,9 +20,35 @@ struct MetadataFile {
     std::vector<CSV_Metadata> rows;
 };
 
+/// Where the cell ends whose opening quote stands here. -1 for a quote that is only a part of a text.
+qsizetype EndOfQuoted(const QString& text, qsizetype opening) {
+    qsizetype at = text.indexOf('"', opening + 1);
+    while (at >= 0 && QStringView(text).sliced(at + 1).startsWith('"'))
+        at = text.indexOf('"', at + 2);
+    if (at < 0)
+        return -1;
+    const bool endsCell = at + 1 == text.size() || QStringView(u",;\n").contains(text[at + 1]);
+    return endsCell ? at : -1;
+}
+
+/// A line break between quotes belongs to its cell, as spreadsheets write it.
+QStringList SplitIntoRows(QString text) {
+    text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace('\r', '\n');
+    QStringList rows;
+    qsizetype start = 0;
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        if (text[at] == '"' && (at == start || text[at - 1] == ',' || text[at - 1] == ';')) {
+            at = std::max(at, EndOfQuoted(text, at));
+        } else if (text[at] == '\n') {
+            rows << text.sliced(start, at - start);
+            start = at + 1;
+        }
+    }
+    return rows << text.sliced(start);
+}
+
 MetadataFile Parse(const QString& text) {
-    static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
-    QStringList lines = text.split(lineEnd);
+    QStringList lines = SplitIntoRows(text);
     MetadataFile file;
     file.headerLine = lines.takeFirst();
     file.header = std::make_shared<CSV_MetadataHeader>(file.headerLine);
@@ -53,6 +79,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         MetadataFile file;
         std::exception_ptr failure;
         try {
+            CheckInputFile(path);
             const QString text = co_await Util::FileReadAllTextAsync(path);
             file = co_await OnPool([text] { return Parse(text); });
         } catch (...) {

@@ -3,6 +3,7 @@
 #include "base/GZip.h"
 #include "exchange/SaleTexts.h"
 #include "exchange/TSV_Sale.h"
+#include "media/InputFile.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
@@ -24,8 +25,7 @@ QStringView TakeLine(QStringView& text) {
     return line;
 }
 
-/// Turns lines into sales. A statement says the same things again and again: each text is looked up once, reported once
-/// when nobody knows it, and kept once.
+/// Turns lines into sales. A statement says the same things again and again: each text is looked up once and kept once.
 class SaleReader {
 public:
     SaleReader(const TSV_SaleHeader& header, QStringView headerLine) : header_(header), headerLine_(headerLine) {}
@@ -76,12 +76,10 @@ private:
 
         const auto code = [&](const QString& column, auto& known, auto* codeOf, auto unknown) {
             const QStringView value = from.GetValue(column);
-            return Once(known, value, [&] {
-                const auto found = codeOf(value);
-                if (!found)
-                    ReportUnknown(column, value, line);
-                return found.value_or(unknown);
-            });
+            const auto found = Once(known, value, [&] { return codeOf(value); });
+            if (!found)
+                ReportUnknown(column, value, line);
+            return found.value_or(unknown);
         };
         sale.Collection = code(QStringLiteral("Collection"), collections_, SaleTexts::Collection, SaleCollection());
         sale.ProductType = code(QStringLiteral("ProductType"), products_, SaleTexts::ProductType, SaleProductType());
@@ -92,12 +90,23 @@ private:
         return sale;
     }
 
-    void ReportUnknown(const QString& column, QStringView text, QStringView line) const {
+    void ReportUnknown(const QString& column, QStringView text, QStringView line) {
+        // The backend hears of fewer failures in a whole run.
+        constexpr int MostReports = 100;
+        if (++reports_ > MostReports)
+            return;
         // The bytes tell apart what looks the same.
+        const auto bytesOf = [](const QString& letters) {
+            QStringList numbers;
+            for (const char byte : letters.toUtf8())
+                numbers << QString::number(quint8(byte));
+            return numbers.join(',');
+        };
         VL::ReportAppEvent(AppEvent::UnknownSaleText, nullptr,
-                           QStringLiteral("%1: \"%2\" (%3)\n%4\n%5")
-                               .arg(column, text.toString(), QString::fromLatin1(text.toUtf8().toHex(' ')),
-                                    headerLine_.toString(), line.toString()));
+                           QStringLiteral("%1: \"%2\" (%3), lowered (%4)\n%5\n%6")
+                               .arg(column, text.toString(), bytesOf(text.toString()),
+                                    bytesOf(text.toString().toLower()), line.toString().replace('\t', ','),
+                                    headerLine_.toString().replace('\t', ',')));
     }
 
     const TSV_SaleHeader& header_;
@@ -106,12 +115,13 @@ private:
     ByText<size_t> contracts_;
     ByText<Sparse<QString>> texts_;
     ByText<quint16> rates_;
-    ByText<SaleCollection> collections_;
-    ByText<SaleProductType> products_;
-    ByText<SaleSite> sites_;
-    ByText<SaleRegion> regions_;
-    ByText<AssetType> types_;
-    ByText<qint16> territories_;
+    ByText<std::optional<SaleCollection>> collections_;
+    ByText<std::optional<SaleProductType>> products_;
+    ByText<std::optional<SaleSite>> sites_;
+    ByText<std::optional<SaleRegion>> regions_;
+    ByText<std::optional<AssetType>> types_;
+    ByText<std::optional<qint16>> territories_;
+    int reports_ = 0;
 };
 
 TSV_SaleHeader ReadHeader(const QString& path, QStringView line) {
@@ -120,15 +130,17 @@ TSV_SaleHeader ReadHeader(const QString& path, QStringView line) {
             throw Exception(Env::rsc(Phrase::LineUnreadable, 1));
         return TSV_SaleHeader(line);
     } catch (const Exception&) {
-        VL::ReportAppEvent(AppEvent::StatementHeaderUnreadable, std::current_exception(), path);
-        // Any text file may be taken for a statement.
-        throw Exception(Env::rsc(Phrase::InvalidFile), std::current_exception());
+        VL::ReportAppEvent(AppEvent::StatementHeaderUnreadable, std::current_exception(),
+                           QStringLiteral("%1, header: %2").arg(path, line.toString()));
+        throw Exception(Env::rsc(Phrase::LineUnreadable, 1));
     }
 }
 
 } // namespace
 
-StatementFile::StatementFile(const QString& path) : text_(Util::FileReadAllText(path)) {
+StatementFile::StatementFile(const QString& path) {
+    CheckInputFile(path);
+    text_ = Util::FileReadAllText(path);
     QStringView rest = text_;
     headerLine_ = TakeLine(rest);
     const TSV_SaleHeader header = ReadHeader(path, headerLine_);

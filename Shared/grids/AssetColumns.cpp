@@ -1,7 +1,9 @@
 #include "catalogue/Asset.h"
 #include "grids/Icons.h"
 #include "grids/SaleFigures.h"
+#include "runtime/Dbs.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
 #include "vocabulary/ControlledValues.h"
 
 namespace Velmora {
@@ -50,6 +52,11 @@ SortKey MasterIDAndAddedAt(const Asset& asset) {
     return SortKey::AsNumber(asset.MasterID()).ThenBy(asset.AddedAt());
 }
 
+ShownValue ShootDate(const Asset& asset) {
+    const bool isAllowed = Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(asset, FieldDef::CameraShotDate);
+    return isAllowed ? Util::GetSmartDateString(asset.ShootDate()) : QString();
+}
+
 } // namespace
 
 template <>
@@ -75,9 +82,7 @@ const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
             {ID::AssetFileOrRasterOrigPath, Show<&Asset::FileOrRasterOrigPath>},
             {ID::AssetNominationImg, ShowIcon<Icons::ForNomination, &Asset::Nomination>, SortBy<&Asset::Nomination>},
             {ID::AssetShootCountryCode, Show<&Asset::ShootCountryCode>},
-            {ID::AssetShootDateStr,
-             [](const Asset& a) -> ShownValue { return Util::GetSmartDateString(a.ShootDate()); },
-             SortBy<&Asset::ShootDate>},
+            {ID::AssetShootDateStr, ShootDate, SortBy<&Asset::ShootDate>},
             {ID::AssetFileOrRasterOrigName, Show<&Asset::FileOrRasterOrigName>},
             {ID::AssetEventID, Show<&Asset::EventID>},
             {ID::AssetLumbreCollectionImg, ShowIcon<Icons::ForCollection, &Asset::LumbreCollection>,

@@ -2,6 +2,8 @@
 
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
+#include "base/Turns.h"
+#include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
 #include "grids/ListCommands.h"
 #include "portal/KRTCmd.h"
@@ -55,20 +57,30 @@ std::shared_ptr<Brief> BriefOf(const Asset& asset) {
     return Dbs::Briefs().GetForMEID(asset.EventID());
 }
 
-void DeleteAssets(const Selection& assets) {
+/// Those that the portal has are only marked.
+Task<> DeleteOrMark(Selection assets) {
+    QSet<QUuid> gone;
+    Turns turns;
+    for (const auto& asset : assets) {
+        if (assets.size() > FewAssets && turns.IsOver())
+            co_await turns.Next();
+        if (!asset->IsStored())
+            continue;
+        if (asset->AllowSoftDelete())
+            asset->SetCoreIsDeleted(true);
+        else if (asset->AllowDelete())
+            gone.insert(asset->ID());
+    }
+    co_await DeleteAssets(std::move(gone));
+}
+
+void AskAndDelete(const Selection& assets) {
     const QString what = assets.size() == 1 ? Env::rsc(Phrase::ThisItem) : Env::rsc(Phrase::TheseItems, assets.size());
     if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n"
                                                 + Env::rsc(Phrase::DeleteAssetsConsequence),
                                             Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;
-    for (const auto& asset : assets) {
-        if (!Dbs::Assets().ContainsKey(asset->ID()))
-            continue;
-        if (asset->AllowSoftDelete())
-            asset->SetCoreIsDeleted(true);
-        else if (asset->AllowDelete())
-            asset->Delete();
-    }
+    Forget(DeleteOrMark(assets));
 }
 
 void RestoreAssets(const Selection& assets) {
@@ -106,6 +118,7 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
                            assets.size());
     switch (command) {
     case Edit:
+    case ToggleEditMode:
         return {true};
     case ReImport:
         return ForOne(assets, std::mem_fn(&Asset::AllowReImport));
@@ -124,7 +137,7 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     case Download:
         return {!assets.empty() && assets.front()->AllowDownload()};
     case Copy:
-        return ListCommands::AllowCopy(assets.size());
+        return {!assets.empty()};
     default:
         return {};
     }
@@ -156,7 +169,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return ExecEdit(assets);
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteAssets);
-        return DeleteAssets(assets);
+        return AskAndDelete(assets);
     case Undelete:
         Dbs::Admin().CountUse(UIEvent::UndeleteAssets);
         return RestoreAssets(assets);
@@ -165,7 +178,10 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return;
     case ReImport:
         Dbs::Admin().CountUse(UIEvent::ReimportAssets);
-        if (CommandAllow(command, assets).IsAllowed)
+        if (assets.size() != 1)
+            Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SelectExactlyOne, Env::rsc(Phrase::FileMenu)),
+                                            AlertStyle::Warning);
+        else if (CommandAllow(command, assets).IsAllowed)
             Env::Platform().DoReImport(assets.front());
         return;
     case GoogleSearch:

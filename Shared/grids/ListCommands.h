@@ -24,8 +24,7 @@ void Copy(Task<QString> text);
 template <typename T>
 void Copy(UIEvent event, ViewSectionID list, const std::vector<std::shared_ptr<T>>& selected) {
     Dbs::Admin().CountUse(event);
-    if (!selected.empty())
-        Copy(ExportColumns(list, selected));
+    Copy(ExportColumns(list, selected));
 }
 
 /// The first of the records' assets that has a batch, if all behind it are in the same one. A record may have no asset.

@@ -5,6 +5,7 @@
 #include "runtime/VL.h"
 
 #include <QFile>
+#include <QRegularExpression>
 #include <nlohmann/json.hpp>
 
 #include <exiv2/exiv2.hpp>
@@ -32,12 +33,55 @@ QString Clean(QString text) {
     return text.remove(QChar(0)).trimmed();
 }
 
-QString JoinKeywords(const QStringList& keywords) {
-    QStringList all;
-    for (const QString& keyword : keywords)
-        if (const QString clean = Clean(keyword); !clean.isEmpty() && !all.contains(clean))
-            all << clean;
-    return all.join(',');
+QString JoinKeywords(QStringList keywords) {
+    for (QString& keyword : keywords)
+        keyword = Clean(keyword);
+    keywords.removeAll(QString());
+    keywords.removeDuplicates();
+    return keywords.join(',');
+}
+
+/// As programs wrote before Unicode.
+QString FromWindows1252(const std::string& bytes) {
+    static constexpr QStringView From0x80 = u"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ";
+    QString text = QString::fromLatin1(bytes.data(), qsizetype(bytes.size()));
+    for (QChar& letter : text)
+        if (letter.unicode() >= 0x80 && letter.unicode() < 0xA0)
+            letter = From0x80[letter.unicode() - 0x80];
+    return text;
+}
+
+/// The XMP packet of any file, wherever it lies. Of a large one only the beginning and the end are looked at.
+QByteArray ScanForXmp(const QString& path) {
+    constexpr qint64 Stretch = 10'000'000;
+    constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        throw Exception(file.errorString());
+    const auto findIn = [&](const QByteArray& bytes) {
+        const qsizetype start = bytes.indexOf(Start);
+        const qsizetype end = start < 0 ? -1 : bytes.indexOf(End, start);
+        return end < 0 ? QByteArray() : bytes.sliced(start, end + End.size() - start);
+    };
+    if (file.size() <= 2 * Stretch)
+        return findIn(file.readAll());
+    const QByteArray packet = findIn(file.read(Stretch));
+    return packet.isEmpty() && file.seek(file.size() - Stretch) ? findIn(file.read(Stretch)) : packet;
+}
+
+/// By the clock at the place, which knows nothing of this computer's summer time.
+std::optional<DateTime> ClockTime(QDate day, QTime time) {
+    if (!day.isValid() || day.year() < 1 || !time.isValid())
+        return {};
+    return DateTime::FromDate(day).AddMilliseconds(time.msecsSinceStartOfDay());
+}
+
+/// "00:00:02", "1.02:03:04.5000000"
+std::string AsTimeSpan(qint64 milliseconds) {
+    constexpr qint64 Day = 86'400'000;
+    const QString days = milliseconds >= Day ? QString::number(milliseconds / Day) + '.' : QString();
+    const QString form = milliseconds % 1000 ? "HH:mm:ss.zzz'0000'" : "HH:mm:ss";
+    return (days + QTime::fromMSecsSinceStartOfDay(int(milliseconds % Day)).toString(form)).toStdString();
 }
 
 void TakeIfAny(QString& target, const QString& text) {
@@ -57,10 +101,7 @@ public:
         if (kind == FileKind::Video)
             Try(AppEvent::TagsUnreadable, [this] { ReadVideo(); });
         if (!tags_.empty())
-            Try(AppEvent::MetadataTags, [this] {
-                VL::ReportAppEvent(AppEvent::MetadataTags, nullptr,
-                                   QString::fromStdString(tags_.dump(-1, ' ', false, Json::error_handler_t::replace)));
-            });
+            Try(AppEvent::TagsNotReported, [this] { ReportTags(); });
         return found_;
     }
 
@@ -77,17 +118,33 @@ private:
         }
     }
 
+    void ReportTags() {
+        tags_["Summary"] = {{"Title", found_.Title.toStdString()},
+                            {"Description", found_.Description.toStdString()},
+                            {"Keywords", found_.Keywords.toStdString()},
+                            {"Country", found_.Country.toStdString()},
+                            {"PosterTime", AsTimeSpan(found_.PosterTime)}};
+        VL::ReportAppEvent(AppEvent::MetadataTags, nullptr,
+                           QString::fromStdString(tags_.dump(-1, ' ', false, Json::error_handler_t::replace)));
+    }
+
     void ReadPicture() {
         Exiv2::Image::AutoPtr image;
         Try(AppEvent::MetadataUnreadable, [&] {
             image = Exiv2::ImageFactory::open(QFile::encodeName(path_).toStdString());
             image->readMetadata();
         });
-        if (!image.get())
-            return;
-        Try(AppEvent::IptcUnreadable, [&] { ReadIptc(image->iptcData()); });
-        Try(AppEvent::ExifUnreadable, [&] { ReadExif(image->exifData()); });
-        Try(AppEvent::XmpUnreadable, [&] { ReadXmp(image->xmpData()); });
+        if (image.get()) {
+            Try(AppEvent::IptcUnreadable, [&] { ReadIptc(image->iptcData()); });
+            Try(AppEvent::ExifUnreadable, [&] { ReadExif(image->exifData()); });
+        }
+        // The library gives up at the first block that is broken.
+        Try(AppEvent::XmpUnreadable, [&] {
+            if (image.get() && !image->xmpData().empty())
+                ReadXmp(image->xmpData());
+            else
+                ReadXmp(ScanForXmp(path_));
+        });
     }
 
     template <typename Data>
@@ -100,14 +157,12 @@ private:
 
     void ReadIptc(const Exiv2::IptcData& iptc) {
         NoteTags("IPTC", iptc);
-        const char* charset = iptc.detectCharset();
-        const bool isLatin = !charset;
+        const bool isUnicode = iptc.detectCharset() != nullptr;
         QString title, headline;
         QStringList keywords;
         for (const auto& tag : iptc) {
             const std::string raw = tag.toString();
-            const QString text =
-                isLatin ? QString::fromLatin1(raw.data(), qsizetype(raw.size())) : QString::fromStdString(raw);
+            const QString text = isUnicode ? QString::fromStdString(raw) : FromWindows1252(raw);
             const std::string key = tag.tagName();
             if (tag.record() != Exiv2::IptcDataSets::application2)
                 continue;
@@ -134,25 +189,61 @@ private:
 
     void ReadExif(const Exiv2::ExifData& exif) {
         NoteTags("EXIF", exif);
-        for (const char* key : {"Exif.Photo.DateTimeOriginal", "Exif.Image.DateTime"}) {
-            const auto tag = exif.findKey(Exiv2::ExifKey(key));
-            if (tag == exif.end() || tag->toString().empty())
-                continue;
-            const QString text = Clean(QString::fromStdString(tag->toString()));
-            const auto time = QDateTime::fromString(text, QStringLiteral("yyyy:MM:dd HH:mm:ss"));
-            if (!time.isValid())
-                throw Exception(QStringLiteral("%1 is no date: %2").arg(key, text));
-            found_.Taken = AsShown(time);
+        const auto take = [&](const auto& isWanted) {
+            const auto tag = std::find_if(exif.begin(), exif.end(), isWanted);
+            const QString text = tag == exif.end() ? QString() : Clean(QString::fromStdString(tag->toString()));
+            if (text.isEmpty())
+                return;
+            const auto time = ClockTime(QDate::fromString(text.section(' ', 0, 0), QStringLiteral("yyyy:MM:dd")),
+                                        QTime::fromString(text.section(' ', 1), QStringLiteral("HH:mm:ss")));
+            if (!time)
+                throw Exception(QStringLiteral("%1 is no date: %2").arg(QString::fromStdString(tag->key()), text));
+            found_.Taken = time;
+        };
+        take([](const auto& tag) { return tag.key() == "Exif.Photo.DateTimeOriginal"; });
+        // The same tag in the main directory tells when the file was edited last.
+        constexpr int DateTimeTag = 0x0132;
+        if (!found_.Taken)
+            take([](const auto& tag) { return tag.tag() == DateTimeTag && tag.groupName() == "Photo"; });
+    }
+
+    void ReadXmp(const QByteArray& packet) {
+        Exiv2::XmpData xmp;
+        if (Exiv2::XmpParser::decode(xmp, packet.toStdString()) != 0)
+            throw Exception(QStringLiteral("Not well-formed"));
+        ReadXmp(xmp);
+    }
+
+    /// An earlier source knows better, but a difference is told.
+    void TakeXmpDate(const QString& text, AppEvent differs) {
+        static const QRegularExpression offset(QStringLiteral("[Z+-]"));
+        const auto date = ClockTime(
+            QDate::fromString(text.left(10), Qt::ISODate),
+            text.size() > 10 ? QTime::fromString(text.mid(11).section(offset, 0, 0), Qt::ISODate) : QTime(0, 0));
+        if (!date)
             return;
-        }
+        const auto& held = found_.Taken;
+        const bool isNews = differs == AppEvent::XmpSecondDateDiffers
+                                ? held.has_value()
+                                : !held || held->ToQDateTime() != QDateTime::fromString(text, Qt::ISODate);
+        if (isNews)
+            VL::ReportAppEvent(differs, nullptr,
+                               QStringLiteral("Held: %1, XMP: %2")
+                                   .arg(held ? held->ToQDateTime().toString(Qt::ISODate) : QString(), text));
+        if (!held)
+            found_.Taken = date;
     }
 
     void ReadXmp(const Exiv2::XmpData& xmp) {
         NoteTags("XMP", xmp);
         const auto text = [&](const char* key) {
             const auto tag = xmp.findKey(Exiv2::XmpKey(key));
-            // Texts in several languages: the first is the default.
-            return tag == xmp.end() || tag->count() == 0 ? QString() : QString::fromStdString(tag->toString(0));
+            if (tag == xmp.end() || tag->count() == 0)
+                return QString();
+            // Of texts in several languages, that is the one marked as the default. There may be none.
+            const std::string usual = tag->toString(0);
+            const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&tag->value());
+            return QString::fromStdString(usual.empty() && languages ? languages->value_.begin()->second : usual);
         };
         TakeIfAny(found_.Title, WithoutLanguage(text("Xmp.dc.title")));
         TakeIfAny(found_.Description, WithoutLanguage(text("Xmp.dc.description")));
@@ -160,9 +251,8 @@ private:
             found_.Title = Clean(text("Xmp.photoshop.Headline"));
         if (found_.Country.isEmpty())
             found_.Country = Clean(text("Xmp.photoshop.Country"));
-        for (const char* key : {"Xmp.photoshop.DateCreated", "Xmp.xmp.CreateDate"})
-            if (const auto time = QDateTime::fromString(Clean(text(key)), Qt::ISODate); time.isValid() && !found_.Taken)
-                found_.Taken = AsShown(time);
+        TakeXmpDate(Clean(text("Xmp.photoshop.DateCreated")), AppEvent::XmpDateDiffers);
+        TakeXmpDate(Clean(text("Xmp.xmp.CreateDate")), AppEvent::XmpSecondDateDiffers);
         QStringList keywords;
         if (const auto subject = xmp.findKey(Exiv2::XmpKey("Xmp.dc.subject")); subject != xmp.end())
             for (long i = 0; i < subject->count(); ++i)
@@ -174,22 +264,11 @@ private:
         const QuickTimeTags video = QuickTimeTags::Read(path_);
         for (auto text = video.Texts.cbegin(); text != video.Texts.cend(); ++text)
             tags_["QuickTime"][text.key().toStdString()] = text->toStdString();
-        if (!video.Xmp.isEmpty())
-            Try(AppEvent::XmpUnreadable, [&] {
-                Exiv2::XmpData xmp;
-                if (Exiv2::XmpParser::decode(xmp, video.Xmp.toStdString()) != 0)
-                    throw Exception(QStringLiteral("Not well-formed"));
-                ReadXmp(xmp);
-            });
+        Try(AppEvent::XmpUnreadable, [&] { ReadXmp(video.Xmp.isEmpty() ? ScanForXmp(path_) : video.Xmp); });
         found_.PosterTime = video.PosterTime;
         TakeIfAny(found_.Title, video.Title);
         TakeIfAny(found_.Description, video.Description);
         TakeIfAny(found_.Keywords, JoinKeywords(QString(video.Keywords).replace(';', ',').split(',')));
-    }
-
-    /// The clock at the place counts, not the instant.
-    static DateTime AsShown(const QDateTime& time) {
-        return DateTime::FromDate(time.date()).AddMilliseconds(time.time().msecsSinceStartOfDay());
     }
 
     static QString WithoutLanguage(const QString& text) {

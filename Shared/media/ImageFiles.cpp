@@ -30,7 +30,15 @@ struct JpegFacts {
     /// The colour channels, 0 for other files.
     int Channels = 0;
     bool IsWhole = true;
+    /// Cameras say so in their EXIF block, and leave the profile out.
+    bool IsAdobeRgb = false;
 };
+
+/// Whether an EXIF block has the interoperability index R03, in either byte order.
+bool SaysAdobeRgb(const QByteArray& exif) {
+    return exif.contains(QByteArrayView("\1\0\2\0\4\0\0\0R03", 11))
+           || exif.contains(QByteArrayView("\0\1\0\2\0\0\0\4R03", 11));
+}
 
 JpegFacts Inspect(QFile& file) {
     JpegFacts facts;
@@ -40,10 +48,16 @@ JpegFacts Inspect(QFile& file) {
             const int marker = quint8(head[1]);
             if (marker == 0xDA)
                 break;
+            // Any number of fill bytes may stand before a marker.
+            if (marker == 0xFF) {
+                file.seek(file.pos() - 3);
+                continue;
+            }
             const QByteArray segment = file.read(qFromBigEndian<quint16>(head.constData() + 2) - 2);
             const bool isFrame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
             if (isFrame && segment.size() > 5)
                 facts.Channels = segment[5];
+            facts.IsAdobeRgb |= marker == 0xE1 && SaysAdobeRgb(segment);
         }
         // A file that was cut short lacks the end of the picture.
         for (QByteArray data = file.read(1 << 20); data.size() > 1 && !facts.IsWhole;
@@ -134,11 +148,13 @@ ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const
         if (!file.open(QFile::ReadOnly))
             throw Exception(file.errorString());
         const JpegFacts facts = Inspect(file);
-        const Picture picture = facts.IsWhole ? Read(file, demands.Large ? LargeEdge : SmallEdge) : Picture();
+        Picture picture = facts.IsWhole ? Read(file, demands.Large ? LargeEdge : SmallEdge) : Picture();
         if (picture.Image.isNull())
             throw Exception(Env::rsc(Phrase::InvalidFile));
         if (const QString colour = NameOfBadColour(facts, picture.Image); demands.CheckColour && !colour.isEmpty())
             throw Exception(Env::rsc(Phrase::ColorFormatNotSupported, colour));
+        if (facts.IsAdobeRgb && !picture.Image.colorSpace().isValid())
+            picture.Image.setColorSpace(QColorSpace::AdobeRgb);
         result.Width = picture.Size.width();
         result.Height = picture.Size.height();
         if (qint64(result.Width) * result.Height < demands.MinPixels)

@@ -14,11 +14,14 @@ namespace Velmora {
 
 namespace {
 
-/// Deletes the file if there is one, and throws what stands in the way.
-void Remove(const QString& path) {
+/// Deletes the file, and throws what stands in the way. False when there is none.
+bool Remove(const QString& path) {
     QFile file(path);
-    if (file.exists() && !file.remove())
+    if (!file.exists())
+        return false;
+    if (!file.remove())
         throw Exception(path + QStringLiteral(": ") + file.errorString());
+    return true;
 }
 
 } // namespace
@@ -61,13 +64,11 @@ void Img::DeleteIfExists(const QString& path) {
 
 void Img::Delete(ImgSize size, const QUuid& owner, ImgType type) {
     try {
-        Remove(GetFilePathForImage(size, owner, type));
+        if (Remove(GetFilePathForImage(size, owner, type)) && size == ImgSize::Small)
+            Env::Platform().InvalidateForAssetID(owner);
     } catch (const Exception&) {
         VL::ReportAppEvent(AppEvent::ImageNotDeleted, std::current_exception(), owner.toString(QUuid::WithoutBraces));
-        return;
     }
-    if (size == ImgSize::Small)
-        Env::Platform().InvalidateForAssetID(owner);
 }
 
 void Img::DeleteAll(const QUuid& owner, ImgType type) {

@@ -76,8 +76,8 @@ private:
                             [&](QByteArrayView, QByteArrayView key) { keys << QString::fromUtf8(key); });
             if (name == "ilst")
                 ForEachAtom(body, [&](QByteArrayView item, QByteArrayView value) {
-                    const QString key =
-                        keys.isEmpty() ? QString::fromLatin1(item) : keys.value(Number<qint32>(item, 0) - 1);
+                    const QString key = keys.isEmpty() ? QString::fromLatin1(item)
+                                                       : keys.value(qsizetype(Number<quint32>(item, 0)) - 1);
                     ForEachAtom(value, [&](QByteArrayView kind, QByteArrayView text) {
                         constexpr quint32 Utf8 = 1;
                         if (kind == "data" && text.size() > 8 && Number<quint32>(text, 0) == Utf8)

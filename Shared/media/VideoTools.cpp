@@ -112,8 +112,9 @@ Task<> FFMpeg::GetVideoThumbnail(QString video, QString picture, std::optional<d
     QStringList arguments = {"-v", "error", "-y", "-nostdin"};
     if (position)
         arguments << "-ss" << QString::number(*position, 'f', 3);
-    arguments << "-i" << MediaFile(video) << "-frames:v" << "1" << "-q:v" << "2" << "-f" << "image2" << "-update" << "1"
-              << MediaFile(picture);
+    // The pixels of a video need not be square; those of a picture are.
+    arguments << "-i" << MediaFile(video) << "-vf" << "scale=iw*sar:ih,setsar=1";
+    arguments << "-frames:v" << "1" << "-q:v" << "2" << "-f" << "image2" << "-update" << "1" << MediaFile(picture);
     co_await Run(program_, arguments, std::nullopt);
     // Beyond the end of the video the tool finds nothing, and calls that a success.
     if (!QFile::exists(picture))

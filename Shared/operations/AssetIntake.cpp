@@ -2,6 +2,7 @@
 
 #include "backend/RuntimeItems.h"
 #include "media/ImageFiles.h"
+#include "media/InputFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -23,6 +24,7 @@ constexpr qint64 MaxIllustrationSize = 200LL << 20;
 qint64 CheckFile(const QString& path, MediaType type) {
     if (path.isEmpty())
         return 0;
+    CheckInputFile(path);
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());
@@ -35,10 +37,28 @@ qint64 CheckFile(const QString& path, MediaType type) {
     return size;
 }
 
-void CopyIntoCache(const QString& path, const QUuid& assetID) {
-    if (!path.isEmpty())
-        Util::CopyFileAndClearReadOnly(path,
-                                       Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path)));
+/// Returns the digest of the file that will be uploaded.
+QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copy) {
+    if (path.isEmpty())
+        return {};
+    const QString cached = Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path));
+    if (copy)
+        Util::CopyFileAndClearReadOnly(path, cached);
+    return Util::CalcMD5FileHash(copy ? cached : path);
+}
+
+/// What the tool prints about a damaged file is not for the user to read.
+Task<MediaInfo> Probe(QString path) {
+    const auto& tools = Singleton<RuntimeItems>::Instance();
+    std::exception_ptr failure;
+    try {
+        co_return co_await tools.CreateFFProbe().GetMediaInfo(path);
+    } catch (const Exception&) {
+        failure = std::current_exception();
+    }
+    if (co_await tools.TestIfValidAsync(RuntimeExe::FFProbe))
+        throw Exception(Env::rsc(Phrase::VideoDamaged), failure);
+    std::rethrow_exception(failure);
 }
 
 bool PortalKnows(const Asset& asset, FieldDef field) {
@@ -62,15 +82,11 @@ qint64 AssetIntake::MinPixels(BatchType type, bool hasVectorFile) {
     return hasVectorFile ? 5'320'000 : 1'920'000;
 }
 
-AssetIntake::Facts AssetIntake::Read(const FileGroup& group, const QUuid& assetID, bool copy) {
+AssetIntake::Facts AssetIntake::Read(const FileGroup& group) {
     const MediaType type = Batch::MediaTypeFromType(group.Type);
     Facts facts;
     facts.MainSize = CheckFile(group.MainPath, type);
     facts.RasterSize = CheckFile(group.RasterPath, type);
-    if (copy) {
-        CopyIntoCache(group.MainPath, assetID);
-        CopyIntoCache(group.RasterPath, assetID);
-    }
     facts.MetaData = EmbeddedMetaData::Extract(group.RasterOrMainPath());
     const QFileInfo file(group.RasterOrMainPath());
     // Not every file system knows when a file was made.
@@ -80,8 +96,7 @@ AssetIntake::Facts AssetIntake::Read(const FileGroup& group, const QUuid& assetI
 }
 
 Task<> AssetIntake::ReadFiles() {
-    const bool copy = Dbs::Admin().CopyFileOnImport(group_.Type);
-    facts_ = co_await OnPool([group = group_, id = asset_->ID(), copy] { return Read(group, id, copy); });
+    facts_ = co_await OnPool([group = group_] { return Read(group); });
     asset_->Change([&](AssetFields& f) {
         f.FileOrigPath = group_.MainPath;
         f.FileSize = facts_.MainSize;
@@ -99,7 +114,6 @@ QString AssetIntake::FillIn(const CSV_Metadata* row) {
     if (PortalKnows(*asset_, FieldDef::AlternateId))
         asset_->SetAlternateId(QLocale().toLower(asset_->FileOrRasterOrigName()));
     asset_->SetFieldDefaults();
-    asset_->SetEventIDFromBatchIfAllowed();
     FillInMetaData();
     const QString wrong = row ? asset_->UpdateFromCSVMetadata(*row) : QString();
     if (!asset_->ShootCountry())
@@ -107,6 +121,8 @@ QString AssetIntake::FillIn(const CSV_Metadata* row) {
     if (!Dbs::Options().Is(Switch::SkipAutoNomination)
         && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
         asset_->SetTPlusNominated(true);
+    if (const auto batch = asset_->Batch(); batch && !batch->BriefOrEventID().isEmpty())
+        asset_->SetEventIDFromBatchIfAllowed();
     return wrong;
 }
 
@@ -142,11 +158,12 @@ void AssetIntake::FillInMetaData() {
 }
 
 Task<> AssetIntake::ReadVideo() {
-    const auto probe = Singleton<RuntimeItems>::Instance().CreateFFProbe();
-    const MediaInfo info = co_await probe.GetMediaInfo(asset_->FilePath());
-    asset_->SetVideoInfo(info, asset_->FilePath());
+    const MediaInfo info = co_await Probe(group_.MainPath);
+    if (std::ranges::count(info.Streams, QStringLiteral("video"), &MediaInfo::Stream::CodecType) == 0)
+        throw PictureRefused(Env::rsc(Phrase::VideoWithoutPicture));
+    asset_->SetVideoInfo(info, group_.MainPath);
     if (asset_->ClipLength() < DateTime::TicksPerSecond)
-        throw Exception(Env::rsc(Phrase::VideoTooShort, asset_->ClipLengthStr()));
+        throw ClipTooShort(Env::rsc(Phrase::VideoTooShort, asset_->ClipLengthStr()));
     const qint64 poster = asset_->PosterTimecodeAsSpan().value_or(facts_.MetaData.PosterTime);
     if (poster > 0)
         asset_->SetPosterTimecodeAsSpan(
@@ -154,46 +171,50 @@ Task<> AssetIntake::ReadVideo() {
     else
         asset_->SetDefaultPosterTimecode();
     const auto pictures =
-        co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(), asset_->FilePath(),
+        co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(), group_.MainPath,
                                                asset_->ID(), asset_->PosterTimecodeAsSpan());
     if (pictures && !pictures->Error.isEmpty())
-        throw Exception(pictures->Error);
+        throw PictureRefused(pictures->Error);
+}
+
+Task<> AssetIntake::MakePreviews() {
+    const MediaType type = asset_->AssetMediaType();
+    if (type == MediaType::Video)
+        co_return co_await ReadVideo();
+    const QString picture = type == MediaType::Photo ? group_.MainPath : group_.RasterPath;
+    if (picture.isEmpty())
+        co_return;
+    const auto made = co_await OnPool([picture, id = asset_->ID(), minimum = minPixels_] {
+        return ImageFiles::CreateAllFilesFromOrig(picture, id, {.MinPixels = minimum});
+    });
+    if (!made.Error.isEmpty())
+        throw PictureRefused(made.Error);
+    asset_->Change([&](AssetFields& f) {
+        f.ImageWidth = made.Width;
+        f.ImageHeight = made.Height;
+    });
 }
 
 Task<> AssetIntake::MakePictures() {
-    if (asset_->AssetMediaType() == MediaType::Video)
-        co_await ReadVideo();
-
-    struct Found {
-        ImageFiles::Result pictures;
-        QByteArray mainHash;
-        QByteArray rasterHash;
-    };
-
-    const auto work =
-        [picture = asset_->AssetMediaType() == MediaType::Photo ? asset_->FilePath() : asset_->RasterPath(),
-         main = asset_->FilePath(), raster = asset_->RasterPath(), id = asset_->ID(), minimum = minPixels_] {
-            Found found;
-            if (!picture.isEmpty())
-                found.pictures = ImageFiles::CreateAllFilesFromOrig(picture, id, {.MinPixels = minimum});
-            if (!found.pictures.Error.isEmpty())
-                throw Exception(found.pictures.Error);
-            if (!main.isEmpty())
-                found.mainHash = Util::CalcMD5FileHash(main);
-            if (!raster.isEmpty())
-                found.rasterHash = Util::CalcMD5FileHash(raster);
-            return found;
-        };
-    const Found found = co_await OnPool(work);
-    asset_->Change([&](AssetFields& f) {
-        if (found.pictures.Width > 0) {
-            f.ImageWidth = found.pictures.Width;
-            f.ImageHeight = found.pictures.Height;
-        }
-        f.FileHash = found.mainHash;
-        if (!found.rasterHash.isEmpty())
-            f.Raster.Edit().RasterHash = found.rasterHash;
-    });
+    auto previews = MakePreviews();
+    std::exception_ptr failure;
+    try {
+        const auto hashes =
+            co_await OnPool([group = group_, id = asset_->ID(), copy = Dbs::Admin().CopyFileOnImport(group_.Type)] {
+                return std::pair(CopyAndHash(group.MainPath, id, copy), CopyAndHash(group.RasterPath, id, copy));
+            });
+        asset_->Change([&](AssetFields& f) {
+            f.FileHash = hashes.first;
+            if (!hashes.second.isEmpty())
+                f.Raster.Edit().RasterHash = hashes.second;
+        });
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    // Whatever fails, nothing is still being written when Undo comes.
+    co_await std::move(previews);
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 Task<> AssetIntake::Undo() const {
@@ -201,6 +222,11 @@ Task<> AssetIntake::Undo() const {
         for (const auto& [type, name] : EnumMembers<ImgType>)
             Img::DeleteAll(id, type);
     });
+}
+
+QString AssetIntake::DuplicateNote(const Asset& other) {
+    const QString name = other.Title().isEmpty() ? other.FileOrRasterOrigName() : other.Title();
+    return ' ' + Env::rsc(Phrase::PossibleDuplicate, other.KRTID(), name).simplified();
 }
 
 } // namespace Velmora

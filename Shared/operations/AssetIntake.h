@@ -7,6 +7,17 @@
 
 namespace Velmora {
 
+/// The picture is not good enough for the agency. Nothing has failed.
+class PictureRefused : public Exception {
+public:
+    using Exception::Exception;
+};
+
+class ClipTooShort : public Exception {
+public:
+    using Exception::Exception;
+};
+
 /// Makes an asset out of files. What fails is thrown as Exception, with a message for the user.
 class AssetIntake {
 public:
@@ -18,18 +29,21 @@ public:
 
     const std::shared_ptr<Asset>& Result() const { return asset_; }
 
-    /// Checks the files, copies them if the account wants that, and reads what they say about themselves.
+    /// Checks the files, and reads what they say about themselves.
     Task<> ReadFiles();
 
-    /// Fills in what the portal, the files, the line of a metadata file (if there is one) and the account say, in this
-    /// order: the later ones know better. Returns what is wrong with the line, or nothing.
+    /// Fills in what the portal, the files, the line of a metadata file (if there is one), the account and the batch
+    /// say, in this order: the later ones know better. Returns what is wrong with the line, or nothing.
     QString FillIn(const CSV_Metadata* row);
 
-    /// Makes the previews and tells the files' digests.
+    /// Makes the previews. Beside that the files are copied, if the account wants that, and get their digests.
     Task<> MakePictures();
 
     /// Deletes what was written so far: for an asset that won't be stored.
     Task<> Undo() const;
+
+    /// What the history adds about a file that this asset has already.
+    static QString DuplicateNote(const Asset& other);
 
     /// The smallest picture that the agency takes.
     static qint64 MinPixels(BatchType type, bool hasVectorFile);
@@ -45,7 +59,9 @@ private:
     /// Asks the probe tool about the video, and takes a frame out of it.
     Task<> ReadVideo();
 
-    static Facts Read(const FileGroup& group, const QUuid& assetID, bool copy);
+    Task<> MakePreviews();
+
+    static Facts Read(const FileGroup& group);
     void FillInMetaData();
 
     std::shared_ptr<Asset> asset_;

@@ -11,6 +11,9 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 
+#include <QDir>
+#include <QFileInfo>
+
 namespace Velmora {
 
 namespace {
@@ -56,6 +59,10 @@ void HandleDroppedAssets(QStringList paths) {
     if (!Dbs::Loaded())
         return refuse(Phrase::CatalogStillLoading);
     Dbs::Admin().CountUse(UIEvent::DropFiles);
+    for (const QString& path : std::as_const(paths))
+        if (QFileInfo(path).isDir())
+            return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::FoldersNotTaken, QDir(path).dirName()),
+                                                   AlertStyle::Warning);
     const auto isStatement = [](const QString& path) { return FileKindOf(path) == FileKind::Statement; };
     QStringList statements;
     std::ranges::copy_if(paths, std::back_inserter(statements), isStatement);
@@ -70,8 +77,10 @@ void HandleDroppedAssets(QStringList paths) {
         return refuse(Phrase::NoActiveBatchForDrop);
     const Rule& rule = RuleFor(batch->BatchMediaType());
     const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, FileKindOf(path)) > 0; };
-    if (!std::ranges::all_of(paths, isTaken))
-        return refuse(rule.refusal);
+    if (const auto other = std::ranges::find_if_not(paths, isTaken); other != paths.end())
+        return Env::Platform().ShowAlertDialog(
+            Env::rsc(rule.refusal) + "\n\n" + Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(*other).fileName()),
+            AlertStyle::Warning);
     Forget(Import(batch, paths));
 }
 

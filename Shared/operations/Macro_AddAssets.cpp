@@ -116,6 +116,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     item.BatchName = job->batch.Name();
     item.Action = group.HistoryAction();
     if (!group.IsValid()) {
+        item.Failed = true;
         failures_.Add(group.FileName(), group.HistoryResult());
         Dbs::History().Add(std::move(item), group.HistoryResult());
         co_return;
@@ -147,7 +148,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     AddKeywords(*asset, job->batch);
     item.Result = group.HistoryResult();
     if (const auto duplicate = FindDuplicate(*asset))
-        item.Result += ' ' + Env::rsc(Phrase::PossibleDuplicate, duplicate->KRTID(), duplicate->Title());
+        item.Result += AssetIntake::DuplicateNote(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
     Macros::PrefetchVisualSuggestions().Request(asset->ID());

@@ -2,6 +2,7 @@
 
 #include "media/EmbeddedMetaData.h"
 #include "media/ImageFiles.h"
+#include "media/InputFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -26,6 +27,7 @@ struct Facts {
 };
 
 Facts ReadDocument(const QString& path, const QUuid& releaseID, ReleaseType type) {
+    CheckInputFile(path);
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());

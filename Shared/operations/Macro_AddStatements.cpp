@@ -30,26 +30,31 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     if (Running())
         co_return;
     qsizetype imported = 0;
+    qsizetype all = 0;
     {
         const Run run(*this);
         while (!jobs_.empty()) {
             const QStringList job = std::move(jobs_.front());
             jobs_.pop_front();
-            imported += co_await ImportJobAsync(job);
+            all += job.size();
+            imported += co_await ImportJobAsync(job, run.Token());
         }
+        if (all == 0 || run.Token().stop_requested())
+            co_return;
     }
-    if (!failures_.IsEmpty())
-        failures_.ShowAlert();
-    else if (imported > 0)
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::StatementFilesImported, imported), AlertStyle::Information);
+    Env::Platform().ShowAlertDialog(imported < all ? Env::rsc(Phrase::ImportPartlyFailed, all - imported)
+                                                   : Env::rsc(Phrase::StatementFilesImported, imported),
+                                    AlertStyle::Warning);
 }
 
-Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths) {
+Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop_token stop) {
     ReportAction(Env::rsc(Phrase::ImportingStatements, paths.size()) % Literals::Ellipsis);
     qsizetype imported = 0;
     for (const QString& path : paths) {
+        if (stop.stop_requested())
+            break;
         SetProgress(imported, paths.size());
-        imported += co_await ImportFileAsync(path) ? 1 : 0;
+        imported += co_await ImportFileAsync(path, stop) ? 1 : 0;
     }
     if (imported == paths.size())
         Dbs::Admin().Change([](AdminFields& f) { f.StatementsImportedOn = DateTime::Now(); });
@@ -62,7 +67,7 @@ Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths) {
     co_return imported;
 }
 
-Task<bool> Macro_AddStatements::ImportFileAsync(QString path) {
+Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token stop) {
     const QFileInfo file(path);
     HistoryItem item(HistoryItemType::StatementImport);
     item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
@@ -72,18 +77,21 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path) {
     try {
         const auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
         for (size_t place = 0; place < read->contracts.size(); ++place) {
+            ThrowIfStopped(stop);
             co_await Store(read, place);
             const StatementFields& statement = read->contracts[place].statement;
             item.Result = Env::rsc(Phrase::OK) % ' ' % Env::rsc(Phrase::SalesColumn) % Literals::LabelSeparator
                           % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
                           % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }
+    } catch (const TaskCancelled&) {
+        co_return false;
     } catch (...) {
         failure = std::current_exception();
     }
     if (failure) {
         VL::ReportAppEvent(AppEvent::StatementRefused, failure);
-        item.Result = failures_.Add(file.fileName(), failure);
+        item.Result = Env::rsc(Phrase::Error) % Literals::LabelSeparator % MessageOf(failure);
     }
     Dbs::History().Add(std::move(item));
     co_return !failure;

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "base/Task.h"
-#include "operations/IntakeFailures.h"
 #include "operations/Macro.h"
+
+#include <QStringList>
 
 #include <deque>
 
@@ -23,12 +24,11 @@ public:
 
 private:
     /// Returns how many came in.
-    Task<qsizetype> ImportJobAsync(QStringList paths);
-    Task<bool> ImportFileAsync(QString path);
+    Task<qsizetype> ImportJobAsync(QStringList paths, std::stop_token stop);
+    Task<bool> ImportFileAsync(QString path, std::stop_token stop);
     static Task<> Store(std::shared_ptr<StatementFile> file, size_t place);
 
     std::deque<QStringList> jobs_;
-    IntakeFailures failures_;
 };
 
 } // namespace Velmora

@@ -46,7 +46,6 @@ void TakeOver(AssetFields& f, const AssetFields& found, bool isRaster) {
         auto& own = f.Video.Edit();
         own.ClipLength = video.ClipLength;
         own.Format = video.Format;
-        own.FrameSize = video.FrameSize;
         own.VideoCodec = video.VideoCodec;
         own.VideoFramerate = video.VideoFramerate;
         own.VideoPixelFormat = video.VideoPixelFormat;
@@ -61,7 +60,7 @@ QString DuplicateNote(const Asset& asset) {
         return {};
     for (const auto& other : Dbs::Assets())
         if (other->ID() != asset.ID() && other->FileHash() == asset.FileHash())
-            return ' ' + Env::rsc(Phrase::PossibleDuplicate, other->KRTID(), other->Title());
+            return AssetIntake::DuplicateNote(*other);
     return {};
 }
 
@@ -84,6 +83,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         VL::ReportAppEvent(AppEvent::ReimportFailed, std::current_exception());
         entry.Result = Env::rsc(Phrase::ReplaceFailed, MessageOf(std::current_exception()));
     }
+    entry.Failed = !entry.Result.startsWith(Env::rsc(Phrase::FileReplaced));
     Dbs::History().Add(std::move(entry));
 }
 
@@ -108,18 +108,25 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     const bool isRaster = type == BatchType::Illustration && kind == FileKind::Photo;
     const FileGroup group = isRaster ? FileGroup{type, {}, item.path} : FileGroup{type, item.path, {}};
     AssetIntake intake(made, group, AssetIntake::MinPixels(type, !asset->FilePath().isEmpty()));
+    QString refusal;
     std::exception_ptr failure;
     try {
         co_await intake.ReadFiles();
         co_await intake.MakePictures();
+    } catch (const ClipTooShort&) {
+        refusal = Env::rsc(Phrase::NewVideoTooShort, made->ClipLengthStr());
+    } catch (const PictureRefused& e) {
+        refusal = Env::rsc(Phrase::ReplaceFailed, e.Message());
     } catch (...) {
         failure = std::current_exception();
     }
     const bool isThere = assets[item.assetID] == asset;
-    if (failure || !isThere || !asset->AllowReImport()) {
+    if (failure || !refusal.isEmpty() || !isThere || !asset->AllowReImport()) {
         co_await intake.Undo();
         if (failure)
             std::rethrow_exception(failure);
+        if (!refusal.isEmpty())
+            co_return refusal;
         co_return isThere ? Env::rsc(Phrase::ReplaceNotInThisStatus) : Env::rsc(Phrase::Deleted);
     }
 

@@ -93,7 +93,7 @@ QString Review::StatusAsStr(ReviewStatus status) {
     case ReviewStatus::ToRevise:
         return Env::rsc(Phrase::ReviewToRevise);
     case ReviewStatus::InReview:
-        return Env::rsc(Phrase::InReview);
+        return Env::rsc(Phrase::Review);
     case ReviewStatus::Rejected:
         return Env::rsc(Phrase::Rejected);
     case ReviewStatus::Unknown:

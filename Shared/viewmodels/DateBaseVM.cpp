@@ -1,6 +1,7 @@
 #include "viewmodels/DateBaseVM.h"
 
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <QRegularExpression>
 
@@ -66,6 +67,18 @@ std::optional<DateTime> MakeDate(const QString& year, int month, const QString& 
 }
 
 } // namespace
+
+DateBaseVM::DateBaseVM() {
+    const QLocale locale;
+    const QStringList patterns = {Util::GetDatePatternWithoutWeekday(locale), DisplayPattern(), EntryPattern()};
+    const auto isComplete = [](const QString& text) {
+        return text.contains('d') && text.contains('M') && text.contains('y');
+    };
+    if (!std::ranges::all_of(patterns, isComplete))
+        VL::ReportAppEvent(
+            AppEvent::DatePatternIncomplete, nullptr,
+            (QStringList{locale.name(), locale.dateFormat(QLocale::ShortFormat)} + patterns).join(" | "));
+}
 
 QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
     return value ? QLocale().toString(value->Date(), DisplayPattern()) : QString();

@@ -11,6 +11,9 @@ namespace Velmora {
 /// The year always has four digits: with two, nobody could tell 1921 from 2021 or from a date that isn't finished.
 class DateBaseVM : public VM, public virtual IDateVM {
 public:
+    /// Reports it when the user's country writes dates without a day, a month or a year.
+    DateBaseVM();
+
     std::optional<DateTime> Value() const override { return value_; }
 
     bool IsEmpty() const override { return isEmpty_; }

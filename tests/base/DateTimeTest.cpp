@@ -101,6 +101,10 @@ TEST(DateTime, NowIsWhatTheClockInForceSays) {
     EXPECT_EQ(DateTime::Today().ToUtc(), DateTime(2021, 3, 27, 23));
 }
 
+TEST(DateTimeTest, TheLargestStoredYearIsNoDate) {
+    EXPECT_THROW(DateTime(0xFFFF, 1, 1), Exception);
+}
+
 } // namespace
 
 } // namespace Velmora

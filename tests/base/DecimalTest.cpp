@@ -167,6 +167,10 @@ TEST(Decimal, GoesToAndFromOtherNumbers) {
     EXPECT_THROW(Decimal::Of("9223372036854775808").ToInt64(), Exception);
 }
 
+TEST(DecimalTest, AnyNumberOfZerosBehindThePointIsZero) {
+    EXPECT_EQ(Decimal::Parse("0." + QString(1'000'000, '0') + '1'), Decimal());
+}
+
 } // namespace
 
 } // namespace Velmora

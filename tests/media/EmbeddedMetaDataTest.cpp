@@ -94,6 +94,67 @@ TEST_F(EmbeddedMetaDataTest, ADateThatIsNoneCostsOnlyItself) {
     EXPECT_EQ(CountOf(AppEvent::ExifUnreadable), 1);
 }
 
+TEST_F(EmbeddedMetaDataTest, TheShootDateIsTheDayOnWhichThePictureWasMade) {
+    const std::pair edited("Exif.Image.DateTime", "2024:02:03 10:00:00");
+    const std::pair taken("Exif.Photo.DateTimeOriginal", "2021:07:31 12:30:05");
+    const DateTime july(2021, 7, 31, 12, 30, 5);
+
+    const struct {
+        std::vector<std::pair<const char*, const char*>> tags;
+        DateTime date;
+        std::vector<AppEvent> events = {};
+    } cases[] = {
+        {{edited, {"Iptc.Application2.DateCreated", "1998-06-01"}}, DateTime(1998, 6, 1)},
+        {{edited, {"Xmp.xmp.CreateDate", "1998-06-01"}}, DateTime(1998, 6, 1)},
+        // Summer time skips this hour here.
+        {{{"Exif.Photo.DateTimeOriginal", "2021:03:28 02:30:00"}}, DateTime(2021, 3, 28, 2, 30)},
+        {{{"Xmp.xmp.CreateDate", "2021-03-28T02:30:00"}}, DateTime(2021, 3, 28, 2, 30)},
+        {{taken, {"Xmp.photoshop.DateCreated", "2021-07-31T12:30:05+02:00"}}, july},
+        {{taken, {"Xmp.photoshop.DateCreated", "2021-07-31T12:30:05Z"}}, july, {AppEvent::XmpDateDiffers}},
+        {{taken, {"Xmp.xmp.CreateDate", "2020-01-01"}}, july, {AppEvent::XmpSecondDateDiffers}},
+    };
+
+    for (auto [tags, date, events] : cases) {
+        SCOPED_TRACE(tags.back().second);
+        const auto before = std::ssize(Events());
+        EXPECT_EQ(EmbeddedMetaData::Extract(MakePhoto(tags)).Taken, date);
+        events.push_back(AppEvent::MetadataTags);
+        EXPECT_EQ(std::vector(Events().begin() + before, Events().end()), events);
+    }
+}
+
+TEST_F(EmbeddedMetaDataTest, OddTextsAreReadAsTheyWereMeant) {
+    QString dump;
+    const Connection onDump = VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { dump = content; });
+    const auto found = EmbeddedMetaData::Extract(MakePhoto({
+        {"Iptc.Application2.Caption", "Anna\x92s \x93"
+                                      "caf\xE9\x94 \x96 5 \x80"},
+        {"Xmp.dc.title", "lang=\"en-US\" The sea"},
+    }));
+    EXPECT_EQ(found.Description, QStringLiteral("Anna’s “café” – 5 €"));
+    EXPECT_EQ(found.Title, "The sea");
+    EXPECT_TRUE(dump.contains(R"("Summary":{"Title":"The sea")")) << dump.toStdString();
+}
+
+TEST_F(EmbeddedMetaDataTest, TheXmpPacketIsFoundWhereverItLies) {
+    QFile photo(MakePhoto({{"Exif.Image.Make", "Maker"}, {"Xmp.dc.title", "The sea"}}));
+    ASSERT_TRUE(photo.open(QFile::ReadWrite));
+    const QByteArray bytes = photo.readAll();
+    // An EXIF block without a byte order.
+    photo.seek(bytes.indexOf("Exif") + 6);
+    photo.write("????");
+    photo.close();
+    EXPECT_EQ(EmbeddedMetaData::Extract(photo.fileName()).Title, "The sea");
+
+    for (const qint64 gap : {0, 30'000'000}) {
+        QFile video(MakeVideo(QStringLiteral("%1.mp4").arg(gap), {}));
+        ASSERT_TRUE(video.resize(video.size() + gap) && video.open(QFile::Append));
+        video.write(bytes.sliced(bytes.indexOf("<?xpacket")));
+        video.close();
+        EXPECT_EQ(EmbeddedMetaData::Extract(video.fileName()).Title, "The sea") << gap;
+    }
+}
+
 TEST_F(EmbeddedMetaDataTest, FilesOfOtherKindsSayNothing) {
     QFile(MakePhoto({{"Xmp.dc.title", "The sea"}})).rename(Folder("sea.eps"));
     EXPECT_EQ(EmbeddedMetaData::Extract(Folder("sea.eps")).Title, "");

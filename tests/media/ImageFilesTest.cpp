@@ -5,8 +5,11 @@
 #include "support/TestWorld.h"
 
 #include <QDir>
+#include <QFile>
 #include <QImage>
 #include <QPainter>
+
+#include <exiv2/exiv2.hpp>
 
 namespace Velmora {
 
@@ -102,6 +105,25 @@ TEST_F(ImageFilesTest, EveryThirdPixelIsASample) {
     EXPECT_EQ(ImageFiles::GetPixelsForImagePath(Save(square, "PNG")),
               (std::vector<QRgb>{QColor(Qt::darkGreen).rgb(), QColor(Qt::white).rgb()}));
     EXPECT_TRUE(ImageFiles::GetPixelsForImagePath(Folder("none")).empty());
+}
+
+TEST_F(ImageFilesTest, FillBytesBeforeAMarkerDoNoHarm) {
+    QFile file(Save(Plain(600, 400)));
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    const QByteArray bytes = file.readAll().insert(2, "\xFF\xFF\xFF");
+    ASSERT_TRUE(file.seek(0) && file.write(bytes) == bytes.size() && file.flush());
+    EXPECT_EQ(ImageFiles::CreateAllFilesFromOrig(file.fileName(), id, {}).Error, "");
+}
+
+TEST_F(ImageFilesTest, AdobeRgbAsCamerasMarkItKeepsItsColours) {
+    QImage leaf = Plain(600, 400);
+    leaf.fill(QColor(100, 160, 60));
+    const QString path = Save(leaf);
+    const auto image = Exiv2::ImageFactory::open(path.toStdString());
+    image->exifData()["Exif.Iop.InteroperabilityIndex"] = "R03";
+    image->writeMetadata();
+    ImageFiles::CreateAllFilesFromOrig(path, id, {});
+    EXPECT_LT(Made(ImgSize::Small).pixelColor(10, 10).red(), 75) << "in sRGB that green has less red";
 }
 
 } // namespace

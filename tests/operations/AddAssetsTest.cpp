@@ -1,7 +1,9 @@
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
@@ -13,6 +15,7 @@
 #include <QImage>
 
 #include <exiv2/exiv2.hpp>
+#include <sys/stat.h>
 
 namespace Velmora {
 
@@ -253,6 +256,45 @@ TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
     }
     EXPECT_EQ(Dbs::Assets().Count(), 24);
     EXPECT_LT(longest, 50);
+}
+
+TEST_F(AddAssetsTest, WhatCannotBeOpenedSaysWhyAndBlocksNothing) {
+    const auto pipe = [&](const char* name) {
+        EXPECT_EQ(::mkfifo(QFile::encodeName(Folder(name)).constData(), 0600), 0);
+        return Folder(name);
+    };
+    Add(AddBatch(BatchType::Photo),
+        {pipe("pipe.jpg"), pipe("pipe.csv"), Folder(QFile::decodeName("caf\xE9.jpg")), Paint("sea.jpg")});
+    Await(Macros::AddStatements().ImportAsync({pipe("pipe.txt")}));
+    EXPECT_TRUE(ResultOf("pipe.jpg").endsWith(Env::rsc(Phrase::NotARegularFile)));
+    EXPECT_TRUE(ResultOf("pipe.txt").endsWith(Env::rsc(Phrase::NotARegularFile)));
+    EXPECT_TRUE(ResultOf("caf").endsWith(Env::rsc(Phrase::FileNameNotUnicode)));
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+}
+
+TEST_F(AddAssetsTest, ADuplicateWithoutTitleIsNamedByItsFile) {
+    const auto batch = AddBatch(BatchType::Photo);
+    Add(batch, {Paint("first.jpg")});
+    Add(batch, {Paint("second.jpg")});
+    EXPECT_TRUE(ResultOf("second.jpg").endsWith(" Possible duplicate of first.jpg"));
+}
+
+TEST_F(AddAssetsTest, ARowIsReadWholeAndGivesWayToTheBriefOfTheBatch) {
+    Dbs::Admin().Change(
+        [](AdminFields& f) { f.FieldRestrictions.ByType[Asset().APIType()].Fields[FieldDef::EventID] = {}; });
+    const QString rows = Write("rows.csv", "FileName,Description,Title,BriefCode\r\n"
+                                           "a.jpg,\"Calm, wide\r\nand blue\",The sea,1111111\r\n"
+                                           "b.jpg,\"Big,Waves,1111111\r\n"
+                                           "c.jpg,\"Sand\",Beach,1111111\r\n");
+    const auto batch = AddBatch(BatchType::Photo);
+    Add(batch, {rows, Paint("a.jpg")});
+    EXPECT_EQ(Find("a.jpg")->Description(), "Calm, wide\nand blue");
+    EXPECT_EQ(Find("a.jpg")->Title(), "The sea");
+    EXPECT_EQ(Find("a.jpg")->EventID(), "1111111");
+    batch->Change([](BatchFields& f) { f.BriefID = "2222222"; });
+    Add(batch, {rows, Paint("c.jpg")});
+    EXPECT_EQ(Find("c.jpg")->Title(), "Beach") << "a lone quote swallows no row";
+    EXPECT_EQ(Find("c.jpg")->EventID(), "2222222");
 }
 
 } // namespace

@@ -1,7 +1,9 @@
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "support/MadeVideo.h"
@@ -68,8 +70,35 @@ TEST_F(AddVideosTest, WhatIsTooShortOrNoVideoSaysSo) {
     ASSERT_TRUE(text.open(QFile::WriteOnly) && text.write("no video"));
     text.close();
     Add(text.fileName());
-    EXPECT_TRUE(Platform().alerts.back().contains("text.mov"));
+    EXPECT_TRUE(Platform().alerts.back().endsWith("text.mov: " + Env::rsc(Phrase::VideoDamaged)));
+    EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
+    ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=2", Folder("song.mp4")}), 0);
+    Add(Folder("song.mp4"));
+    EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoWithoutPicture)));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(AddVideosTest, WidePixelsGiveAWidePreview) {
+    const QStringList arguments = {"-v", "error", "-f", "lavfi", "-i", "color=red:s=480x360:d=2", "-aspect", "16:9"};
+    ASSERT_EQ(QProcess::execute("ffmpeg", arguments + QStringList(Folder("wide.mp4"))), 0);
+    Add(Folder("wide.mp4"));
+    EXPECT_EQ(QImage(Dbs::Assets().AsList().at(0)->LargeThumbFilePath()).size(), QSize(800, 450));
+}
+
+TEST_F(AddVideosTest, AReplacementIsRefusedWhenShortAndSparesWhatTheUserChoseMeanwhile) {
+    Add(Film("red.mp4", "2"));
+    const auto asset = Dbs::Assets().AsList().at(0);
+    const auto replace = [&](const QString& path) {
+        Macros::ReImportAsset().Request(asset->ID(), path);
+        asset->Change([](AssetFields& f) { ++f.Video.Edit().FrameSize; });
+        EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+        return Dbs::History().AsList().back()->Result;
+    };
+    const auto before = asset->Data().Video->FrameSize;
+    EXPECT_TRUE(replace(Film("short.mp4", "0.5")).startsWith("The new video is too short"));
+    EXPECT_EQ(CountOf(AppEvent::ReimportFailed), 0);
+    EXPECT_EQ(replace(Film("long.mp4", "3")), "File replaced");
+    EXPECT_EQ(asset->Data().Video->FrameSize, before + 2);
 }
 
 } // namespace Velmora

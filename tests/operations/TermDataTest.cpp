@@ -54,7 +54,7 @@ protected:
     AgencyServer agency_;
 };
 
-TEST_F(TermDataTest, KeywordsSpeakTheUsersLanguage) {
+TEST_F(TermDataTest, NewTermsSpeakTheUsersLanguageAndHeldOnesKeepTheirText) {
     OfferVocabulary();
     const auto held = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(700'001, "the beach"));
     const auto own = Dbs::Terms().FindOrAddTerm("my dog");
@@ -62,7 +62,7 @@ TEST_F(TermDataTest, KeywordsSpeakTheUsersLanguage) {
     const Connection onReset = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++resets; });
 
     Update();
-    EXPECT_EQ(held->EnglishText(), "beach");
+    EXPECT_EQ(held->EnglishText(), "the beach");
     EXPECT_EQ(TextOf(700'002), "mountain");
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'002)->Category, TermCategory::Place);
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'001)->Popularity, 250);
@@ -70,17 +70,15 @@ TEST_F(TermDataTest, KeywordsSpeakTheUsersLanguage) {
 
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(held->EnglishText(), "Strand");
-    EXPECT_EQ(TextOf(700'002), "Berg");
+    EXPECT_EQ(held->EnglishText(), "the beach");
+    EXPECT_EQ(TextOf(700'002), "mountain");
     EXPECT_EQ(TextOf(700'003), "Wald");
-    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("strand"), held);
     EXPECT_EQ(own->EnglishText(), "my dog");
     EXPECT_EQ(resets, 2);
 
     SetKeywordLanguage(english_);
     Update();
-    EXPECT_EQ(TextOf(700'003), "forest");
-    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("beach"), held);
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("The Beach"), held);
     EXPECT_EQ(CountOf(AppEvent::TermDataNotLoaded), 0);
 }
 

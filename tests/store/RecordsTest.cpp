@@ -40,6 +40,13 @@ TEST(Records, BytesANewerVersionWroteComeBackUnchanged) {
     EXPECT_EQ(again.Bytes(), newer.Bytes());
 }
 
+TEST(RecordsTest, ATextKeepsAZeroWidthSpaceAtItsBeginning) {
+    const QString text = QChar(0xFEFF) + QStringLiteral("Sea");
+    BinaryWriter to;
+    to.WriteString(text);
+    EXPECT_EQ(BinaryReader(to.Bytes(), {}).ReadString(), text);
+}
+
 } // namespace
 
 } // namespace Velmora

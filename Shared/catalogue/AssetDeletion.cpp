@@ -1,0 +1,59 @@
+#include "catalogue/AssetDeletion.h"
+
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "submission/Reasons.h"
+#include "submission/Reviews.h"
+
+namespace Velmora {
+
+namespace {
+
+/// A review of nothing else goes, with its reasons.
+Task<> TakeOutOfReviews(QSet<QUuid> ids) {
+    const auto isDeleted = [&](const QUuid& id) { return ids.contains(id); };
+    Turns turns;
+    QSet<QUuid> emptied;
+    for (const auto& review : Dbs::Reviews().AsList()) {
+        if (ids.size() > FewAssets && turns.IsOver())
+            co_await turns.Next();
+        if (!review->IsStored() || std::ranges::none_of(review->AssetIDs(), isDeleted))
+            continue;
+        const auto copy = std::make_shared<Review>(*review);
+        copy->Change([&](ReviewFields& f) { std::erase_if(f.AssetIDs, isDeleted); });
+        if (copy->AssetIDs().empty()) {
+            emptied.insert(review->ID());
+            Dbs::Reviews().Remove(review);
+        } else {
+            Dbs::Reviews().AddOrUpdate(copy);
+        }
+    }
+    if (!emptied.isEmpty())
+        for (const auto& reason : Dbs::Reasons().AsList())
+            if (emptied.contains(reason->ReviewID()))
+                Dbs::Reasons().Remove(reason);
+}
+
+} // namespace
+
+Task<> DeleteAssets(QSet<QUuid> ids) {
+    co_await TakeOutOfReviews(ids);
+    // Backwards: a batch takes the first of its set for its picture, and would have to look for the next each time.
+    std::vector<QUuid> order(ids.cbegin(), ids.cend());
+    std::ranges::reverse(order);
+    Turns turns;
+    for (const QUuid& id : order) {
+        if (ids.size() > FewAssets && turns.IsOver())
+            co_await turns.Next();
+        if (const auto asset = Dbs::Assets()[id])
+            Dbs::Assets().Remove(asset);
+    }
+    Forget(OnPool([order = std::move(order)] {
+        for (const QUuid& id : order)
+            for (const auto& [type, name] : EnumMembers<ImgType>)
+                Img::DeleteAll(id, type);
+    }));
+}
+
+} // namespace Velmora

@@ -1,0 +1,58 @@
+#include "catalogue/AssetDeletion.h"
+
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+#include "submission/Reasons.h"
+#include "submission/Reviews.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class AssetDeletionTest : public TestWorld {
+protected:
+    static std::shared_ptr<Asset> AddTo(const Batch& batch) {
+        return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(batch), true);
+    }
+
+    static std::shared_ptr<Review> AddReview(std::vector<QUuid> assets) {
+        const auto review = std::make_shared<Review>();
+        review->Change([&](ReviewFields& f) { f.AssetIDs = assets; });
+        const auto reason = std::make_shared<Reason>();
+        reason->Change([&](ReasonFields& f) { f.ReviewID = review->ID(); });
+        Dbs::Reasons().AddOrUpdate(reason);
+        return Dbs::Reviews().AddOrUpdate(review);
+    }
+
+    const std::shared_ptr<Batch> batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+};
+
+TEST_F(AssetDeletionTest, AnAssetThatIsGoneCanBeDeletedAgain) {
+    const auto asset = AddTo(*batch);
+    asset->Delete();
+    asset->Delete();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
+    const auto other = AddTo(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+    const auto shared = AddReview({AddTo(*batch)->ID(), other->ID()});
+    AddReview({AddTo(*batch)->ID(), AddTo(*batch)->ID()});
+    for (int i = 0; i < 10 * FewAssets; ++i)
+        AddTo(*batch);
+    batch->Delete();
+    // An import was under way.
+    if (batch->IsStored())
+        AddTo(*batch);
+    ASSERT_TRUE(RunUntil([&] { return !batch->IsStored(); }));
+    EXPECT_EQ(Dbs::Assets().AsList(), std::vector{other});
+    EXPECT_EQ(Dbs::Reviews().AsList(), std::vector{shared});
+    EXPECT_EQ(shared->AssetIDs(), std::vector{other->ID()});
+    EXPECT_EQ(Dbs::Reasons().Count(), 1);
+}
+
+} // namespace
+
+} // namespace Velmora
