@@ -6,6 +6,7 @@
 #include "appkit/ThemePainting.h"
 
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QStyleOptionButton>
 
 namespace Velmora {
@@ -20,9 +21,9 @@ constexpr int Gap = 6;
 
 class NSSegmentedControl::Segment final : public QAbstractButton {
 public:
-    explicit Segment(QWidget* parent) : QAbstractButton(parent) {
+    explicit Segment(NSSegmentedControl* control) : QAbstractButton(control), control_(*control) {
         setCheckable(true);
-        setFocusPolicy(Qt::TabFocus);
+        setFocusPolicy(Qt::NoFocus);
         setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
         setAttribute(Qt::WA_Hover);
     }
@@ -35,30 +36,40 @@ public:
 
     QSize minimumSizeHint() const override { return sizeHint(); }
 
+    QString Image;
+
 protected:
     void paintEvent(QPaintEvent*) override {
         const auto& colors = Theme::Current();
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
         const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
-        if (isChecked())
-            Painting::Box(&painter, inner, isEnabled() ? colors.Content : colors.Hover, colors.Border, 4);
+        // One of several is chosen like a tab; one that can be on beside others is lit like a switch.
+        const bool isLit = isChecked() && isEnabled() && control_.tracking_ == Tracking::Any;
+        if (isLit)
+            Painting::Box(&painter, inner, colors.Selection, {}, 4);
+        else if (isChecked())
+            Painting::Box(&painter, inner, isEnabled() ? colors.Button : colors.Hover, colors.Border, 4);
         else if (underMouse() && isEnabled())
             Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
-        if (hasFocus())
+        if (control_.hasFocus() && control_.segments_[control_.Cursor()] == this)
             Painting::FocusRing(&painter, inner, 4);
 
         QRect room = rect().adjusted(Padding, 0, -Padding, 0);
         if (!icon().isNull()) {
             const QRect place(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : room.left(),
                               (height() - IconSize) / 2, IconSize, IconSize);
-            icon().paint(&painter, place, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
+            NSImage::Named(Image, isLit ? NSImage::Ink::Accent : NSImage::Ink::Text)
+                .paint(&painter, place, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
             room.setLeft(place.right() + Gap);
         }
-        painter.setPen(!isEnabled() ? colors.Disabled : isChecked() ? colors.Text : colors.Secondary);
+        painter.setPen(!isEnabled() ? colors.Disabled : isLit ? colors.AccentInk : colors.Text);
         if (!text().isEmpty())
             painter.drawText(room, int(Qt::AlignCenter) | Qt::TextSingleLine, text());
     }
+
+private:
+    NSSegmentedControl& control_;
 };
 
 NSSegmentedControl::NSSegmentedControl(QWidget* parent) : QWidget(parent) {
@@ -66,6 +77,28 @@ NSSegmentedControl::NSSegmentedControl(QWidget* parent) : QWidget(parent) {
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(0);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setFocusPolicy(Qt::TabFocus);
+}
+
+int NSSegmentedControl::Cursor() const {
+    return std::max(0, std::min(tracking_ == Tracking::One ? SelectedSegment() : cursor_, SegmentCount() - 1));
+}
+
+void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
+    const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
+    if (segments_.empty() || (step == 0 && event->key() != Qt::Key_Space))
+        return QWidget::keyPressEvent(event);
+    cursor_ = (Cursor() + step + SegmentCount()) % SegmentCount();
+    update();
+    if (step == 0 || tracking_ == Tracking::One)
+        segments_[cursor_]->click();
+}
+
+void NSSegmentedControl::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const auto& colors = Theme::Current();
+    const bool isTrack = tracking_ == Tracking::One;
+    Painting::Box(&painter, rect(), isTrack ? colors.Hover : QColor(), isTrack ? QColor() : colors.Hairline);
 }
 
 void NSSegmentedControl::SetSegmentCount(int count) {
@@ -93,6 +126,7 @@ void NSSegmentedControl::SetLabel(int segment, const QString& label) {
 }
 
 void NSSegmentedControl::SetImage(int segment, const QString& name) {
+    segments_[segment]->Image = name;
     segments_[segment]->setIcon(NSImage::Named(name));
     segments_[segment]->updateGeometry();
 }

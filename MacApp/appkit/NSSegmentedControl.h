@@ -39,13 +39,21 @@ public:
     /// The user clicked a segment.
     Event<> Activated;
 
+protected:
+    /// The control is one stop for Tab. The arrow keys go from segment to segment, and Space clicks.
+    void keyPressEvent(QKeyEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
 private:
     class Segment;
 
     void Clicked(Segment* segment);
+    int Cursor() const;
 
     Tracking tracking_ = Tracking::One;
     std::vector<Segment*> segments_;
+    /// Where the keyboard is, while any number may be selected.
+    int cursor_ = 0;
 };
 
 } // namespace Velmora

@@ -48,8 +48,12 @@ void NSToolbar::FitItems() {
     for (const auto* item : items)
         if (item->isVisibleTo(this))
             missing += item->FullWidth() - item->sizeHint().width();
-    for (auto* item : items)
-        item->SetShowsLabel(missing <= 0);
+    // The first are those most used, and keep their names longest.
+    for (auto item = items.rbegin(); item != items.rend(); ++item) {
+        (*item)->SetShowsLabel(missing <= 0);
+        if ((*item)->isVisibleTo(this))
+            missing -= (*item)->FullWidth() - (*item)->sizeHint().width();
+    }
 }
 
 bool NSToolbar::event(QEvent* event) {

@@ -1,10 +1,9 @@
 #include "appkit/NSVLTableView.h"
 
 #include "appkit/Guard.h"
-#include "appkit/Theme.h"
+#include "appkit/ThemePainting.h"
 
 #include <QContextMenuEvent>
-#include <QPainter>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
@@ -135,11 +134,21 @@ bool NSVLTableView::viewportEvent(QEvent* event) {
     return QTableView::viewportEvent(event);
 }
 
+void NSVLTableView::scrollContentsBy(int dx, int dy) {
+    QTableView::scrollContentsBy(dx, dy);
+    // Or the frame of the focus would move with the rows.
+    if (hasFocus() && selectionModel() && !selectionModel()->hasSelection())
+        viewport()->update();
+}
+
 void NSVLTableView::paintEvent(QPaintEvent* event) {
     QTableView::paintEvent(event);
+    QPainter painter(viewport());
+    // Selected rows show the focus by their colour.
+    if (hasFocus() && selectionModel() && !selectionModel()->hasSelection())
+        Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
     if (!model() || model()->rowCount() > 0)
         return;
-    QPainter painter(viewport());
     painter.setPen(Theme::Current().Secondary);
     const QMargins margins(Theme::Margin, Theme::Margin, Theme::Margin, Theme::Margin);
     painter.drawText(viewport()->rect() - margins, int(Qt::AlignCenter) | Qt::TextWordWrap, emptyText_);
@@ -187,6 +196,7 @@ void NSVLTableView::resizeEvent(QResizeEvent* event) {
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
     QTableView::selectionChanged(selected, deselected);
+    viewport()->update();
     if (!restoring_)
         Guarded([&] { SelectionDidChange(); });
 }

@@ -125,7 +125,6 @@ QString Family() {
 Event<> Theme::Changed;
 
 void Theme::Install() {
-    dark = SystemIsDark();
     QApplication::setStyle(new ThemeStyle);
     QApplication::setFont(Font());
     QToolTip::setFont(Font());

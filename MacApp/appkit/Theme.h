@@ -76,10 +76,6 @@ public:
     static bool IsDark();
     static void SetDark(bool dark);
 
-    /// Whether the user's desktop was dark when the program started. It asks the desktop's settings service, where
-    /// there is one, and else judges by the colours that the desktop gives its programs.
-    static bool SystemIsDark();
-
     /// Raised after the colours have changed.
     static Event<> Changed;
 

@@ -19,6 +19,7 @@
 #include <QStyleFactory>
 #include <QTabBar>
 #include <QTextEdit>
+#include <QToolButton>
 
 namespace Velmora {
 
@@ -103,8 +104,6 @@ void DrawToolButton(const QStyleOption* option, QPainter* painter) {
     const bool held = Has(option, QStyle::State_Sunken) || Has(option, QStyle::State_On);
     if (Has(option, QStyle::State_Enabled) && (held || Has(option, QStyle::State_MouseOver)))
         Box(painter, option->rect, held ? colors.Pressed : colors.Hover, {});
-    if (HasKeyboardFocus(option))
-        FocusRing(painter, option->rect);
 }
 
 } // namespace
@@ -199,12 +198,13 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     case SH_EtchDisabledText:
     case SH_MessageBox_CenterButtons:
     case SH_ComboBox_Popup:
-    case SH_Menu_Scrollable:
     // Scrolling a form would change the fields that pass under the pointer.
     case SH_ComboBox_AllowWheelScrolling:
         return 0;
     case SH_UnderlineShortcut:
         return QGuiApplication::queryKeyboardModifiers().testFlag(Qt::AltModifier);
+    // The columns that a list offers would stand side by side, wider than a small screen.
+    case SH_Menu_Scrollable:
     case SH_ItemView_ShowDecorationSelected:
     case SH_ScrollBar_MiddleClickAbsolutePosition:
     case SH_ScrollBar_LeftClickAbsolutePosition:
@@ -359,7 +359,12 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_PanelScrollAreaCorner:
         return;
     case PE_FrameFocusRect:
-        if (Has(option, State_KeyboardFocusChange))
+        // A push button has drawn its own.
+        if (!Has(option, State_KeyboardFocusChange) || qobject_cast<const QPushButton*>(widget))
+            return;
+        if (qobject_cast<const QToolButton*>(widget))
+            FocusRing(painter, widget->rect());
+        else
             FocusRing(painter, option->rect, 4);
         return;
     case PE_PanelLineEdit:

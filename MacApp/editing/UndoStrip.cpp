@@ -2,6 +2,7 @@
 
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
+#include "appkit/ThemePainting.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -16,6 +17,9 @@ namespace Velmora {
 namespace {
 
 constexpr int ShownMilliseconds = 5000;
+constexpr QColor HoverColor(135, 206, 235);
+constexpr QColor DoneColor(154, 205, 50);
+constexpr int Padding = 8;
 
 } // namespace
 
@@ -26,7 +30,8 @@ UndoStrip::UndoStrip(QWidget* parent)
       label_(new NSLabel(this)),
       clear_([this] {
           lastAction_.clear();
-          ShowText({});
+          if (!hovered_)
+              ShowText({});
       }) {
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -43,7 +48,7 @@ UndoStrip::UndoStrip(QWidget* parent)
     QSizePolicy fixed = undo_->sizePolicy();
     fixed.setRetainSizeWhenHidden(true);
     undo_->setSizePolicy(fixed);
-    label_->SetSecondary(true);
+    label_->setContentsMargins(Padding, 0, Padding, 0);
     label_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     row->addWidget(label_, 1);
     ConnectGuarded(undo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
@@ -62,6 +67,7 @@ void UndoStrip::ShowState(const QString& lastAction) {
     undo_->setVisible(Dbs::UndoHandler().UndoIsPossible());
     redo_->setVisible(Dbs::UndoHandler().RedoIsPossible());
     lastAction_ = lastAction;
+    hovered_ = false;
     ShowText(lastAction);
     if (lastAction.isEmpty())
         clear_.Stop();
@@ -71,7 +77,21 @@ void UndoStrip::ShowState(const QString& lastAction) {
 
 void UndoStrip::ShowText(const QString& text) {
     text_ = text;
-    label_->setText(label_->fontMetrics().elidedText(text, Qt::ElideRight, label_->width()));
+    label_->setText(label_->fontMetrics().elidedText(text, Qt::ElideRight, label_->contentsRect().width()));
+    update();
+}
+
+void UndoStrip::paintEvent(QPaintEvent*) {
+    if (label_->text().isEmpty())
+        return;
+    QColor fill = hovered_ ? HoverColor : DoneColor;
+    fill.setAlpha(Theme::IsDark() ? 160 : 255);
+    const QSize size(label_->fontMetrics().horizontalAdvance(label_->text()) + 2 * Padding,
+                     Theme::ControlHeight - Theme::Grid);
+    QPainter painter(this);
+    Painting::Box(&painter,
+                  QStyle::alignedRect(layoutDirection(), Qt::AlignLeft | Qt::AlignVCenter, size, label_->geometry()),
+                  fill, {});
 }
 
 void UndoStrip::resizeEvent(QResizeEvent* event) {
@@ -83,9 +103,11 @@ bool UndoStrip::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Enter) {
         const auto& undo = Dbs::UndoHandler();
         const bool isUndo = watched == undo_;
+        hovered_ = true;
         ShowText(Env::rsc(isUndo ? Phrase::Undo : Phrase::Redo) + Literals::LabelSeparator.toString()
                  + (isUndo ? undo.TopUndoDescription() : undo.TopRedoDescription()));
     } else if (event->type() == QEvent::Leave) {
+        hovered_ = false;
         ShowText(lastAction_);
     }
     return QWidget::eventFilter(watched, event);

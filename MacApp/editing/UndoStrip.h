@@ -17,6 +17,7 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
@@ -30,6 +31,8 @@ private:
     QString text_;
     /// What was done stands there for a while.
     QString lastAction_;
+    /// The text tells what the button under the mouse would do.
+    bool hovered_ = false;
     Timer clear_;
     Connection onEdit_;
 };

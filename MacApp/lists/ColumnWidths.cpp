@@ -11,7 +11,7 @@ constexpr int WidestIcon = 40;
 /// No text but the widest grows beyond this by itself.
 constexpr int WidestText = 200;
 /// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
-constexpr int SortArrow = 18;
+constexpr int SortArrow = 12;
 /// So many rows tell what a column shows.
 constexpr int RowsToMeasure = 40;
 
@@ -58,12 +58,15 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
     const int title =
         GridCellDelegate::TextWidth(definition.Caption(), QFontMetrics(table_.Header().font())) + SortArrow;
     const QFontMetrics metrics(table_.font());
+    const bool areFigures = definition.TextAlign == ColumnGridAlign::Right;
     int widest = 0;
     for (int row = 0; row < measuredRows_; ++row)
-        widest = std::max(widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics));
+        widest = std::max(
+            widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areFigures));
     const int most = std::max(stored, WidestText);
     const bool isShort = definition.TextAlign != ColumnGridAlign::Left;
-    return {isShort ? std::clamp(widest, stored, most) : stored, std::clamp(std::max(title, widest), stored, most)};
+    const int least = std::max(title, isShort ? std::clamp(widest, stored, most) : stored);
+    return {least, std::max(least, std::min(widest, most))};
 }
 
 void ColumnWidths::Fill() {

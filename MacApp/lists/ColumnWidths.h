@@ -8,8 +8,8 @@ namespace Velmora {
 /// Shares out the width of a list among its columns.
 ///
 /// A width that the user has chosen is kept. Columns that still have their first one grow to what they show as far as
-/// there is room, and the widest text takes what is left. Figures, dates and short names are never cut, since half of
-/// one says nothing. Only the chosen widths are stored.
+/// there is room, and the widest text takes what is left. Heads, figures, dates and short names are never cut, since
+/// half of one says nothing. Only the chosen widths are stored.
 class ColumnWidths {
 public:
     ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
@@ -34,7 +34,7 @@ public:
 private:
     struct Need {
         int least;
-        /// For the title and the first rows.
+        /// For the first rows.
         int wanted;
     };
 

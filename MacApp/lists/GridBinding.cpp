@@ -119,7 +119,8 @@ void GridBinding::ShowSort() {
 
 void GridBinding::ShowSearch(const QString& text) {
     const QString words = text.trimmed();
-    table_.SetEmptyText(words.isEmpty() ? QString() : Env::rsc(Phrase::SearchFindsNothing, words));
+    table_.SetEmptyText(words.isEmpty() ? (emptyPhrase_ ? Env::rsc(*emptyPhrase_) : QString())
+                                        : Env::rsc(Phrase::SearchFindsNothing, words));
 }
 
 void GridBinding::InitSorting() {

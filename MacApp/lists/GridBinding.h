@@ -28,6 +28,9 @@ public:
     /// The view that the list shows, looked up afresh.
     const ViewSetting& ActiveView() const;
 
+    /// What the list says while it has no rows though the user searches for nothing.
+    void SetEmptyPhrase(Phrase phrase) { emptyPhrase_ = phrase; }
+
     NSVLTableView& Table() { return table_; }
 
 protected:
@@ -73,6 +76,7 @@ private:
     const bool allowItemContextMenu_;
     GridModel model_;
     ColumnWidths widths_;
+    std::optional<Phrase> emptyPhrase_;
     QString sortProperty_;
     bool sortAscending_ = false;
     std::vector<Connection> connections_;

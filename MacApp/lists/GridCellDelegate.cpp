@@ -1,6 +1,7 @@
 #include "lists/GridCellDelegate.h"
 
 #include "appkit/NSImage.h"
+#include "appkit/NSVLTableView.h"
 #include "appkit/ThemePainting.h"
 #include "lists/GridModel.h"
 #include "lists/Thumbnails.h"
@@ -18,14 +19,22 @@ constexpr int IconSize = 16;
 constexpr int PictureGap = 3;
 constexpr QColor FaintEdge(128, 128, 128, 80);
 
-void PaintThumbnail(QPainter* painter, const QRect& cell, const QUuid& owner) {
-    const QRect room = cell.adjusted(PictureGap, PictureGap, -PictureGap, -PictureGap);
+/// The cell names a record, or an icon that stands in for its picture.
+void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& named) {
+    const QRect room = cell.adjusted(Inset, PictureGap, -PictureGap, -PictureGap);
     const qreal density = painter->device()->devicePixelRatio();
-    QPixmap picture = Thumbnails::Get(owner, (QSizeF(room.size()) * density).toSize());
+    const bool isIcon = named.typeId() == QMetaType::QString;
+    const QUuid owner = isIcon ? QUuid() : named.toUuid();
+    QPixmap picture = owner.isNull() ? QPixmap() : Thumbnails::Get(owner, (QSizeF(room.size()) * density).toSize());
     if (picture.isNull()) {
-        const QSize size = QSize(3, 2).scaled(room.size(), Qt::KeepAspectRatio);
-        const QRect frame(room.center() - QPoint(size.width() / 2, size.height() / 2), size);
-        Painting::Box(painter, frame, Theme::Current().Hover, {}, 3);
+        const auto centred = [&](QSize size) {
+            return QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, room);
+        };
+        Painting::Box(painter, centred(QSize(3, 2).scaled(room.size(), Qt::KeepAspectRatio)), Theme::Current().Hover,
+                      {}, 3);
+        if (owner.isNull() || Thumbnails::IsMissing(owner))
+            NSImage::Named(isIcon ? named.toString() : QStringLiteral("BrokenImg"), NSImage::Ink::Secondary)
+                .paint(painter, centred(QSize(IconSize, IconSize).boundedTo(room.size())));
         return;
     }
     picture.setDevicePixelRatio(density);
@@ -35,6 +44,36 @@ void PaintThumbnail(QPainter* painter, const QRect& cell, const QUuid& owner) {
     // Scanned documents are as white as the list.
     painter->setPen(FaintEdge);
     painter->drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
+}
+
+/// All digits get the width of a zero, so that those of a column stand below each other. Qt cannot ask the font for
+/// that.
+qreal AdvanceInFigure(QChar letter, const QFontMetricsF& metrics) {
+    return metrics.horizontalAdvance(letter.isDigit() ? QChar('0') : letter);
+}
+
+qreal FigureWidth(const QString& text, const QFontMetricsF& metrics) {
+    qreal width = 0;
+    for (const QChar letter : text)
+        width += AdvanceInFigure(letter, metrics);
+    return width;
+}
+
+/// False for what is more than a figure, or doesn't fit.
+bool PaintFigure(QPainter* painter, const QRectF& room, const QString& text) {
+    const QFontMetricsF metrics(painter->font());
+    if (std::ranges::any_of(text, [](QChar letter) { return letter.isLetter() || letter.isSurrogate(); }))
+        return false;
+    qreal left = room.right() - FigureWidth(text, metrics);
+    if (left < room.left())
+        return false;
+    for (const QChar letter : text) {
+        const qreal advance = AdvanceInFigure(letter, metrics);
+        painter->drawText(QRectF(left, room.top(), advance, room.height()), int(Qt::AlignCenter) | Qt::TextDontClip,
+                          letter);
+        left += advance;
+    }
+    return true;
 }
 
 QRect CheckBoxIn(const QRect& cell) {
@@ -48,12 +87,13 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView* view) : QStyledItemDelegat
     onThumbnails_ = Thumbnails::Changed.connect([view] { view->viewport()->update(); });
 }
 
-int GridCellDelegate::TextWidth(const QString& text, const QFontMetrics& metrics) {
-    return text.isEmpty() ? 0 : metrics.horizontalAdvance(text) + 2 * Inset + 1;
+int GridCellDelegate::TextWidth(const QString& text, const QFontMetrics& metrics, bool isFigure) {
+    const int width = isFigure ? qCeil(FigureWidth(text, QFontMetricsF(metrics))) : metrics.horizontalAdvance(text);
+    return text.isEmpty() ? 0 : width + 2 * Inset + 1;
 }
 
 int GridCellDelegate::ThumbnailWidth(int rowHeight) {
-    return (rowHeight - 2 * PictureGap) * 3 / 2 + 2 * PictureGap;
+    return (rowHeight - 2 * PictureGap) * 3 / 2 + Inset + PictureGap;
 }
 
 void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
@@ -61,12 +101,13 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     const QStyle* style = option.widget->style();
     const Painting::Scope scope(painter);
     QStyleOptionViewItem cell = option;
+    cell.state.setFlag(QStyle::State_MouseOver,
+                       static_cast<const NSVLTableView*>(option.widget)->HoveredRow() == index.row());
     style->drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
 
     switch (model->Column(index.column()).Type) {
     case ColumnType::Thumbnail:
-        if (const auto owner = index.data(GridModel::PictureRole).toUuid(); !owner.isNull())
-            PaintThumbnail(painter, option.rect, owner);
+        PaintThumbnail(painter, option.rect, index.data(GridModel::PictureRole));
         return;
     case ColumnType::Icon: {
         const QIcon icon = NSImage::Named(index.data(GridModel::PictureRole).toString());
@@ -94,7 +135,9 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
     const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
     painter->setFont(option.font);
-    painter->setPen(Theme::Current().Text);
+    painter->setPen(index.data(GridModel::FailureRole).toBool() ? Theme::Current().Error : Theme::Current().Text);
+    if (alignment.testFlag(Qt::AlignRight) && PaintFigure(painter, room, text))
+        return;
     painter->drawText(room, int(alignment) | Qt::TextSingleLine,
                       option.fontMetrics.elidedText(QString(text).replace('\n', ' '), Qt::ElideRight, room.width()));
 }

@@ -5,6 +5,7 @@
 #include "previews/ListPreviewVMs.h"
 #include "previews/PreviewPane.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
@@ -17,8 +18,6 @@
 #include <QLocale>
 
 namespace Velmora {
-
-enum class Phrase;
 
 /// Gives the segments of a filter by kind of media their icons. The fourth kind differs from site to site.
 void ShowMediaKinds(NSSegmentedControl& control);
@@ -64,6 +63,8 @@ public:
         Reporting(traits_.events.localize, [&] {
             if (grid_)
                 grid_->LocalizeColumns();
+            if (views_)
+                outlets_.viewSelector->SetLabel(0, Env::rsc(Phrase::NumberedView, 1));
             ShowCount();
         });
     }
@@ -94,6 +95,7 @@ protected:
                                            [] { return MainWindowController::Instance()->GetFilterData(); });
             grid_->SetAllowMultiSelect(true);
             grid_->SetRefreshEvent(traits_.events.refresh);
+            grid_->SetEmptyPhrase(Phrase::FiltersHideAll);
             outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
             onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
             onSelection_ = grid_->SelectionChanged.connect([this] {
@@ -135,6 +137,7 @@ protected:
         control.SetSegmentCount(count);
         for (int i = 0; i < count; ++i)
             control.SetLabel(i, QString::number(i + 1));
+        control.SetLabel(0, Env::rsc(Phrase::NumberedView, 1));
         control.show();
         viewControl_ = std::make_unique<SegmentsSingleVM>(control);
         views_ = std::make_unique<Selector>(*viewControl_);

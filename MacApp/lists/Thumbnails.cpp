@@ -99,6 +99,11 @@ QPixmap Thumbnails::Get(const QUuid& owner, QSize room) {
     return {};
 }
 
+bool Thumbnails::IsMissing(const QUuid& owner) {
+    const auto& cache = Cache::The();
+    return cache.missing.contains(owner) && !cache.pictures.contains(owner);
+}
+
 void Thumbnails::Invalidate(const QUuid& owner) {
     auto& cache = Cache::The();
     cache.pictures.remove(owner);

@@ -15,6 +15,9 @@ public:
     /// The picture, scaled to fit into so many pixels. Null until it was read, and while there is no file.
     static QPixmap Get(const QUuid& owner, QSize room);
 
+    /// Whether Get has looked for the picture, and there is none that can be read.
+    static bool IsMissing(const QUuid& owner);
+
     /// The owner's files changed: read them anew when they are asked for next.
     static void Invalidate(const QUuid& owner);
 

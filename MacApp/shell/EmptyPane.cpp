@@ -17,7 +17,7 @@ QString AdviceFor(UISection section) {
     case UISection::Upload:
         return Env::rsc(Phrase::FirstStepsAdvice);
     case UISection::Terms:
-        return Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::AssetsSection));
+        return Env::rsc(Phrase::NoKeywordsInUse);
     case UISection::Boards:
         return Env::rsc(Phrase::ThereAreNoBoardsYet);
     case UISection::Sync:

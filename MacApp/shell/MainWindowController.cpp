@@ -38,6 +38,7 @@ namespace {
 
 /// As WindowMetrics keeps it.
 constexpr int Maximized = 2;
+constexpr int TitleBar = 32;
 
 MainWindowController* instance = nullptr;
 
@@ -137,11 +138,16 @@ void MainWindowController::MakeWebViews() {
 
 void MainWindowController::ShowWindow() {
     const WindowMetrics& last = Dbs::Options().Data().Windows[0];
-    const QRect place(last.Left, last.Top, last.Width, last.Height);
-    window_->resize(place.size());
-    // Its screen may be gone since.
-    if (QGuiApplication::screenAt(place.center()))
-        window_->move(place.topLeft());
+    QRect place(last.Left, last.Top, last.Width, last.Height);
+    // Its screen may be gone since, or smaller. The title bar needs room above it.
+    const QScreen* screen = QGuiApplication::screenAt(place.center());
+    const QRect room =
+        (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBar, 0, 0);
+    place.setSize(place.size().boundedTo(room.size()));
+    place.moveTo(std::clamp(place.left(), room.left(), room.right() - place.width() + 1),
+                 std::clamp(place.top(), room.top(), room.bottom() - place.height() + 1));
+    // As it was remembered: without its frame.
+    window_->setGeometry(place);
     if (last.State == Maximized)
         window_->showMaximized();
     else

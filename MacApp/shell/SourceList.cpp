@@ -161,8 +161,11 @@ void SourceListView::selectionChanged(const QItemSelection& selected, const QIte
     } catch (...) {
         failure = std::current_exception();
     }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::SectionSwitchFailed, failure, QStringLiteral("Row %1").arg(SelectedRow()));
+    if (!failure)
+        return;
+    VL::ReportAppEvent(AppEvent::SectionSwitchFailed, failure, QStringLiteral("Row %1").arg(SelectedRow()));
+    // So that the next click on it tries again.
+    clearSelection();
 }
 
 void SourceListView::UpdateGround() {

@@ -9,8 +9,8 @@ namespace Velmora {
 
 inline constexpr int FewAssets = 500;
 
-/// Deletes assets with their pictures, and takes them out of their reviews. A few are gone when the call returns; more
-/// go in turns. Those that are gone already do no harm.
+/// Asset::Delete for any number: each review is looked at only once. A few are gone when the call returns; more go in
+/// turns.
 Task<> DeleteAssets(QSet<QUuid> ids);
 
 } // namespace Velmora

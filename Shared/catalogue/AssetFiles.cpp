@@ -1,6 +1,6 @@
-#include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
+#include "submission/Reviews.h"
 
 #include <QFile>
 
@@ -99,7 +99,12 @@ Task<std::shared_ptr<Asset>> Asset::Clone(QUuid assetID) {
 }
 
 void Asset::Delete() {
-    Forget(DeleteAssets({ID()}));
+    const QUuid id = ID();
+    for (const auto& review : Dbs::Reviews().AsList())
+        review->RemoveAsset(id);
+    if (const auto stored = Dbs::Assets()[id])
+        Dbs::Assets().Remove(stored);
+    DeletePictures(id);
 }
 
 void Asset::DeletePictures(const QUuid& id) {

@@ -76,6 +76,10 @@ std::optional<DateTime> ClockTime(QDate day, QTime time) {
     return DateTime::FromDate(day).AddMilliseconds(time.msecsSinceStartOfDay());
 }
 
+QDateTime AsLocal(const DateTime& shown) {
+    return {shown.Date(), shown.ToQDateTime().time()};
+}
+
 /// "00:00:02", "1.02:03:04.5000000"
 std::string AsTimeSpan(qint64 milliseconds) {
     constexpr qint64 Day = 86'400'000;
@@ -225,11 +229,11 @@ private:
         const auto& held = found_.Taken;
         const bool isNews = differs == AppEvent::XmpSecondDateDiffers
                                 ? held.has_value()
-                                : !held || held->ToQDateTime() != QDateTime::fromString(text, Qt::ISODate);
+                                : !held || AsLocal(*held) != QDateTime::fromString(text, Qt::ISODate);
         if (isNews)
-            VL::ReportAppEvent(differs, nullptr,
-                               QStringLiteral("Held: %1, XMP: %2")
-                                   .arg(held ? held->ToQDateTime().toString(Qt::ISODate) : QString(), text));
+            VL::ReportAppEvent(
+                differs, nullptr,
+                QStringLiteral("Held: %1, XMP: %2").arg(held ? AsLocal(*held).toString(Qt::ISODate) : QString(), text));
         if (!held)
             found_.Taken = date;
     }

@@ -219,6 +219,21 @@ TEST_F(SalesTest, TheFirstLineOfAnInvoiceIsTheDownload) {
     EXPECT_EQ(Sold("E").Downloads, 1);
 }
 
+TEST_F(SalesTest, TheMonthlyFiguresOfManyAssetsLoseNothing) {
+    const ManualClock clock;
+    const auto asset = AddAsset("1", [](AssetFields& f) {
+        f.KRTID = "k";
+        f.RawUploadedAt = DateTime::Now().AddDays(-30.4375 * 7);
+    });
+    AddSale(AddStatement(), "1", "1");
+    Await(Dbs::Sales().AggregateAssetSales());
+    const AssetsSaleAggregate one(asset->Data(), &Dbs::Sales().AssetSaleAggregate("1"));
+    AssetsSaleAggregate sum;
+    for (int i = 0; i < 100'000; ++i)
+        sum.Add(one);
+    EXPECT_EQ(sum.RoyaltyPerMonth.ToDecimal().ToString(2), (asset->RoyaltyPerMonth() * 100'000).ToString(2));
+}
+
 TEST_F(SalesTest, TermsAddUpTheirAssets) {
     const QUuid batch = QUuid::createUuid();
     const auto best = AddAsset("1", [&](AssetFields& f) {

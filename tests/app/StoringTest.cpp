@@ -68,6 +68,12 @@ TEST_F(Storing, WhatChangesIsOnTheDiskASecondLater) {
     EXPECT_EQ(Dbs::Batches().Count(), 2);
 }
 
+TEST_F(Storing, CountingACommandWritesNothing) {
+    Dbs::Admin().SetDiskDirty(false);
+    Dbs::Admin().CountUse(UIEvent::Search);
+    EXPECT_FALSE(Dbs::Admin().DiskDirty());
+}
+
 TEST_F(Storing, ClosingSavesWhatChangedWhileASaveWasRunning) {
     Start();
     AddBatch("first");

@@ -1,5 +1,6 @@
 #include "catalogue/CatalogueTest.h"
 #include "store/RootFiles.h"
+#include "submission/Releases.h"
 
 #include <QFile>
 #include <QRandomGenerator>
@@ -110,11 +111,22 @@ TEST_F(AssetsTest, ThoseWhoseBatchIsGoneAreRecoveredOnce) {
     EXPECT_EQ(batch->Name(), "Recovered assets");
     EXPECT_EQ(batch->Type(), BatchType::Video);
     EXPECT_EQ(batch->AssetIDs().size(), 2);
-    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 1);
+    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 2);
 
     Restart();
     EXPECT_EQ(All()[id]->BatchID(), batch->ID());
-    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 1);
+    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 2);
+}
+
+TEST_F(AssetsTest, ForgetReleasesThatTheCatalogueLacks) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    const QUuid held = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
+    asset->Change([&](AssetFields& f) {
+        f.ReleaseRefs.Edit().Add(QUuid::createUuid());
+        f.ReleaseRefs.Edit().Add(held);
+    });
+    Restart();
+    EXPECT_EQ(All()[asset->ID()]->ReleaseRefs().IDs(), std::vector{held});
 }
 
 TEST_F(AssetsTest, TheAgencysOwnSiteHasNoIllustrations) {

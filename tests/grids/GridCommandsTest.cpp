@@ -143,7 +143,7 @@ TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
     show(ViewSectionID::UploadHistory, ColumnID::HistoryAction);
 
     EXPECT_FALSE(AssetGrid::CommandAllow(Copy, {}).IsAllowed);
-    EXPECT_EQ(AssetGrid::CommandAllow(Copy, {asset, asset}).Title, "Copy (2 selected)");
+    EXPECT_EQ(AssetGrid::CommandAllow(Copy, {asset, asset}).Title, "");
     AssetGrid::CommandExec(Copy, {asset, asset});
     EXPECT_EQ(Platform().clipboard, "BatchName\r\n\"Sea\"\r\n\"Sea\"");
     AssetGrid::CommandExec(Copy, {asset}, ViewSectionID::UploadNew);

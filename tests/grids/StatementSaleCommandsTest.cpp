@@ -69,7 +69,7 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
     Platform().answers = {true};
     StatementGrid::CommandExec(Delete, {july, august});
     EXPECT_EQ(Dbs::Statements().AsList(), std::vector{september});
-    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_TRUE(RunUntil([&] { return !QFile::exists(file); }));
     ASSERT_TRUE(RunUntil([&] { return announced > 0; }));
     ASSERT_EQ(Dbs::Sales().Count(), 3);
     for (const auto& sale : Dbs::Sales())

@@ -90,7 +90,7 @@ TEST_F(AddVideosTest, AReplacementIsRefusedWhenShortAndSparesWhatTheUserChoseMea
     const auto asset = Dbs::Assets().AsList().at(0);
     const auto replace = [&](const QString& path) {
         Macros::ReImportAsset().Request(asset->ID(), path);
-        asset->Change([](AssetFields& f) { ++f.Video.Edit().FrameSize; });
+        asset->Change([](AssetFields& f) { f.Video.Edit().FrameSize += "+"; });
         EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
         return Dbs::History().AsList().back()->Result;
     };
@@ -98,7 +98,7 @@ TEST_F(AddVideosTest, AReplacementIsRefusedWhenShortAndSparesWhatTheUserChoseMea
     EXPECT_TRUE(replace(Film("short.mp4", "0.5")).startsWith("The new video is too short"));
     EXPECT_EQ(CountOf(AppEvent::ReimportFailed), 0);
     EXPECT_EQ(replace(Film("long.mp4", "3")), "File replaced");
-    EXPECT_EQ(asset->Data().Video->FrameSize, before + 2);
+    EXPECT_EQ(asset->Data().Video->FrameSize, before + "++");
 }
 
 } // namespace Velmora

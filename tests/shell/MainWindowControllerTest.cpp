@@ -18,6 +18,7 @@
 #include "undo/UndoHandler.h"
 
 #include <QDir>
+#include <QScreen>
 
 namespace Velmora {
 
@@ -162,11 +163,15 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {
-    window().setGeometry(40, 50, 900, 600);
-    controller_.RememberPlace();
-    MainWindowController next;
-    next.ShowWindow();
-    EXPECT_EQ(next.Window().size(), QSize(900, 600));
+    const auto reopen = [&](QRect place) {
+        window().setGeometry(place);
+        controller_.RememberPlace();
+        MainWindowController next;
+        next.ShowWindow();
+        return next.Window().geometry();
+    };
+    EXPECT_EQ(reopen({40, 50, 700, 500}), QRect(40, 50, 700, 500));
+    EXPECT_TRUE(window().screen()->availableGeometry().contains(reopen({300, 200, 3000, 2000})));
 }
 
 class EarlyWindowTest : public TestWorld {

@@ -208,6 +208,16 @@ TEST_F(RootFiles, ANewerVersionsFileIsNotReplacedByAnOlderCopy) {
     EXPECT_EQ(Await(again.UnpersistFromFile()), LoadResult::Unreadable);
 }
 
+TEST_F(RootFiles, OnlyANewerMinorVersionMayHaveBytesBehindItsRecords) {
+    for (const int newer : {0, 1}) {
+        BinaryWriter to;
+        for (const qint32 number : {PersistID::Of(6, 1, PersistID::CurrentMinor + newer).value, -1, 0, 4711})
+            to.WriteInt32(number);
+        WriteFile(Folder("notes"), DeflateFile(to.Bytes()));
+        EXPECT_EQ(Await(notes.ReadFromFile(Folder("notes"))), newer == 1);
+    }
+}
+
 TEST_F(RootFiles, AnOlderVersionsFileIsWrittenAnew) {
     SaveTwice();
     Notes newer(2);
