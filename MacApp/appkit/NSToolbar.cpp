@@ -43,16 +43,17 @@ NSToolbar::NSToolbar(QWidget* parent) : QFrame(parent) {}
 void NSToolbar::FitItems() {
     if (!layout())
         return;
-    const auto items = findChildren<NSToolbarItem*>();
+    auto items = findChildren<NSToolbarItem*>();
     int missing = layout()->minimumSize().width() - width();
     for (const auto* item : items)
         if (item->isVisibleTo(this))
             missing += item->FullWidth() - item->sizeHint().width();
-    // The first are those most used, and keep their names longest.
-    for (auto item = items.rbegin(); item != items.rend(); ++item) {
-        (*item)->SetShowsLabel(missing <= 0);
-        if ((*item)->isVisibleTo(this))
-            missing -= (*item)->FullWidth() - (*item)->sizeHint().width();
+    // The longest names go first, so that most can stay.
+    std::ranges::stable_sort(items, std::greater(), [](const NSToolbarItem* item) { return item->text().size(); });
+    for (auto* item : items) {
+        item->SetShowsLabel(missing <= 0);
+        if (item->isVisibleTo(this))
+            missing -= item->FullWidth() - item->sizeHint().width();
     }
 }
 

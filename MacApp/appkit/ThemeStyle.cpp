@@ -8,11 +8,13 @@
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QDateTime>
+#include <QFileDialog>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QScrollBar>
 #include <QSlider>
 #include <QSplitterHandle>
@@ -20,6 +22,7 @@
 #include <QTabBar>
 #include <QTextEdit>
 #include <QToolButton>
+#include <QTreeView>
 
 namespace Velmora {
 
@@ -106,6 +109,19 @@ void DrawToolButton(const QStyleOption* option, QPainter* painter) {
         Box(painter, option->rect, held ? colors.Pressed : colors.Hover, {});
 }
 
+/// Qt's own chooser, which desktops without one get, is measured for a smaller type and tighter rows.
+void FitFileChooser(QFileDialog& dialog) {
+    auto* files = dialog.findChild<QTreeView*>();
+    auto* places = dialog.findChild<QWidget*>(QStringLiteral("sidebar"));
+    if (!files || !places)
+        return;
+    places->setMinimumWidth(150);
+    files->header()->setStretchLastSection(false);
+    files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    dialog.resize(QSize(860, 520).boundedTo(dialog.screen()->availableSize() * 0.9));
+}
+
 } // namespace
 
 ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"))) {}
@@ -116,6 +132,8 @@ void ThemeStyle::polish(QWidget* widget) {
         || qobject_cast<QSlider*>(widget) || qobject_cast<QTabBar*>(widget) || qobject_cast<QHeaderView*>(widget)
         || qobject_cast<QAbstractSpinBox*>(widget) || qobject_cast<QSplitterHandle*>(widget))
         widget->setAttribute(Qt::WA_Hover);
+    if (auto* chooser = qobject_cast<QFileDialog*>(widget))
+        FitFileChooser(*chooser);
 }
 
 int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {

@@ -82,6 +82,7 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
         header.state &= ~State_On; // or the label of a selected column turns bold
         // The margins above and below would cut the letters off.
         header.rect.adjust(0, -Theme::Spacing, 0, Theme::Spacing);
+        header.textAlignment = (header.textAlignment & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter;
         header.text = header.fontMetrics.elidedText(header.text, Qt::ElideRight, header.rect.width());
         QProxyStyle::drawControl(element, &header, painter, widget);
         return true;

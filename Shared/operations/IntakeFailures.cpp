@@ -24,7 +24,7 @@ void IntakeFailures::Add(const QString& fileName, const QString& reason) {
 }
 
 void IntakeFailures::ShowAlert() {
-    constexpr qsizetype Shown = 6;
+    constexpr qsizetype Shown = 8;
     if (lines_.isEmpty())
         return;
     QStringList message = {Env::rsc(Phrase::ImportPartlyFailed, lines_.size())};

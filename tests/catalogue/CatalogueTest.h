@@ -7,6 +7,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
+#include "submission/Releases.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {
@@ -25,6 +26,7 @@ protected:
         Await(Dbs::Terms().UnpersistFromFile());
         Await(Dbs::Tags().UnpersistFromFile());
         Await(Dbs::Batches().UnpersistFromFile());
+        Await(Dbs::Releases().UnpersistFromFile());
         Await(Dbs::Assets().UnpersistFromFile());
     }
 
@@ -35,6 +37,7 @@ protected:
         Await(Dbs::Terms().PersistToFile());
         Await(Dbs::Tags().PersistToFile());
         Await(Dbs::Batches().PersistToFile());
+        Await(Dbs::Releases().PersistToFile());
         Await(Dbs::Assets().PersistToFile());
         Dbs::Close();
         Load();

@@ -158,7 +158,7 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
     EXPECT_TRUE(Platform().alerts[0].startsWith("Not everything could be imported. Failed: 5."));
     for (const auto& [name, reason] : reasons) {
         EXPECT_TRUE(ResultOf(name).startsWith(QString("Error: ") + reason)) << qPrintable(ResultOf(name));
-        EXPECT_TRUE(Platform().alerts[0].contains(QString("\n%1: %2").arg(name, reason))) << name;
+        EXPECT_TRUE(Platform().alerts[0].contains(QString("\n• %1: %2").arg(name, reason))) << name;
     }
     EXPECT_EQ(CountOf(AppEvent::FileNotImported), 5);
 }
@@ -202,7 +202,7 @@ TEST_F(AddAssetsTest, ADuplicateComesInAndIsNoted) {
     first->SetTitle("The sea");
     Add(batch, {path});
     EXPECT_EQ(Dbs::Assets().Count(), 2);
-    EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo Possible duplicate of  The sea");
+    EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo Possible duplicate of The sea");
 }
 
 TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
@@ -280,8 +280,6 @@ TEST_F(AddAssetsTest, ADuplicateWithoutTitleIsNamedByItsFile) {
 }
 
 TEST_F(AddAssetsTest, ARowIsReadWholeAndGivesWayToTheBriefOfTheBatch) {
-    Dbs::Admin().Change(
-        [](AdminFields& f) { f.FieldRestrictions.ByType[Asset().APIType()].Fields[FieldDef::EventID] = {}; });
     const QString rows = Write("rows.csv", "FileName,Description,Title,BriefCode\r\n"
                                            "a.jpg,\"Calm, wide\r\nand blue\",The sea,1111111\r\n"
                                            "b.jpg,\"Big,Waves,1111111\r\n"

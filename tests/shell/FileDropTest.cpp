@@ -117,15 +117,18 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
         {BatchType::Photo, {photo, MakeText("b.eps")}, Phrase::BatchTakesPhotosOnly},
         {BatchType::EditorialVideo, {photo}, Phrase::BatchTakesVideosOnly},
         {BatchType::Illustration, {photo, MakeText("b.mov")}, Phrase::BatchTakesIllustrationsOnly},
-        {BatchType::EditorialPhoto, {QDir::tempPath()}, Phrase::BatchTakesPhotosOnly},
     };
 
     for (const auto& [type, files, refusal] : cases) {
         Platform().alerts.clear();
         MakeActiveBatch(type);
         Drop(files);
-        EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(refusal)));
+        const QString named = Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(files.last()).fileName());
+        EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(refusal) + "\n\n" + named));
     }
+    ASSERT_TRUE(QDir().mkpath(Folder("Holiday")));
+    Drop({photo, Folder("Holiday")});
+    EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::FoldersNotTaken, QStringLiteral("Holiday")));
     EXPECT_THAT(NamesInCatalogue(), IsEmpty());
 }
 

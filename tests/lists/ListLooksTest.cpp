@@ -1,0 +1,92 @@
+#include "appkit/NSSegmentedControl.h"
+#include "desktop/ListsTest.h"
+#include "lists/GridModel.h"
+#include "runtime/Dbs.h"
+#include "shell/NSVLViewController.h"
+#include "shell/SourceList.h"
+#include "submission/History.h"
+#include "support/MadeCatalogue.h"
+
+#include <QApplication>
+#include <QLineEdit>
+
+namespace Velmora {
+
+namespace {
+
+using ListLooksTest = ListsTest;
+
+TEST_F(ListLooksTest, NoColumnStartsNarrowerThanItsHead) {
+    MadeCatalogue({.assets = 20}).Fill();
+    window_.Window().resize(1024, 640);
+    for (const UISection section : {UISection::Batches, UISection::Assets, UISection::Sales}) {
+        auto& header = Open(section).Header();
+        for (int column = 0; column < header.count(); ++column) {
+            const QString head = header.model()->headerData(column, Qt::Horizontal).toString();
+            EXPECT_GT(header.sectionSize(column), header.fontMetrics().horizontalAdvance(head) + 16)
+                << head.toStdString();
+        }
+    }
+}
+
+TEST_F(ListLooksTest, HoveringTintsTheRowAndASearchWithoutHitsSaysSo) {
+    MadeCatalogue({.assets = 20}).Fill();
+    auto& list = Open(UISection::Assets);
+    const QPoint place(5, list.RowHeight() / 2), farEnd(list.viewport()->width() - 3, 2);
+    const auto picture = [&] { return list.viewport()->grab().toImage(); };
+    const QColor before = picture().pixelColor(farEnd);
+    QHoverEvent hover(QEvent::HoverMove, place, place, {});
+    QApplication::sendEvent(list.viewport(), &hover);
+    EXPECT_NE(picture().pixelColor(farEnd), before);
+
+    const auto search = [&](const char* text) {
+        Find<QLineEdit>(window_.Window(), "searchField").setText(text);
+        window_.Pane()->Refresh();
+        return picture();
+    };
+    EXPECT_NE(search("xyzzy"), search("plugh")) << "it names what was searched for";
+}
+
+TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {
+    MadeCatalogue({.assets = 20}).Fill();
+    Open(UISection::Assets);
+    auto& status = static_cast<NSSegmentedControl&>(Find<QWidget>(Pane(), "status"));
+    for (const auto* segment : status.findChildren<QAbstractButton*>())
+        EXPECT_EQ(segment->focusPolicy(), Qt::NoFocus);
+    const bool first = status.IsSelected(0), second = status.IsSelected(1);
+    QTest::keyClick(&status, Qt::Key_Right);
+    QTest::keyClick(&status, Qt::Key_Space);
+    EXPECT_EQ(std::pair(status.IsSelected(0), status.IsSelected(1)), std::pair(first, !second));
+
+    auto& views = static_cast<NSSegmentedControl&>(Find<QWidget>(Pane(), "viewSelector"));
+    QTest::keyClick(&views, Qt::Key_Right);
+    EXPECT_EQ(views.SelectedSegment(), 1);
+}
+
+TEST_F(ListLooksTest, TheHistoryMarksFailuresAndIsBriefAboutShortJobs) {
+    Dbs::History().Add(HistoryItem(HistoryItemType::AssetImport), "Error: Invalid file");
+    Dbs::History().Add(HistoryItem(HistoryItemType::AssetImport), "Imported");
+    auto& list = Open(UISection::History);
+    for (const QString result : {"Error: Invalid file", "Imported"}) {
+        const auto cell = list.model()->index(int(Texts(list, "Result").indexOf(result)), ColumnOf(list, "Result"));
+        EXPECT_EQ(cell.data(GridModel::FailureRole).toBool(), result != "Imported");
+    }
+    EXPECT_EQ(Dbs::History().AsList().back()->DurationStr(), "< 1 s");
+}
+
+TEST_F(ListLooksTest, ASectionThatFailedToOpenCanBeClickedAgain) {
+    SourceListView sidebar;
+    int tries = 0;
+    sidebar.Data().AddGroup({}).AddItem({}, "Assets", [&] {
+        ++tries;
+        throw Exception("Failed");
+    });
+    sidebar.ShowAll();
+    sidebar.SelectRow(1);
+    sidebar.SelectRow(1);
+    EXPECT_EQ(tries, 2);
+}
+
+} // namespace
+
+} // namespace Velmora
