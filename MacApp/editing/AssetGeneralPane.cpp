@@ -1,5 +1,10 @@
 #include "editing/AssetGeneralPane.h"
 
+#include "appkit/NSComboBox.h"
+#include "appkit/NSLabel.h"
+#include "appkit/NSPopUpButton.h"
+#include "appkit/NSVLImageView.h"
+#include "appkit/Theme.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/ComboBoxVM.h"
 #include "controls/DateVMs.h"
@@ -10,6 +15,10 @@
 #include "shell/WindowKeys.h"
 #include "ui_AssetGeneralPane.h"
 
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QPlainTextEdit>
+
 namespace Velmora {
 
 namespace {
@@ -19,26 +28,96 @@ constexpr int WidthOfTwoColumns = 400;
 
 } // namespace
 
+/// Makes the controls of all rows, and their adapters.
 struct AssetGeneralPane::Adapters {
-    explicit Adapters(Ui::AssetGeneralPane& ui);
+    using Row = AssetsGeneralPaneVM::Row;
+
+    explicit Adapters(Ui::AssetGeneralPane& ui) : parent_(*ui.fields) {
+        QHBoxLayout* line = nullptr;
+        for (const Row& row : AssetsGeneralPaneVM::Rows()) {
+            if (row.place == Row::Place::Below) {
+                ui.rows->addLayout(line = new QHBoxLayout);
+                line->setSpacing(0);
+            }
+            auto* grid = new QGridLayout;
+            line->addLayout(grid, 1);
+            fields.insert(
+                {row.field, row.editor == Row::Editor::CheckBox ? AddCheckBox(row, *grid) : AddField(row, *grid)});
+        }
+        ui.rows->addStretch();
+    }
 
     std::map<FieldDef, FieldControls> fields;
 
 private:
-    void Add(FieldDef field, IControlVM& control, NSLabel* label, NSVLImageView* status, ILabelVM* info = nullptr) {
-        fields.insert({field, {control, &Make<LabelVM>(*label), &Make<FieldStatusVM>(*status), info}});
+    FieldControls AddCheckBox(const Row& row, QGridLayout& grid) {
+        auto& box = New<QCheckBox>(row);
+        auto& remark = NewRemark(row, "Label");
+        grid.setHorizontalSpacing(Theme::Spacing);
+        grid.addWidget(&box, 0, 0);
+        grid.addWidget(&remark, 0, 1);
+        grid.setColumnStretch(1, 1);
+        return {Make<CheckBoxVM>(box, true), nullptr, nullptr, &Make<LabelVM>(remark)};
     }
 
-    void Add(FieldDef field, NSComboBox* combo, NSLabel* label, NSVLImageView* status) {
-        Add(field, Make<ComboBoxVM>(*combo), label, status);
+    /// Its name stands above it, its state beside it.
+    FieldControls AddField(const Row& row, QGridLayout& grid) {
+        grid.setContentsMargins(0, 0, Theme::Spacing, 0);
+        grid.setHorizontalSpacing(6);
+        grid.setVerticalSpacing(Theme::Grid);
+        auto& label = New<NSLabel>(row, "Label");
+        grid.addWidget(&label, 0, 0);
+        auto& status = New<NSVLImageView>(row, "Status");
+        status.setFixedSize(16, Theme::ControlHeight);
+        grid.addWidget(&status, 1, 2, Qt::AlignTop);
+        const auto place = [&]<typename Widget>(Widget& control) -> Widget& {
+            grid.addWidget(&control, 1, 0, 1, 2);
+            label.setBuddy(&control);
+            return control;
+        };
+        const auto remark = [&](const char* suffix) -> NSLabel& {
+            auto& made = NewRemark(row, suffix);
+            made.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+            grid.addWidget(&made, 0, 1);
+            return made;
+        };
+        const auto with = [&](IControlVM& control, ILabelVM* info = nullptr) {
+            return FieldControls{control, &Make<LabelVM>(label), &Make<FieldStatusVM>(status), info};
+        };
+        switch (row.editor) {
+        case Row::Editor::Text:
+            return with(Make<TextViewVM>(place(NewTextArea(row))), &Make<LabelVM>(remark("Info")));
+        case Row::Editor::Date:
+            return with(Make<DateComboVM>(place(New<NSComboBox>(row)), remark("Reflect")));
+        case Row::Editor::Country:
+        case Row::Editor::Choice:
+            return with(Make<DropDownVM>(place(New<NSPopUpButton>(row))));
+        default:
+            return with(Make<ComboBoxVM>(place(New<NSComboBox>(row))));
+        }
     }
 
-    void Add(FieldDef field, NSPopUpButton* button, NSLabel* label, NSVLImageView* status) {
-        Add(field, Make<DropDownVM>(*button), label, status);
+    template <typename Widget>
+    Widget& New(const Row& row, const char* suffix = "") {
+        auto* widget = new Widget(&parent_);
+        widget->setObjectName(QString(row.name) + suffix);
+        return *widget;
     }
 
-    void Add(FieldDef field, QCheckBox* box, NSLabel* remark) {
-        fields.insert({field, {Make<CheckBoxVM>(*box, true), nullptr, nullptr, &Make<LabelVM>(*remark)}});
+    NSLabel& NewRemark(const Row& row, const char* suffix) {
+        auto& remark = New<NSLabel>(row, suffix);
+        remark.SetSecondary(true);
+        return remark;
+    }
+
+    QPlainTextEdit& NewTextArea(const Row& row) {
+        auto& area = New<QPlainTextEdit>(row);
+        area.setTabChangesFocus(true);
+        area.setMinimumHeight(76);
+        area.setMaximumHeight(160);
+        // Its text begins where those of the other fields do.
+        area.document()->setDocumentMargin(6);
+        return area;
     }
 
     template <typename Adapter, typename... Args>
@@ -49,47 +128,15 @@ private:
         return made;
     }
 
+    QWidget& parent_;
     std::vector<std::unique_ptr<VM>> all_;
 };
-
-AssetGeneralPane::Adapters::Adapters(Ui::AssetGeneralPane& ui) {
-    Add(FieldDef::Title, ui.title, ui.titleLabel, ui.titleStatus);
-    Add(FieldDef::Description, Make<TextViewVM>(*ui.description), ui.descriptionLabel, ui.descriptionStatus,
-        &Make<LabelVM>(*ui.descriptionInfo));
-    Add(FieldDef::CameraShotDate, Make<DateComboVM>(*ui.shootDate, *ui.shootDateReflect), ui.shootDateLabel,
-        ui.shootDateStatus);
-    Add(FieldDef::ShootCountry, ui.shootCountry, ui.shootCountryLabel, ui.shootCountryStatus);
-    Add(FieldDef::EventID, ui.briefOrEventID, ui.briefOrEventIDLabel, ui.briefOrEventIDStatus);
-    Add(FieldDef::ProvinceState, ui.provinceState, ui.provinceStateLabel, ui.provinceStateStatus);
-    Add(FieldDef::City, ui.city, ui.cityLabel, ui.cityStatus);
-    Add(FieldDef::PreferredLicenseModel, ui.preferredLicense, ui.preferredLicenseLabel, ui.preferredLicenseStatus);
-    Add(FieldDef::Copyright, ui.copyright, ui.copyrightLabel, ui.copyrightStatus);
-    Add(FieldDef::VisualColor, ui.visualColor, ui.visualColorLabel, ui.visualColorStatus);
-    Add(FieldDef::AlternateId, ui.alternateID, ui.alternateIDLabel, ui.alternateIDStatus);
-    Add(FieldDef::ShotSpeed, ui.shotSpeed, ui.shotSpeedLabel, ui.shotSpeedStatus);
-    Add(FieldDef::SiteDestination, ui.siteDestination, ui.siteDestinationLabel, ui.siteDestinationStatus);
-    Add(FieldDef::ContentProviderTitle, ui.providerTitle, ui.providerTitleLabel, ui.providerTitleStatus);
-    Add(FieldDef::ContentProviderName, ui.providerName, ui.providerNameLabel, ui.providerNameStatus);
-    Add(FieldDef::ParentSource, ui.parentSource, ui.parentSourceLabel, ui.parentSourceStatus);
-    Add(FieldDef::CreditLine, ui.creditLine, ui.creditLineLabel, ui.creditLineStatus);
-    Add(FieldDef::Rank, ui.rank, ui.rankLabel, ui.rankStatus);
-    Add(FieldDef::PulledReason, ui.pulledReason, ui.pulledReasonLabel, ui.pulledReasonStatus);
-    Add(FieldDef::Collection, ui.collection, ui.collectionLabel, ui.collectionStatus);
-    Add(FieldDef::RiskCategory, ui.riskCategory, ui.riskCategoryLabel, ui.riskCategoryStatus);
-    Add(FieldDef::IptcCategory, ui.iptcCategory, ui.iptcCategoryLabel, ui.iptcCategoryStatus);
-    Add(FieldDef::Source, ui.source, ui.sourceLabel, ui.sourceStatus);
-    Add(FieldDef::EditorialUseOnly, ui.editorialUseOnly, ui.editorialUseOnlyLabel);
-    Add(FieldDef::ExclusiveToQuarrin, ui.exclusiveToQuarrin, ui.exclusiveToQuarrinLabel);
-    Add(FieldDef::ReadyForSale, ui.readyForSale, ui.readyForSaleLabel);
-}
 
 AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetGeneralPane>()) {
     ui_->setupUi(this);
     setProperty(WindowKeys::EditsAssets, true);
-    setFocusProxy(ui_->title);
-    // Its text begins where those of the other fields do.
-    ui_->description->document()->setDocumentMargin(6);
     adapters_ = std::make_unique<Adapters>(*ui_);
+    setFocusProxy(findChild<QWidget*>(QStringLiteral("title")));
     // The view-model shows those that the account and the selected assets have.
     for (const auto& [field, controls] : adapters_->fields)
         controls.SetVisible(false);
@@ -103,7 +150,7 @@ AssetGeneralPane::~AssetGeneralPane() {
 void AssetGeneralPane::SetDescriptionSize(int size) {
     QFont font = Theme::Font();
     font.setPixelSize(size);
-    ui_->description->setFont(font);
+    findChild<QPlainTextEdit*>()->setFont(font);
 }
 
 void AssetGeneralPane::resizeEvent(QResizeEvent*) {

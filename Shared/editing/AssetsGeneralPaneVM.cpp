@@ -11,48 +11,62 @@ namespace Velmora {
 
 namespace {
 
-struct Row {
-    FieldDef field;
-    std::unique_ptr<UIField> (*make)(FieldDef, const FieldControls&);
-    /// Every account has it.
-    bool isCore = false;
-};
-
-template <typename Editor>
-std::unique_ptr<UIField> Make(FieldDef field, const FieldControls& controls) {
-    return std::make_unique<Editor>(field, controls);
+std::unique_ptr<UIField> MakeEditor(const AssetsGeneralPaneVM::Row& row, const FieldControls& controls) {
+    using enum AssetsGeneralPaneVM::Row::Editor;
+    switch (row.editor) {
+    case Text:
+        return std::make_unique<UITextField>(row.field, controls);
+    case Date:
+        return std::make_unique<UIDateField>(row.field, controls);
+    case Country:
+        return std::make_unique<UICountryField>(row.field, controls);
+    case EventID:
+        return std::make_unique<UIEventIDField>(row.field, controls);
+    case Choice:
+        return std::make_unique<UIChoiceField>(row.field, controls);
+    case CheckBox:
+        return std::make_unique<UICheckBoxField>(row.field, controls);
+    case Combo:
+        break;
+    }
+    return std::make_unique<UIComboField>(row.field, controls);
 }
 
-constexpr Row Rows[] = {
-    {FieldDef::Title, Make<UIComboField>, true},
-    {FieldDef::Description, Make<UITextField>, true},
-    {FieldDef::CameraShotDate, Make<UIDateField>, true},
-    {FieldDef::ShootCountry, Make<UICountryField>, true},
-    {FieldDef::EventID, Make<UIEventIDField>, true},
-    {FieldDef::ProvinceState, Make<UIComboField>},
-    {FieldDef::City, Make<UIComboField>},
-    {FieldDef::PreferredLicenseModel, Make<UIChoiceField>},
-    {FieldDef::Copyright, Make<UIComboField>},
-    {FieldDef::VisualColor, Make<UIChoiceField>},
-    {FieldDef::AlternateId, Make<UIComboField>},
-    {FieldDef::ShotSpeed, Make<UIChoiceField>},
-    {FieldDef::SiteDestination, Make<UIChoiceField>},
-    {FieldDef::ContentProviderTitle, Make<UIChoiceField>},
-    {FieldDef::ContentProviderName, Make<UIComboField>},
-    {FieldDef::ParentSource, Make<UIChoiceField>},
-    {FieldDef::CreditLine, Make<UIComboField>},
-    {FieldDef::Rank, Make<UIChoiceField>},
-    {FieldDef::PulledReason, Make<UIChoiceField>},
-    {FieldDef::Collection, Make<UIChoiceField>},
-    {FieldDef::RiskCategory, Make<UIChoiceField>},
-    {FieldDef::IptcCategory, Make<UIChoiceField>},
-    {FieldDef::Source, Make<UIChoiceField>},
-    {FieldDef::EditorialUseOnly, Make<UICheckBoxField>},
-    {FieldDef::ExclusiveToQuarrin, Make<UICheckBoxField>},
-    {FieldDef::ReadyForSale, Make<UICheckBoxField>},
-};
-
 } // namespace
+
+auto AssetsGeneralPaneVM::Rows() -> std::span<const Row> {
+    using enum Row::Editor;
+    using enum Row::Place;
+    static constexpr Row rows[] = {
+        {FieldDef::Title, "title", Combo, Below, true},
+        {FieldDef::Description, "description", Text, Below, true},
+        {FieldDef::CameraShotDate, "shootDate", Date, Below, true},
+        {FieldDef::ShootCountry, "shootCountry", Country, Beside, true},
+        {FieldDef::ProvinceState, "provinceState", Combo, Below},
+        {FieldDef::City, "city", Combo, Beside},
+        {FieldDef::EventID, "briefOrEventID", EventID, Below, true},
+        {FieldDef::PreferredLicenseModel, "preferredLicense", Choice, Below},
+        {FieldDef::Copyright, "copyright", Combo, Beside},
+        {FieldDef::VisualColor, "visualColor", Choice, Below},
+        {FieldDef::AlternateId, "alternateID", Combo, Beside},
+        {FieldDef::ShotSpeed, "shotSpeed", Choice, Below},
+        {FieldDef::SiteDestination, "siteDestination", Choice, Beside},
+        {FieldDef::ContentProviderTitle, "providerTitle", Choice, Below},
+        {FieldDef::ContentProviderName, "providerName", Combo, Beside},
+        {FieldDef::ParentSource, "parentSource", Choice, Below},
+        {FieldDef::CreditLine, "creditLine", Combo, Beside},
+        {FieldDef::Rank, "rank", Choice, Below},
+        {FieldDef::PulledReason, "pulledReason", Choice, Beside},
+        {FieldDef::Collection, "collection", Choice, Below},
+        {FieldDef::RiskCategory, "riskCategory", Choice, Beside},
+        {FieldDef::IptcCategory, "iptcCategory", Choice, Below},
+        {FieldDef::Source, "source", Choice, Beside},
+        {FieldDef::EditorialUseOnly, "editorialUseOnly", CheckBox, Below},
+        {FieldDef::ExclusiveToQuarrin, "exclusiveToQuarrin", CheckBox, Below},
+        {FieldDef::ReadyForSale, "readyForSale", CheckBox, Below},
+    };
+    return rows;
+}
 
 AssetsGeneralPaneVM::AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls) : controls_(std::move(controls)) {}
 
@@ -61,9 +75,9 @@ AssetsGeneralPaneVM::~AssetsGeneralPaneVM() = default;
 void AssetsGeneralPaneVM::OnLoad() {
     const AdminFields& account = Dbs::Admin().Data();
     fields_.clear();
-    for (const Row& row : Rows)
+    for (const Row& row : Rows())
         if (row.isCore || (account.FieldRestrictionsFetchedOn && account.FieldRestrictions.FieldExists(row.field)))
-            fields_.push_back(row.make(row.field, controls_.at(row.field)));
+            fields_.push_back(MakeEditor(row, controls_.at(row.field)));
     for (const auto& field : fields_)
         field->OnLoad();
 }

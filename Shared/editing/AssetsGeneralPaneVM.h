@@ -4,12 +4,30 @@
 #include "viewmodels/VM.h"
 
 #include <map>
+#include <span>
 
 namespace Velmora {
 
 /// The pane of the asset form with titles, dates, places and whatever else the portal wants to know.
 class AssetsGeneralPaneVM final : public VM {
 public:
+    struct Row {
+        enum class Editor { Combo, Text, Date, Country, EventID, Choice, CheckBox };
+        enum class Place { Below, Beside };
+
+        FieldDef field;
+        /// Of its control.
+        const char* name;
+        Editor editor;
+        /// Where it stands, seen from the one before.
+        Place place;
+        /// Every account has it.
+        bool isCore = false;
+    };
+
+    /// All fields that the pane can have, in their order on the screen.
+    static std::span<const Row> Rows();
+
     /// The controls of all fields that the pane can have. It leaves those of fields that the account doesn't have
     /// alone.
     explicit AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls);

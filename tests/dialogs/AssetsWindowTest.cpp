@@ -104,6 +104,8 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) 
         f.Video.Edit().ClipLength = 10 * DateTime::TicksPerSecond;
         f.Video.Edit().VideoFramerate = 25;
     });
+    editor_.Edit({film}, list_.Weak());
+    EXPECT_FALSE(Find<QSlider>(editor_.Window(), "thumbnailSlider").isEnabled()) << "the account has no such field yet";
     Dbs::Admin().Change(
         [&](AdminFields& f) { f.FieldRestrictions.ByType[film->APIType()].Fields[FieldDef::PosterTimecode] = {}; });
     editor_.Edit({film}, list_.Weak());

@@ -8,6 +8,7 @@
 #include "catalogue/Term.h"
 #include "grids/Sorts.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 #include "submission/BatchStatistics.h"
 #include "submission/Batches.h"
 #include "submission/HistoryItem.h"
@@ -211,6 +212,14 @@ TEST_F(ColumnsTest, BatchesSortByWhatIsToBeDone) {
         order.push_back(batch->Status());
     using enum BatchStatus;
     EXPECT_EQ(order, (std::vector{New, ToRevise, Ready, Active, Closed}));
+}
+
+TEST_F(ColumnsTest, TheShootDateIsShownOnlyWhereTheAccountHasThatField) {
+    const auto asset = AddAsset([](AssetFields& f) { f.ShootDate = DateTime(2021, 7, 3); });
+    EXPECT_NE(TextOf(ValueOf(ColumnID::AssetShootDateStr, *asset)), "");
+    Dbs::Admin().Change(
+        [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::Title] = {}; });
+    EXPECT_EQ(TextOf(ValueOf(ColumnID::AssetShootDateStr, *asset)), "");
 }
 
 } // namespace

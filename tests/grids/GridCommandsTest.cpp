@@ -120,6 +120,7 @@ TEST_F(GridCommandsTest, OpensDialogsForOneRecordThatMayChange) {
     const auto asset = AddAsset(batch);
     const auto sent = AddAsset(batch, "5", AssetStatus::Submitted);
     AssetGrid::CommandExec(ReImport, {asset, asset});
+    EXPECT_EQ(Platform().alerts, QStringList("Select exactly one item (File) and try again."));
     AssetGrid::CommandExec(ReImport, {sent});
     BatchGrid::CommandExec(BatchGridCommand::Edit, {batch, batch});
     EXPECT_TRUE(Platform().dialogs.isEmpty());

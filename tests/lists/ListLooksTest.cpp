@@ -4,6 +4,7 @@
 #include "runtime/Dbs.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
+#include "submission/Batches.h"
 #include "submission/History.h"
 #include "support/MadeCatalogue.h"
 
@@ -45,6 +46,17 @@ TEST_F(ListLooksTest, HoveringTintsTheRowAndASearchWithoutHitsSaysSo) {
         return picture();
     };
     EXPECT_NE(search("xyzzy"), search("plugh")) << "it names what was searched for";
+}
+
+TEST_F(ListLooksTest, ABatchWithoutAssetsHasAPlaceholderAndAnEmptyCopyTheHeads) {
+    Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    auto& list = Open(UISection::Batches);
+    const QRect cell = list.visualRect(list.model()->index(0, 0)).adjusted(1, 1, -1, -1);
+    const QImage shown = list.viewport()->grab(cell).toImage();
+    EXPECT_NE(shown.pixel(shown.rect().center()), shown.pixel(0, 0));
+
+    list.copy();
+    EXPECT_TRUE(Platform().clipboard.contains("Name") && !Platform().clipboard.contains('\n'));
 }
 
 TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {

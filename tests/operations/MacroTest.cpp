@@ -111,6 +111,15 @@ TEST_F(MacroTest, NothingStartsBeforeTheCatalogueIsLoaded) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
+TEST_F(MacroTest, AListenerThatFailsStopsNoRun) {
+    TestQueue queue;
+    const Connection failing = queue.StatusChanged.connect([](bool) { throw Exception("Failed"); });
+    queue.Request(1);
+    ASSERT_TRUE(RunUntil([&] { return !queue.Running(); }));
+    EXPECT_EQ(queue.handled, std::vector{1});
+    EXPECT_EQ(CountOf(AppEvent::MainThreadActionFailed), 2);
+}
+
 } // namespace
 
 } // namespace Velmora
