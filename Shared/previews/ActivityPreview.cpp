@@ -53,7 +53,7 @@ Html AppendCharts(int size, const DateTime& date) {
     const Admin& admin = Dbs::Admin();
     Html charts;
     for (const auto& kind : Kinds) {
-        if (YearChart::GetTargets(kind.media, admin.Data().Roles).empty())
+        if (!admin.Data().Roles.UserCanUploadToLumbre(kind.media))
             continue;
         YearChart chart(entries, date, kind.media, admin.Data().Roles);
         chart.colour = SaleBuckets::IndexOf(kind.type) - 1;

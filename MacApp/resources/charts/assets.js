@@ -25,7 +25,7 @@ function drawBestAssets(body, sums, options) {
         const fill = element('span');
         fill.style.background = measureColour(metric);
         fill.style.width = 100 * Math.max(measures[metric].of(item) / largest[index] || 0, 0) + '%';
-        return element('div.bar', {title: metricNames[metric]}, element('div', {}, fill),
+        return element('div.measure', {title: metricNames[metric]}, element('div', {}, fill),
                        element('span.number', {}, valueText(metric, item)));
     };
     const row = item => {

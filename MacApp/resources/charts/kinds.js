@@ -48,5 +48,7 @@ function titleOf(kind, options) {
     const inSentence = name => page.language === 'de' ? name : name.toLocaleLowerCase(page.language);
     const list = values.map((name, i) => i ? inSentence(name) : name).join(', ');
     const title = format.text(texts.title, list, inSentence(metricNames[options.xMetricID]));
+    if (options.zMetricID !== Metric.None)
+        return `${title} · ${metricNames[options.zMetricID]}`;
     return kind.isRanking ? `${kind.name} · ${title}` : title;
 }

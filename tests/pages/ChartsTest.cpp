@@ -1,0 +1,152 @@
+#include "agency/Activities.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "pages/PagesTest.h"
+#include "previews/PreviewMode.h"
+#include "runtime/Literals.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "shell/NSVLViewController.h"
+#include "support/MadeCatalogue.h"
+
+namespace Velmora {
+
+namespace {
+
+class ChartsTest : public PagesTest {
+protected:
+    static StatsOption Preset() { return Dbs::Options().View(ViewSectionID::Stats).StatsOptions.Active(); }
+
+    static void ChangePreset(const std::function<void(StatsOption&)>& edit) {
+        Dbs::Options().ChangeView(ViewSectionID::Stats, [&](ViewSection& view) { edit(view.StatsOptions.Active()); });
+    }
+
+    static void ShowAllCharts() {
+        ChangePreset([](StatsOption& preset) {
+            for (auto& [id, chart] : preset.charts)
+                chart.show = true;
+        });
+    }
+
+    /// $ 102.25 in all: a sale in Germany, one from nowhere, a month without any, one in Alaska and its refund.
+    static void AddSales() {
+        const auto statement = std::make_shared<Statement>();
+        statement->Change([](StatementFields& f) { f.Period = DateTime(2021, 4, 1); });
+        Dbs::Statements().AddOrUpdate(statement);
+        const qint16 germany = Refs::GetUnifiedCountryStateIndex(Refs::Countries().GetForIsoCode("DE"), nullptr);
+        const qint16 alaska = Refs::GetUnifiedCountryStateIndex(nullptr, Refs::USStates().GetForIsoCode("AK"));
+        const std::tuple<int, const char*, const char*, const char*, qint16> lines[] = {
+            {1, "100.004", "A", "1", germany},
+            {1, "0.246", "B", Hostile, -1},
+            {3, "5", "C", "2", alaska},
+            {3, "-3", "C", "2", alaska},
+        };
+        std::vector<std::shared_ptr<const SaleFields>> sales;
+        for (const auto& [month, royalty, invoice, masterID, place] : lines)
+            sales.push_back(std::make_shared<const SaleFields>(SaleFields{.StatementID = statement->ID(),
+                                                                          .SalesDate = DateTime(2021, month, 15),
+                                                                          .GrossRoyalty = Money(Decimal::Of(royalty)),
+                                                                          .InvoiceNumber = invoice,
+                                                                          .AssetMasterID = masterID,
+                                                                          .Territory = place}));
+        Await(Dbs::Sales().Add(sales));
+    }
+
+    bool OpenCharts(const QString& state = "charts") {
+        Open(UISection::Stats);
+        window_.Pane()->SetPreviewMode(PreviewMode::StatsCharts);
+        return Becomes("document.body?.dataset.state === '" + state + '\'', WebViews::Charts);
+    }
+
+    static std::string Ask(const QString& script) {
+        return Evaluate("String(" + script + ')', WebViews::Charts).toString().toStdString();
+    }
+
+    static QString Chart(int id) {
+        return QStringLiteral("echarts.getInstanceByDom(document.querySelector('#chart%1 .plot'))").arg(id);
+    }
+
+    /// The values that the first series of a chart draws.
+    static std::string Drawn(int id) { return Ask(Chart(id) + ".getOption().series[0].data.map(d => d?.value ?? d)"); }
+
+    static std::string TextOf(const QString& selector) {
+        return Ask("document.querySelector('" + selector + "').innerText.replace(/\\s+/g, ' ')");
+    }
+
+    static constexpr char Hostile[] = "</script><img src=x onerror=\"throw 1\">{0}";
+};
+
+TEST_F(ChartsTest, TheSumsAreThoseOfTheStatements) {
+    AddSales();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(TextOf("#totals"), "Royalty $102.25 Downloads 3 Royalty per download $34.08 Assets sold 3");
+    EXPECT_EQ(Drawn(1), "2,0,1") << "downloads by month";
+    EXPECT_EQ(Drawn(2), "10025000,0,200000");
+    EXPECT_EQ(Drawn(4), "10025000,200000,0") << "the best month first";
+    EXPECT_EQ(TextOf("#chart7 table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
+    EXPECT_EQ(Ask(Chart(12) + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"), "DE10000400,US200000");
+    EXPECT_EQ(TextOf("#chart12 .body > p"), "Not on the map: $0.25");
+
+    Ask(Chart(3) + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
+    EXPECT_EQ(TextOf("#chart3 .chart-tip"), "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
+    for (const char* chart : {"#chart10", "#chart11"})
+        EXPECT_NE(TextOf(chart).find(Hostile), std::string::npos) << chart;
+    EXPECT_EQ(Ask("document.images.length"), "0");
+}
+
+TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
+    AddSales();
+    ChangePreset([](StatsOption& preset) {
+        preset.charts.erase(ChartID::Collections);
+        preset.charts[ChartID::WorldMap] = {.show = true, .xMetricID = ChartMetricID::Thumbnail};
+    });
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask(R"((() => {
+        document.querySelectorAll('#menu input:not(:checked)').forEach(box => box.click());
+        for (const select of document.querySelectorAll('select'))
+            for (const option of select.options) {
+                option.selected = true;
+                select.onchange();
+            }
+        document.querySelectorAll('.values input').forEach(box => box.click());
+        document.querySelector('#chart1 .close').click();
+        return document.querySelectorAll('.chart-card:not([hidden]) .body:not(:empty)').length;
+    })())"),
+              "11");
+    ASSERT_TRUE(RunUntil([] { return !Preset().charts.at(ChartID::DownloadsOverTime).show; }));
+    const ChartOptions stacked = Preset().charts.at(ChartID::RoyaltiesStacked);
+    EXPECT_TRUE(stacked.show);
+    EXPECT_EQ(stacked.zMetricID, ChartMetricID::Release);
+    EXPECT_EQ(stacked.sortDirection, ChartSortDirection::Falling);
+
+    Open(UISection::History);
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask("[byID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"), "true,21");
+}
+
+TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
+    ASSERT_TRUE(OpenCharts("no-sales"));
+    EXPECT_EQ(TextOf("main"), "There are no sales yet. Import your royalty statements to see them here.");
+}
+
+TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
+    MadeCatalogue({.assets = 400}).Fill();
+    const DateTime now = DateTime::Now();
+    Dbs::Admin().Change([&](AdminFields& f) {
+        f.Domain = Literals::LumbreDomain.toString();
+        f.Roles.RoleFlags = 0x1E0;
+        f.LastSyncOn = now;
+    });
+    Dbs::Activities().RegisterNewEntry(now, 30, 20, 10);
+    Open(UISection::Stats);
+    EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"));
+    window_.Pane()->SetPreviewMode(PreviewMode::StatsActivity);
+    EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=year] canvas').length === 3"));
+}
+
+} // namespace
+
+} // namespace Velmora
