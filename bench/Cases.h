@@ -18,6 +18,8 @@ QString RootLoad();
 QString CatalogueLoad();
 QString CatalogueMemory();
 QString Digest();
+QString ChartsTime();
+QString ChartsHold();
 QString Totals();
 QString KeywordEntry();
 QString AssetSearch();
@@ -48,6 +50,8 @@ inline constexpr Case Cases[] = {
     {"catalogue-load", CatalogueLoad},
     {"catalogue-memory", CatalogueMemory},
     {"digest", Digest},
+    {"charts", ChartsTime},
+    {"charts-hold", ChartsHold},
     {"totals", Totals},
     {"keyword-entry", KeywordEntry},
     {"asset-search", AssetSearch},

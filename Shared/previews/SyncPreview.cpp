@@ -84,14 +84,6 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
     co_return page;
 }
 
-bool SyncPreview::HasPortfolioData() {
-    return false;
-}
-
-Task<Html> SyncPreview::AppendPortfolioData() {
-    co_return {};
-}
-
 Html SyncPreview::Cards(const Html& heading, const Html& cards, size_t count, size_t limit) {
     Html content = Html::Of(R"(<div class="cards">{}</div>)", cards);
     if (count >= limit)

@@ -87,7 +87,8 @@ TEST_F(ChartsTest, TheSumsAreThoseOfTheStatements) {
     EXPECT_EQ(Drawn(2), "10025000,0,200000");
     EXPECT_EQ(Drawn(4), "10025000,200000,0") << "the best month first";
     EXPECT_EQ(TextOf("#chart7 table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
-    EXPECT_EQ(Ask(Chart(12) + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"), "DE10000400,US200000");
+    EXPECT_EQ(Ask(Chart(12) + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"),
+              "DE10000400,US200000");
     EXPECT_EQ(TextOf("#chart12 .body > p"), "Not on the map: $0.25");
 
     Ask(Chart(3) + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");

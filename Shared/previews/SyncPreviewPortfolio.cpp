@@ -1,0 +1,137 @@
+#include "agency/Sale.h"
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "operations/Macros.h"
+#include "previews/AssetPreview.h"
+#include "previews/SyncPreview.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "services/QRN_AssetMasterIDToQRNMap.h"
+#include "settings/Admin.h"
+#include "sync/Macro_GetPortfolio.h"
+
+namespace Velmora {
+
+namespace {
+
+/// What a portfolio import has changed.
+struct PortfolioComparison {
+    struct List {
+        std::vector<std::shared_ptr<const AssetFields>> assets;
+
+        void AddIf(bool belongs, const std::shared_ptr<const AssetFields>& asset) {
+            if (belongs)
+                assets.push_back(asset);
+        }
+    };
+
+    int Matched = 0, MatchedBefore = 0, LumbreBefore = 0, QuarrinBefore = 0, LumbreNow = 0, QuarrinNow = 0;
+    List Discovered, StateNewlyKnown, NewOnLumbre, NewOnQuarrin, GoneFromLumbre, GoneFromQuarrin, NotOnLumbre,
+        NotOnQuarrin, OnQuarrin;
+
+    PortfolioComparison(const QRN_AssetMasterIDToQRNMap& map, const RecordTable<AssetFields>& assets) {
+        QHash<QStringView, std::shared_ptr<const AssetFields>> byMasterID;
+        assets.ForEach([&](const auto& asset) { byMasterID.insert(asset->MasterID, asset); });
+        for (const bool videos : {false, true})
+            for (const QRN_AssetForKey& entry : map.Entries(videos))
+                if (const auto asset = byMasterID.value(entry.MasterID))
+                    ProcessMapItem(entry, asset);
+    }
+
+    void ProcessMapItem(const QRN_AssetForKey& was, const std::shared_ptr<const AssetFields>& asset) {
+        const bool isValid = asset->Has(AssetFlag::PublishedValid);
+        const bool onLumbre = asset->Has(AssetFlag::PublishedLUMBRE);
+        const bool onQuarrin = asset->Has(AssetFlag::PublishedQUARRIN);
+        ++Matched;
+        MatchedBefore += !was.DiscoveredByArtistSearch;
+        LumbreBefore += was.WasValid && was.WasOnLUMBRE;
+        QuarrinBefore += was.WasValid && was.WasOnQUARRIN;
+        LumbreNow += isValid && onLumbre;
+        QuarrinNow += isValid && onQuarrin;
+        Discovered.AddIf(was.DiscoveredByArtistSearch, asset);
+        if (was.DiscoveredByArtistSearch || !isValid)
+            return;
+        StateNewlyKnown.AddIf(!was.WasValid, asset);
+        NewOnLumbre.AddIf(was.WasValid && !was.WasOnLUMBRE && onLumbre, asset);
+        NewOnQuarrin.AddIf(was.WasValid && !was.WasOnQUARRIN && onQuarrin, asset);
+        GoneFromLumbre.AddIf(was.WasValid && was.WasOnLUMBRE && !onLumbre, asset);
+        GoneFromQuarrin.AddIf(was.WasValid && was.WasOnQUARRIN && !onQuarrin, asset);
+        NotOnLumbre.AddIf(!onLumbre, asset);
+        NotOnQuarrin.AddIf(!onQuarrin, asset);
+        OnQuarrin.AddIf(onQuarrin, asset);
+    }
+};
+
+Html AppendPortfolioResultTable(const PortfolioComparison& tally, const std::optional<DateTime>& previous) {
+    const auto row = [&](const Html& label, int before, int now) {
+        const QString change = (now > before ? "+" : "") + Preview::Count(now - before);
+        return Preview::Row({Preview::Cell(label),
+                             Preview::NumberCell(previous ? Preview::Count(before) : Literals::MissingValue.toString()),
+                             Preview::NumberCell(Preview::Count(now)),
+                             Preview::NumberCell(previous ? change : QString())});
+    };
+    const auto on = [](SaleSite site) { return Env::rsc(Phrase::PublishedOn, Sale::SiteAsStr(site)); };
+    Html rows = row(Phrase::AssetsFound, tally.MatchedBefore, tally.Matched);
+    rows << row(on(SaleSite::Lumbre), tally.LumbreBefore, tally.LumbreNow)
+         << row(on(SaleSite::Quarrin), tally.QuarrinBefore, tally.QuarrinNow);
+    const Html before = previous ? Html(Preview::ConstructDateOnly(previous)) : Html(Phrase::Before);
+    Html content = Preview::Table(
+        {{}, {before, Phrase::LastSync, true}, {Phrase::Now, {}, true}, {Phrase::Change, {}, true}}, rows);
+    content << Html::Of(R"(<p class="note"><a href="{}">{}</a></p>)", PageLinks::Action(u"Statistics"),
+                        Phrase::MoreInformation);
+    return Preview::Section(Env::rsc(Phrase::PortfolioCount, Env::rsc(Phrase::ImportResult)), content);
+}
+
+} // namespace
+
+bool SyncPreview::HasPortfolioData() {
+    return Macros::GetPortfolio().LastImportMap() != nullptr;
+}
+
+Task<Html> SyncPreview::AppendPortfolioData() {
+    const auto previous = Macros::GetPortfolio().PreviousImportAt();
+    const auto tally = co_await OnPool([map = Macros::GetPortfolio().LastImportMap(), assets = Dbs::Assets().Values()] {
+        return PortfolioComparison(*map, assets);
+    });
+    const bool hasLumbre = Dbs::Admin().UserHasLumbrePortfolio();
+    const bool hasQuarrin = Dbs::Admin().UserHasQuarrinPortfolio();
+    const bool isLumbre = Dbs::Admin().DomainIsLUMBRE();
+
+    const struct {
+        const PortfolioComparison::List& list;
+        Phrase caption;
+        size_t limit;
+        bool isShown;
+    } lists[] = {
+        {tally.Discovered, Phrase::NewlyFound, 250, true},
+        {tally.StateNewlyKnown, Phrase::PublishingStatusNowKnown, 250, true},
+        {tally.NewOnLumbre, Phrase::NewlyPublishedOnLumbre, 500, hasLumbre},
+        {tally.NewOnQuarrin, Phrase::NewlyPublishedOnQuarrin, 500, hasQuarrin},
+        {tally.GoneFromLumbre, Phrase::NoLongerPublishedOnLumbre, 500, hasLumbre},
+        {tally.GoneFromQuarrin, Phrase::NoLongerPublishedOnQuarrin, 500, hasQuarrin},
+        {tally.NotOnLumbre, Phrase::NotPublishedOnLumbre, 500, isLumbre},
+        {tally.OnQuarrin, Phrase::PublishedOnQuarrin, 500, isLumbre},
+        {tally.NotOnQuarrin, Phrase::NotPublishedOnQuarrin, 500, !isLumbre},
+    };
+
+    Html page = AppendPortfolioResultTable(tally, previous);
+    Turns turns;
+    for (const auto& [list, caption, limit, isShown] : lists) {
+        const size_t count = list.assets.size();
+        if (!isShown || count == 0)
+            continue;
+        Html cards;
+        for (size_t i = 0; i < std::min(count, limit); ++i) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            AssetPreview::AppendCard(cards, Asset(list.assets[i]), {}, {}, {});
+        }
+        page << Cards(Env::rsc(caption, Preview::Count(qint64(count))), cards, count, limit);
+    }
+    Preview::AppendSmallPrint(page, Phrase::FiguresCoverCatalogOnly);
+    co_return page;
+}
+
+} // namespace Velmora
