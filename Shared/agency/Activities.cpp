@@ -79,12 +79,12 @@ void Activities::RegisterNewEntry(const DateTime& date, int imageDownloads, int 
         f.ImageDownloads = imageDownloads;
         f.IllustrationDownloads = illustrationDownloads;
         f.VideoDownloads = videoDownloads;
-        const auto add = [&](const Asset& asset, qint32 Fields::* views, qint32 Fields::* interactions) {
-            f.*views += asset.RecentViews();
-            f.*interactions += asset.RecentInteractions();
+        const auto add = [&](const AssetFields& asset, qint32 Fields::* views, qint32 Fields::* interactions) {
+            f.*views += asset.Statistics->RecentViews;
+            f.*interactions += asset.Statistics->RecentInteractions;
         };
-        for (const auto& asset : Dbs::Assets())
-            switch (asset->AssetMediaType()) {
+        Dbs::Assets().Values().ForEach([&](const auto& asset) {
+            switch (Asset::MediaTypeFromType(asset->Type)) {
             case MediaType::Photo:
                 add(*asset, &Fields::ImageViews, &Fields::ImageInteractions);
                 break;
@@ -97,6 +97,7 @@ void Activities::RegisterNewEntry(const DateTime& date, int imageDownloads, int 
             case MediaType::None:
                 break;
             }
+        });
     });
     AddOrUpdate(entry);
 }

@@ -142,6 +142,10 @@ bool BoardChanges::SetNewAndHasChanged(const Board& updated) const {
     return !before_ || compared(*before_) != compared(updated.Data());
 }
 
+QString BoardChanges::WhatHasChanged() {
+    return Env::rsc(Phrase::Updated);
+}
+
 // The collection
 
 Boards::Item Boards::GetForAPIID(const QString& id) const {

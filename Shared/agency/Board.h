@@ -105,6 +105,9 @@ struct BoardChanges {
 
     bool SetNewAndHasChanged(const Board& updated) const;
 
+    /// For the history. It says the same whatever differs.
+    static QString WhatHasChanged();
+
 private:
     std::optional<BoardFields> before_;
 };

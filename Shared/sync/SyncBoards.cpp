@@ -46,7 +46,7 @@ bool TakeListed(const SyncRun& run, const QRN_Board& listed, BoardSource source,
     board->Change([&](BoardFields& f) { f.APIDateLastUpdated = detailedAt; });
     toDetail.push_back(Dbs::Boards().AddOrUpdate(board)->ID());
     LogSynced(Env::rsc(forceAll ? Phrase::FullyUpdatedBoard : Phrase::UpdatedBoard, listed.name, listed.description),
-              forceAll ? Env::rsc(Phrase::OK) : Env::rsc(Phrase::Updated));
+              forceAll ? Env::rsc(Phrase::OK) : BoardChanges::WhatHasChanged());
     return hasChanged;
 }
 

@@ -68,11 +68,11 @@ Task<bool> GetProfileYTDCountsAsync(SyncRun run) {
         Dbs::Admin().Change([&](AdminFields& f) { ReadProfile(f, page); });
         const auto downloads = FiguresOf(page, "ytd-downloads");
         if (!downloads || std::ranges::min(*downloads) < 0) {
-            LogSynced(action, page.contains(ServiceWire::Accounting::NoFiguresMarker)
-                                  ? Env::rsc(Phrase::Information).append(Literals::LabelSeparator)
-                                        + Env::rsc(Phrase::NoDownloadCounts)
-                                  : Env::rsc(Phrase::Error));
             VL::ReportAppEvent(AppEvent::ProfilePageUnreadable, nullptr, page);
+            if (!page.contains(ServiceWire::Accounting::NoFiguresMarker))
+                co_return entry.Failed(Env::rsc(Phrase::AnswerUnreadable));
+            LogSynced(action, Env::rsc(Phrase::Information).append(Literals::LabelSeparator)
+                                  + Env::rsc(Phrase::NoDownloadCounts));
             co_return false;
         }
         const auto [photos, illustrations, videos] = *downloads;
