@@ -1232,6 +1232,19 @@ enum class Phrase {
     SystemDetails = 1410,
     SignInWasRefused = 1411,
     AccountNotRead = 1412,
+    ExportLinks = 1413,
+    ExportSizes = 1414,
+    ExportEmbedded = 1415,
+    ExportMoreStatistics = 1416,
+    ExportCollections = 1417,
+    ExportFileFormat = 1418,
+    AskReplaceFiles = 1419,
+    ExportNotWritten = 1420,
+    PasteFailed = 1421,
+    MoveNotSubmitted = 1422,
+    MoveNotWhileUploading = 1423,
+    MoveAlreadyInBatch = 1424,
+    MoveOnlyPortfolio = 1425,
 };
 
 } // namespace Velmora
