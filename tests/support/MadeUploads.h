@@ -1,0 +1,26 @@
+#pragma once
+
+#include "catalogue/Asset.h"
+#include "submission/Batch.h"
+#include "submission/Release.h"
+
+/// Work that is ready to be uploaded, put into the open account without the time that an import takes.
+namespace Velmora::MadeUploads {
+
+std::shared_ptr<Batch> AddBatch(const QString& name, BatchType type = BatchType::Photo);
+
+/// Gives an asset of the catalogue all that it needs to be queued.
+void Describe(const std::shared_ptr<Asset>& asset, const QString& title);
+
+/// Its only file is the catalogue's copy.
+std::shared_ptr<Asset> AddAsset(const Batch& batch, const QString& title, const QByteArray& file);
+
+/// Of a property.
+std::shared_ptr<Release> AddRelease(const QString& name, const QByteArray& document);
+
+/// Bytes that never repeat, so that no part can stand in for another.
+QByteArray Noise(qint64 size, quint32 seed = 1);
+
+void WriteFile(const QString& path, const QByteArray& bytes);
+
+} // namespace Velmora::MadeUploads

@@ -1,0 +1,211 @@
+#include "catalogue/Terms.h"
+#include "backend/APIExceptions.h"
+#include "upload/AWS.h"
+#include "upload/UploadTest.h"
+
+#include <QJsonDocument>
+
+namespace Velmora {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// How a run orders its work, when it tries again, and how it ends.
+class RunnerTest : public UploadTest {
+protected:
+    Assets AddPhotos(int count) {
+        Assets photos;
+        for (int i = 0; i < count; ++i)
+            photos.push_back(AddAsset(*batch_, "Photo " + QString::number(i), "photo"));
+        return photos;
+    }
+
+    static void AskForShutdown() {
+        Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ShutdownAfterUpload, true); });
+    }
+
+    static QString Alert(int failures) {
+        return Env::rsc(Phrase::UploadPartlyFailed, failures) + '\n' + Env::rsc(Phrase::HistoryShowsWhy);
+    }
+
+    /// The batch comes to the portal with a first photo.
+    void OpenBatch() {
+        Upload(AddPhotos(1));
+        Dbs::History().Clear();
+    }
+
+    const std::shared_ptr<Batch> batch_ = AddBatch("Photos");
+};
+
+TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
+    Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    Assets assets = AddPhotos(14);
+    const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", Noise(2 * AWS::ChunkSize));
+    assets.insert(assets.begin() + 12, video);
+    std::vector<int> inFlight, progress;
+    const Connection onAction = Macros::UploadAssets().ActionChanged.connect([&](const QString& action) {
+        if (action.startsWith("Uploading: "))
+            inFlight.push_back(int(std::ranges::count_if(assets, &Asset::IsUploading)));
+    });
+    const Connection onProgress = Macros::UploadAssets().Progressed.connect([&](int p) { progress.push_back(p); });
+
+    // The first one waits for the storage, and the others have long been started by the time that it answers.
+    Queue(assets);
+    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    EXPECT_EQ(Platform().keptAwake, 1);
+    Finish();
+    ASSERT_EQ(inFlight.size(), 15U) << Told();
+    EXPECT_EQ(std::ranges::max(inFlight), 10);
+    EXPECT_THAT(std::vector(inFlight.end() - 2, inFlight.end()), ElementsAre(1, 1));
+    EXPECT_THAT(progress, testing::Contains(50)) << "of the video's two parts";
+    EXPECT_THAT(std::vector(progress.end() - 3, progress.end()), ElementsAre(94, 100, 0));
+    for (const auto& asset : assets)
+        EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit);
+}
+
+TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {
+    const auto photo = AddPhotos(1)[0];
+    agency_.Answer("storage/", AgencyAnswer::Fail());
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready);
+    EXPECT_TRUE(photo->IsLocal());
+    EXPECT_THAT(ThePortal()->Contributions(), IsEmpty());
+    EXPECT_THAT(clock_.pauses, ElementsAre(3000, 10000));
+    EXPECT_EQ(agency_.CountOf("storage/"), 3 * 3 * 2);
+    EXPECT_EQ(agency_.CountOf("upload-proxy"), 0);
+    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1)));
+    ASSERT_EQ(Jobs().size(), 4);
+    EXPECT_TRUE(Jobs()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << Told();
+    EXPECT_TRUE(Jobs()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << Told();
+
+    QStringList buckets;
+    for (const auto& request : agency_.Requests("portal/api/contributions"))
+        if (request.method == "POST")
+            buckets << QJsonDocument::fromJson(request.body)["upload_bucket"].toString();
+    const QString backup = Dbs::Options().UploadRegionBucket(AssetType::Photo, true);
+    EXPECT_THAT(buckets, ElementsAre("virginia", backup, backup));
+}
+
+TEST_F(RunnerTest, TheProxyTakesWhatTheStorageCannotBeReachedWith) {
+    const auto photo = AddPhotos(1)[0];
+    Cover({photo}, *AddRelease("Quay", "signed"));
+    Dbs::Options().Set(Switch::AllowAWSAssetProxy, true);
+    agency_.Answer("storage/", AgencyAnswer::Fail());
+    Upload({photo});
+    ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(ThePortal()->File(photo->KRTID()), "photo");
+    EXPECT_EQ(CountOf(AppEvent::ChunkNotUploaded), 2);
+    EXPECT_EQ(CountOf(AppEvent::StorageProxyUsed), 2);
+}
+
+TEST_F(RunnerTest, WhatNoAttemptCanMendIsToldAtOnce) {
+    OpenBatch();
+    const auto expectRefusal = [&](const QString& reason) {
+        const auto photo = AddPhotos(1)[0];
+        Dbs::History().Clear();
+        Upload({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::Ready);
+        EXPECT_TRUE(photo->IsLocal() && QFile::exists(photo->LocalCopyFilePath()));
+        EXPECT_THAT(Jobs(), ElementsAre("Upload – Photo: Photo 0 (DSC0815.jpg) = Error: " + reason)) << Told();
+    };
+    ThePortal()->habits.invalidUploads = true;
+    expectRefusal(Env::rsc(Phrase::PortalCannotUseUploadedFile));
+    ThePortal()->Batch(batch_->KRTID()).closed = true;
+    expectRefusal(Env::rsc(Phrase::NoUploadToClosedBatch, "Photos"));
+}
+
+TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
+    OpenBatch();
+    const auto add = [&](bool hasFile) {
+        const auto portal = ThePortal();
+        auto& batch = portal->Batch(batch_->KRTID());
+        return portal->Add(batch, PortalContribution{.fields = batch.contributions[0].fields, .hasFile = hasFile}).id;
+    };
+    for (int i = 0; i < 97; ++i)
+        add(true);
+    add(false);
+    const auto photos = AddPhotos(3);
+    // Another upload is filling this one.
+    photos[2]->SetCoreKRTID(add(false));
+    photos[2]->SetCoreUploadPercentage(1);
+
+    Upload({photos[0], photos[1]});
+    EXPECT_EQ(photos[0]->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(photos[1]->Status(), AssetStatus::Ready);
+    EXPECT_TRUE(Jobs()[1].endsWith(Env::rsc(Phrase::NoUploadToFullBatch, "Photos"))) << Told();
+    EXPECT_NO_THROW(OnPortal(*photos[2]));
+}
+
+TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
+    OpenBatch();
+    const auto twin = AddBatch("Photos");
+    const Assets refused{AddAsset(*twin, "One", "1"), AddAsset(*twin, "Two", "2")};
+    const auto behind = AddPhotos(1)[0];
+    AskForShutdown();
+    Upload({refused[0], refused[1], behind});
+    EXPECT_EQ(behind->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(refused[1]->Status(), AssetStatus::Queued);
+    EXPECT_TRUE(twin->IsLocal());
+    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1)));
+    EXPECT_EQ(Platform().shutdowns, 0);
+}
+
+TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
+    OpenBatch();
+    AskForShutdown();
+    Upload({});
+    const auto photos = AddPhotos(2);
+    Queue(photos);
+    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    Macros::UploadAssets().Cancel();
+    Finish();
+    EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
+    EXPECT_EQ(photos[1]->Status(), AssetStatus::Queued);
+    EXPECT_EQ(Platform().shutdowns, 0);
+
+    Upload(photos);
+    EXPECT_EQ(Platform().shutdowns, 1);
+    EXPECT_THAT(clock_.pauses, ElementsAre(10000));
+}
+
+TEST_F(RunnerTest, TheSubmissionWaitsForThePortalButNotForEver) {
+    const auto photo = AddPhotos(1)[0];
+    TermRefs terms = photo->TermRefs();
+    while (terms.Count() < 45)
+        terms.Add(Dbs::Terms().FindOrAddTerm("word" + QString::number(terms.Count()))->ID());
+    photo->SetTermRefs(terms);
+    ThePortal()->habits.extractionLooks = 1000;
+    Upload({photo});
+    ASSERT_EQ(clock_.pauses.size(), 1U + 180);
+    EXPECT_NEAR(double(clock_.pauses[0]), 30'000, 1000);
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
+    EXPECT_TRUE(Jobs().last().contains(Env::rsc(Phrase::PortalDoesNotAcceptYet))) << Told();
+}
+
+TEST_F(RunnerTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
+    const auto photo = AddPhotos(1)[0];
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    agency_.Answer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
+    Finish();
+    EXPECT_EQ(CountOf(AppEvent::FileNotMarkedUploaded), 1);
+    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1)));
+    Upload({photo});
+    ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(ThePortal()->File(photo->KRTID()), "photo");
+}
+
+TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
+    const auto photo = AddPhotos(1)[0];
+    Queue({photo});
+    agency_.The<SignInRelay>()->RevokeAll();
+    EXPECT_TRUE(Await(Start()));
+    EXPECT_EQ(photo->Status(), AssetStatus::Queued);
+    EXPECT_FALSE(Macros::UploadAssets().Running());
+    EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\nError: " + APIKRTAuthException().Message()));
+}
+
+} // namespace
+} // namespace Velmora

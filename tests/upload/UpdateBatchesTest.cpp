@@ -1,0 +1,96 @@
+#include "upload/BatchOnKRT.h"
+#include "upload/Macro_UpdateBatches.h"
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+class UpdateBatchesTest : public UploadTest {
+protected:
+    UpdateBatchesTest() { Await(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch_->ID(), {})); }
+
+    /// As its window does.
+    static void Rename(const Batch& batch, const QString& name) {
+        const auto copy = std::make_shared<Batch>(batch);
+        copy->Change([&](BatchFields& f) { f.Name = name; });
+        copy->SetStockDirtyAndFailCount(batch.IsOnKRT());
+        Dbs::Batches().AddOrUpdate(copy);
+        Macros::UpdateBatches().RequestIfNeeded();
+    }
+
+    static void Settle() {
+        RunDue();
+        EXPECT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
+    }
+
+    QString NameOnPortal(const Batch& batch) {
+        return ThePortal()->Batch(batch.KRTID()).fields.value("submission_name").toString();
+    }
+
+    const std::shared_ptr<Batch> batch_ = AddBatch("Harbor");
+};
+
+TEST_F(UpdateBatchesTest, TheLastNameArrivesWheneverItIsGiven) {
+    for (const int nth : {1, 2}) {
+        agency_.Disturb(nth, Trouble::Stall, "portal/api/batches");
+        Rename(*batch_, "Old harbor");
+        ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+        const QString last = "Quay " + QString::number(nth);
+        Rename(*batch_, last);
+        ASSERT_TRUE(RunUntil([&] { return agency_.Release(), !Macros::UpdateBatches().Running(); }));
+        EXPECT_EQ(NameOnPortal(*batch_), last);
+        EXPECT_EQ(batch_->Name(), last);
+        EXPECT_FALSE(batch_->StockDirty());
+    }
+}
+
+TEST_F(UpdateBatchesTest, ANameGivenWhileTheBatchIsBeingCreatedFollowsIt) {
+    const auto batch = AddBatch("First");
+    Queue({AddAsset(*batch, "Harbor", "photo")});
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+    Rename(*batch, "Second");
+    Finish();
+    Settle();
+    EXPECT_EQ(NameOnPortal(*batch), "Second");
+}
+
+TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
+    // The first tick of the retries is over.
+    Await(Delay(10'000));
+    agency_.Answer("portal/api/batches", AgencyAnswer::CutOff());
+    Rename(*batch_, "Old harbor");
+    for (int tick = 0; tick < 5; ++tick) {
+        Settle();
+        clock_.TimeOut();
+    }
+    EXPECT_EQ(CountOf(AppEvent::BatchUpdateLoopFailed), 1 + 3);
+    EXPECT_TRUE(batch_->StockDirty());
+    EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
+
+    agency_.Behave();
+    SignIn(agency_);
+    Settle();
+    EXPECT_EQ(NameOnPortal(*batch_), "Old harbor");
+
+    agency_.Answer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
+    Rename(*batch_, "Quay");
+    for (const bool isDirty : {true, true, false}) {
+        Settle();
+        EXPECT_EQ(batch_->StockDirty(), isDirty);
+        Macros::UpdateBatches().RequestIfNeeded();
+    }
+    EXPECT_EQ(CountOf(AppEvent::BatchNotUpdated), 3);
+}
+
+TEST_F(UpdateBatchesTest, ABatchThatThePortalHasClosedGetsItsNameBack) {
+    ThePortal()->Batch(batch_->KRTID()).closed = true;
+    Rename(*batch_, "Old harbor");
+    Settle();
+    EXPECT_EQ(batch_->Name(), "Harbor");
+    EXPECT_EQ(batch_->Status(), BatchStatus::Closed);
+    EXPECT_FALSE(batch_->StockDirty());
+    EXPECT_EQ(Dbs::History().AsList().back()->Result, Env::rsc(Phrase::NotUpdated));
+}
+
+} // namespace
+} // namespace Velmora
