@@ -42,6 +42,9 @@ QString StatementImport();
 QString StatementImportHold();
 QString ExportHold();
 QString CopyHold();
+QString Upload();
+QString UploadHold();
+QString UploadMemory();
 
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
@@ -74,6 +77,9 @@ inline constexpr Case Cases[] = {
     {"statement-import-hold", StatementImportHold},
     {"export-hold", ExportHold},
     {"copy-hold", CopyHold},
+    {"upload", Upload},
+    {"upload-hold", UploadHold},
+    {"upload-memory", UploadMemory},
 };
 
 /// Opens the account and loads what it has.

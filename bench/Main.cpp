@@ -33,7 +33,7 @@ void UseFolder(const QString& folder) {
     here.RootPath = folder;
     here.ResourcePath = VELMORA_SOURCE "/MacApp/resources";
     here.PlatformName = "Linux";
-    here.SoftVersion = QVersionNumber(1, 0, 0);
+    here.SoftVersion = QVersionNumber({1, 0, 0, 0});
     here.Platform = std::make_shared<TestPlatform>();
 }
 

@@ -31,6 +31,9 @@ double Median(Measure measure, int times = 5) {
 /// The longest time for which the main thread answered nobody while a task ran, in milliseconds.
 double LongestHold(const std::function<Task<>()>& start);
 
+/// In bytes, of all threads.
+qint64 MemoryInUse();
+
 /// "812 ms, plain decompression 301 ms, ratio 2.7"
 QString Compared(double milliseconds, const char* with, double withMilliseconds);
 QString AsText(double milliseconds);

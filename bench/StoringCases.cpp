@@ -29,12 +29,12 @@ qsizetype Decompress(const QStringList& paths) {
     return size;
 }
 
+} // namespace
+
 qint64 MemoryInUse() {
     const auto info = mallinfo2();
     return qint64(info.uordblks + info.hblkhd);
 }
-
-} // namespace
 
 QString SaveHold() {
     OpenCatalogue();

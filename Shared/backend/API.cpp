@@ -83,6 +83,8 @@ void API::RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure
     if (mayBeMessage) {
         const auto message = Json::Read<APIMessage>(text).message;
         VL::ReportAppEvent(AppEvent::AnswerListUnreadable, failure, QStringLiteral("%1: %2").arg(message, body));
+        if (message.isEmpty())
+            throw APIParseException(failure);
         throw Exception(message);
     }
     VL::ReportAppEvent(AppEvent::AnswerUnreadable, failure, QStringLiteral("Answer: ") + body);

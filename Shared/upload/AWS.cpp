@@ -72,6 +72,8 @@ QString AWS::createVLSignature(const QString& address, const Headers& headers) {
 
 Task<QString> AWS::UploadWithProxyRetryAsync(QString address, Headers headers, QByteArray chunk, bool allowProxy,
                                              std::stop_token stop) {
+    if (address.isEmpty())
+        throw APIParseException(nullptr);
     try {
         co_return co_await UploadAsync(address, headers, chunk, stop);
     } catch (...) {

@@ -1,6 +1,7 @@
 #include "upload/Attempts.h"
 
 #include "backend/APIExceptions.h"
+#include "base/Json.h"
 #include "base/ToUser.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -27,14 +28,20 @@ Task<Failure> FailureOf(Task<> task) {
     co_return Failure{};
 }
 
+QString ReasonOf(const std::exception_ptr& failure) {
+    // What a parser found wrong with an answer says nothing to anybody, and neither does the status 0.
+    if (FailureAs<JsonException>(failure) || FailureAs<JsonException>(InnerOf(failure)))
+        return APIParseException(failure).Message();
+    const auto* http = FailureAs<APIHttpException>(failure);
+    return http && !http->Status() ? http->Text() : ToUser(failure);
+}
+
 QString ResultOf(const std::exception_ptr& failure) {
     if (!failure)
         return Env::rsc(Phrase::OK);
     if (FailureAs<TaskCancelled>(failure))
         return Env::rsc(Phrase::Canceled);
-    // What a parser found wrong with an answer says nothing to anybody.
-    const QString reason = FailureAs<APIParseException>(failure) ? MessageOf(failure) : ToUser(failure);
-    return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
+    return Env::rsc(Phrase::Error) % Literals::LabelSeparator % ReasonOf(failure);
 }
 
 void AddToHistory(HistoryItem job, const std::exception_ptr& failure) {

@@ -46,6 +46,9 @@ const Kind* FailureAs(const std::exception_ptr& failure) {
     return nullptr;
 }
 
+/// A failure of a request, or any other, in the user's words.
+QString ReasonOf(const std::exception_ptr& failure);
+
 /// What the history says of a job that ended with this failure, or without one.
 QString ResultOf(const std::exception_ptr& failure);
 

@@ -1,6 +1,5 @@
 #include "upload/Macro_UpdateBatches.h"
 
-#include "base/ToUser.h"
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
@@ -122,7 +121,7 @@ Task<> Macro_UpdateBatches::HandleAsync(QUuid batchID) {
         co_return;
     if (const auto failure = co_await FailureOf(UpdateAsync(batch, NewToken()))) {
         NoteFailure(*batch, failure);
-        Log(*batch, Env::rsc(Phrase::BatchUpdateFailed, batch->KRTID(), batch->Name(), ToUser(failure)),
+        Log(*batch, Env::rsc(Phrase::BatchUpdateFailed, batch->KRTID(), batch->Name(), ReasonOf(failure)),
             Phrase::NotUpdated);
         std::rethrow_exception(failure);
     }

@@ -50,13 +50,12 @@ Task<> Macro_UploadAssets::UploadAsync() {
     const auto failure = co_await FailureOf(RunAsync());
     SetProgress(0);
     if (failure) {
-        const QString result = ResultOf(failure);
         AddToHistory(job, failure);
-        ReportAction(result);
+        ReportAction(ResultOf(failure));
         if (FailureAs<TaskCancelled>(failure))
             co_return;
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak % result,
-                                        AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(
+            Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak % ReasonOf(failure), AlertStyle::Warning);
         std::rethrow_exception(failure);
     }
     const int failures = state_.FailureCount;

@@ -9,8 +9,9 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
-#include "settings/Options.h"
 #include "submission/Batches.h"
+#include "support/MadeUploads.h"
+#include "support/SignedIn.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>
@@ -190,6 +191,26 @@ TEST_F(BatchFormTest, WhatTheUserDidNotChooseIsNotChosenForHim) {
     EXPECT_FALSE(Window().isVisible());
     EXPECT_EQ(ofTheOtherSite->Type(), BatchType::EditorialVideo);
     EXPECT_EQ(ofTheOtherSite->EventType(), BatchEventType::None);
+}
+
+TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
+    AgencyServer agency;
+    agency.Deploy();
+    SignIn(agency);
+    const auto batch = AddBatch(BatchType::Photo, "1111111");
+    const auto fresh = MadeUploads::AddAsset(*batch, "Fresh", "photo");
+    const auto submitted = MadeUploads::AddAsset(*batch, "Submitted", "photo");
+    for (const auto& asset : {fresh, submitted})
+        asset->SetEventID("1111111");
+    submitted->SetCoreStatus(AssetStatus::Submitted);
+
+    Open(batch);
+    Type("briefOrEventID", "summer-24");
+    EXPECT_FALSE(OkIsEnabled());
+    Type("briefOrEventID", "2222222");
+    PressOk();
+    EXPECT_EQ(fresh->EventID(), "2222222");
+    EXPECT_EQ(submitted->EventID(), "1111111");
 }
 
 TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {

@@ -8,6 +8,7 @@
 #include "desktop/FileDrag.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
+#include "dialogs/ReleaseFormController.h"
 #include "editing/AssetGeneralPane.h"
 #include "editing/AssetReleasePane.h"
 #include "editing/AssetThumbnails.h"
@@ -19,6 +20,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "shell/MainWindowController.h"
+#include "submission/Releases.h"
 #include "support/MadeCatalogue.h"
 #include "support/MadeVideo.h"
 #include "undo/UndoAssetField.h"
@@ -189,7 +191,7 @@ void ShootAll() {
     constexpr std::pair<UISection, const char*> lists[] = {
         {UISection::Assets, "assets"},         {UISection::Releases, "releases"}, {UISection::Reviews, "reviews"},
         {UISection::Briefs, "briefs"},         {UISection::Terms, "keywords"},    {UISection::Boards, "boards"},
-        {UISection::Statements, "statements"}, {UISection::Sales, "sales"},
+        {UISection::Statements, "statements"}, {UISection::Sales, "sales"},       {UISection::Upload, "upload"},
     };
     for (const auto& [section, name] : lists) {
         main.GoToUISection(section);
@@ -226,6 +228,11 @@ void ShootAll() {
     batch.Window().show();
     Shoot(batch.Window(), "batch");
     batch.Window().close();
+
+    ReleaseFormController release(Dbs::Releases().AsList().front());
+    release.Window().show();
+    Shoot(release.Window(), "release");
+    release.Window().close();
 
     main.Window().resize(1000, 640);
     Macros::AddAssets().SetRunning(true);

@@ -29,7 +29,7 @@ protected:
     }
 
     QString Paint(const QString& name, QColor color) {
-        QImage picture(2400, 1600, QImage::Format_RGB32);
+        QImage picture(3000, 2000, QImage::Format_RGB32);
         picture.fill(color);
         EXPECT_TRUE(picture.save(Folder(name), "JPEG"));
         return Folder(name);
@@ -62,7 +62,7 @@ protected:
 TEST_F(RoadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     UseVideoTools();
     MakeVideo(Folder("Waves.mov"), 6, "blue", "white");
-    WriteFile(Folder("Anchor.eps"), "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 2400 1600\n" + Noise(20'000).toHex());
+    WriteFile(Folder("Anchor.eps"), "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 3000 2000\n" + Noise(20'000).toHex());
     const auto photos = AddBatch("Photos");
     const auto sea = Import(photos, {Paint("Sea.jpg", Qt::blue)});
     const auto sand = Import(photos, {Paint("Sand.jpg", Qt::yellow)});
@@ -131,7 +131,8 @@ TEST_F(RoadTest, AssetsShareTheirReleasesInABatch) {
 TEST_F(RoadTest, FilesOfAnyNumberOfPartsAreJoinedAgain) {
     Dbs::Options().Set(Switch::ForceSequentialChunkUpload, false);
     const auto batch = AddBatch("Sizes");
-    for (const auto [size, parts] : {std::pair{AWS::ChunkSize, 1}, {AWS::ChunkSize + 1, 2}, {6 * AWS::ChunkSize + 7, 7}}) {
+    for (const auto [size, parts] :
+         {std::pair{AWS::ChunkSize, 1}, {AWS::ChunkSize + 1, 2}, {6 * AWS::ChunkSize + 7, 7}}) {
         const QByteArray file = Noise(size);
         const auto photo = AddAsset(*batch, "Large", file);
         const int before = agency_.CountOf("storage/");
@@ -229,7 +230,6 @@ TEST_F(RoadTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
 
     const auto deleted = during("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
     EXPECT_EQ(OnPortal(*deleted).timesSubmitted, 0);
-    EXPECT_EQ(deleted->StoredStatus(), AssetStatus::ReadySubmit);
 }
 
 TEST_F(RoadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {

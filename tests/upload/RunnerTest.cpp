@@ -1,5 +1,5 @@
-#include "catalogue/Terms.h"
 #include "backend/APIExceptions.h"
+#include "catalogue/Terms.h"
 #include "upload/AWS.h"
 #include "upload/UploadTest.h"
 
@@ -204,7 +204,7 @@ TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
     EXPECT_TRUE(Await(Start()));
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_FALSE(Macros::UploadAssets().Running());
-    EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\nError: " + APIKRTAuthException().Message()));
+    EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\n" + APIKRTAuthException().Message()));
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "backend/Secrets.h"
 #include "upload/UploadTest.h"
 
 #include <QDir>
@@ -43,11 +44,13 @@ protected:
     /// False when the road has fewer requests.
     bool RunWithMishapAt(int nth) {
         using enum Mishap;
-        static const std::map<Mishap, Trouble> troubles{
-            {Fail, Trouble::Fail},           {FailAfterwards, Trouble::FailAfterwards},
-            {Outage, Trouble::Fail},         {TokenRunsOut, Trouble::Refuse},
-            {CutOff, Trouble::CutOff},       {Nonsense, Trouble::Nonsense},
-            {EmptyObject, Trouble::EmptyObject}};
+        static const std::map<Mishap, Trouble> troubles{{Fail, Trouble::Fail},
+                                                        {FailAfterwards, Trouble::FailAfterwards},
+                                                        {Outage, Trouble::Fail},
+                                                        {TokenRunsOut, Trouble::Refuse},
+                                                        {CutOff, Trouble::CutOff},
+                                                        {Nonsense, Trouble::Nonsense},
+                                                        {EmptyObject, Trouble::EmptyObject}};
         if (troubles.contains(TheMishap())) {
             agency_.Disturb(nth, troubles.at(TheMishap()), {}, TheMishap() == Outage ? 10'000 : 1);
             Await(Start());
@@ -90,9 +93,7 @@ protected:
             return;
         }
         EXPECT_EQ(Platform().alerts.size(), 1) << Told();
-        EXPECT_THAT(Jobs(), testing::Contains(testing::Truly([](const QString& job) {
-                        return job.contains(QRegularExpression("= Error: .*\\w+ \\w+ \\w+"));
-                    })));
+        EXPECT_FALSE(Jobs().filter(QRegularExpression(R"(= Error: .*\w+ \w+ \w+)")).isEmpty()) << Told();
     }
 
     void ExpectSubmittedOnce() {
@@ -108,6 +109,9 @@ protected:
         EXPECT_EQ(contribution.masterID, photo->MasterID());
         EXPECT_TRUE(ThePortal()->File(photo->KRTID()) == file_);
         EXPECT_EQ(ThePortal()->BatchOf(photo->KRTID()).id, photo->Batch()->KRTID());
+        // Only one whose ID never arrived can't be cleared away.
+        if (TheMishap() == Mishap::Quit && struck_ != "POST portal/api/contributions")
+            EXPECT_EQ(ThePortal()->BatchOf(photo->KRTID()).contributions.size(), 1U);
         ASSERT_EQ(contribution.releaseIDs.size(), 1);
         EXPECT_EQ(ThePortal()->File(contribution.releaseIDs[0]), "signed");
     }
@@ -133,7 +137,7 @@ protected:
     QByteArray file_;
     QStringList told_;
     const Connection onEvent_ = VL::Reported.connect([this](AppEvent, auto failure, const QString& content) {
-        told_ << content << VL::ExceptionToLog(failure);
+        told_ << WithoutSecrets(content) << VL::ExceptionToLog(failure);
     });
 };
 

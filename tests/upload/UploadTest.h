@@ -29,7 +29,6 @@ protected:
     using Assets = std::vector<std::shared_ptr<Asset>>;
 
     explicit UploadTest(AgencySite site = AgencySite::Lumbre) {
-        static auto dbg = VL::Reported.connect([](AppEvent e, auto f, const QString& c) { if (qEnvironmentVariableIsSet("DBG")) qWarning() << int(e) << VL::ExceptionToLog(f) << c.left(300); });
         agency_.Deploy();
         Await(Env::Start());
         Await(Dbs::UnpersistFromFileAsync());

@@ -1,0 +1,137 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "StandIn/portal/ObjectStorage.h"
+#include "appkit/Theme.h"
+#include "catalogue/Assets.h"
+#include "operations/Macros.h"
+#include "settings/Options.h"
+#include "shell/MainWindowController.h"
+#include "support/MadeUploads.h"
+#include "support/SignedIn.h"
+#include "upload/AWS.h"
+#include "upload/Macro_UploadAssets.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int Photos = 100;
+constexpr qint64 PhotoSize = 8'000'000;
+
+/// The large catalogue, signed in at a stand-in on a line of 100 MB/s that answers after 30 ms. Files and parts go side
+/// by side.
+class Line {
+public:
+    Line() {
+        agency_.Deploy();
+        OpenCatalogue();
+        SignIn(agency_);
+        agency_.Throttle(100e6, 30);
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
+        Dbs::Options().Set(Switch::ForceSequentialChunkUpload, false);
+        // The catalogue's own have no files.
+        for (const auto& asset : Dbs::Assets().UploadQueue())
+            asset->RemoveFromUploadQueue();
+    }
+
+    void QueuePhotos() {
+        const auto batch = MadeUploads::AddBatch("Photos");
+        for (int i = 0; i < Photos; ++i)
+            Queue(MadeUploads::AddAsset(*batch, QStringLiteral("Photo %1").arg(i), photo_));
+    }
+
+    void QueueVideo(qint64 size) {
+        const auto video = MadeUploads::AddAsset(*MadeUploads::AddBatch("Films", BatchType::Video), "Waves", "video");
+        QFile::resize(video->LocalCopyFilePath(), size);
+        Queue(video);
+    }
+
+    /// Returns the longest hold.
+    double Upload() {
+        const double hold = LongestHold([] { return Macros::UploadAssets().UploadAsync(); });
+        for (const auto& asset : queued_)
+            if (asset->Status() != AssetStatus::Submitted)
+                qFatal("%s was not submitted", qPrintable(asset->Title()));
+        return hold;
+    }
+
+    /// The parts of as many photos, whose addresses are signed already.
+    double CurlTime() {
+        QString transfers;
+        for (qint64 offset = 0, part = 1; offset < PhotoSize; offset += AWS::ChunkSize, ++part) {
+            const QByteArray bytes = photo_.mid(offset, AWS::ChunkSize);
+            const QString path = folder_.filePath(QStringLiteral("part%1").arg(part));
+            MadeUploads::WriteFile(path, bytes);
+            const QString digest = AWS::encrypt(bytes);
+            for (int i = 0; i < Photos; ++i) {
+                const auto target =
+                    agency_.The<ObjectStorage>()->Authorize("curl" + QString::number(i), int(part), digest);
+                transfers +=
+                    QStringLiteral("next\nfail\nsilent\nupload-file = \"%1\"\nurl = \"%2\"\nheader = \"Expect:\"\n")
+                        .arg(path, target["upload_url"].toString());
+                const QJsonObject headers = target["headers"].toObject();
+                for (const QString& name : headers.keys())
+                    transfers += QStringLiteral("header = \"%1: %2\"\n").arg(name, headers[name].toString());
+            }
+        }
+        const QString config = folder_.filePath("transfers");
+        MadeUploads::WriteFile(config, transfers.section('\n', 1).toUtf8());
+        return TimeOf([&] {
+            if (QProcess::execute("curl", {"--parallel", "--parallel-immediate", "--no-progress-meter", "--fail-early",
+                                           "--config", config})
+                != 0)
+                qFatal("curl has failed");
+        });
+    }
+
+private:
+    void Queue(const std::shared_ptr<Asset>& asset) {
+        asset->MoveToUploadQueue(true);
+        queued_.push_back(asset);
+    }
+
+    const QTemporaryDir folder_;
+    AgencyServer agency_{0, folder_.filePath("agency")};
+    const QByteArray photo_ = MadeUploads::Noise(PhotoSize);
+    std::vector<std::shared_ptr<Asset>> queued_;
+};
+
+} // namespace
+
+QString Upload() {
+    Line line;
+    line.QueuePhotos();
+    const double time = TimeOf([&] { line.Upload(); });
+    return Compared(time, "curl with only the parts", line.CurlTime());
+}
+
+QString UploadHold() {
+    Theme::Install();
+    Line line;
+    line.QueuePhotos();
+    MainWindowController main;
+    main.Window().resize(1440, 900);
+    main.Window().show();
+    main.Activate();
+    main.GoToUISection(UISection::Upload);
+    Await(Delay(2000));
+    return AsText(line.Upload());
+}
+
+/// What the stand-in holds of the parts counts too, since it is in the same process.
+QString UploadMemory() {
+    Line line;
+    line.QueueVideo(2'000'000'000);
+    const qint64 before = MemoryInUse();
+    qint64 most = before;
+    const Connection onProgress =
+        Macros::UploadAssets().Progressed.connect([&](int) { most = std::max(most, MemoryInUse()); });
+    line.Upload();
+    return QStringLiteral("%1 MB").arg((most - before) / 1'000'000);
+}
+
+} // namespace Velmora

@@ -1,0 +1,114 @@
+#include "appkit/NSButton.h"
+#include "appkit/StatusStrip.h"
+#include "desktop/ListsTest.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
+#include "support/HurriedClock.h"
+#include "support/MadeUploads.h"
+#include "support/SignedIn.h"
+#include "upload/Macro_UploadAssets.h"
+
+#include <QCheckBox>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+namespace {
+
+using testing::ElementsAre;
+
+class UploadPaneTest : public ListsTest {
+protected:
+    UploadPaneTest() {
+        agency_.Deploy();
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        const auto batch = MadeUploads::AddBatch("Photos");
+        for (const char* title : {"Harbor", "Quay", "Boats"})
+            photos_.push_back(MadeUploads::AddAsset(*batch, title, "photo"));
+        MadeUploads::AddAsset(*MadeUploads::AddBatch("Other"), "Elsewhere", "photo");
+        Dbs::Admin().SetActiveBatch(batch);
+        window_.GoToUISection(UISection::Upload);
+    }
+
+    ~UploadPaneTest() override {
+        EXPECT_TRUE(RunUntil([&] { return agency_.Release(), !IsRunning(); }));
+    }
+
+    static bool IsRunning() { return Macros::UploadAssets().Running(); }
+
+    NSVLTableView& List(const char* name) { return Find<NSVLTableView>(Pane(), name); }
+
+    NSButton& Button(const char* name) { return Find<NSButton>(Pane(), name); }
+
+    void Press(const char* button) { QTest::mouseClick(&Button(button), Qt::LeftButton); }
+
+    bool Shows(const char* label, const QString& text) {
+        return RunUntil([&] { return Find<NSLabel>(Pane(), label).text() == text; });
+    }
+
+    void QueueAll() {
+        List("newGrid").selectAll();
+        Press("moveToQueue");
+    }
+
+    HurriedClock hurried_;
+    AgencyServer agency_;
+    std::vector<std::shared_ptr<Asset>> photos_;
+};
+
+TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
+    EXPECT_TRUE(Shows("newGridLabel", "3 new assets"));
+    EXPECT_FALSE(Button("moveToQueue").isEnabled());
+    QueueAll();
+    EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    EXPECT_FALSE(Button("moveToQueue").isEnabled());
+
+    ClickRow(List("queueGrid"), "Quay");
+    Press("moveToNew");
+    EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
+    EXPECT_EQ(photos_[1]->Status(), AssetStatus::Ready);
+
+    ClickRow(List("newGrid"), "Quay");
+    QTest::keyClick(&List("newGrid"), Qt::Key_U, Qt::ControlModifier);
+    EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+}
+
+TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
+    SignIn(agency_);
+    auto& strip = Find<StatusStrip>(window_.Window(), "uploadStatus");
+    QueueAll();
+    agency_.Disturb(2, Trouble::Stall, "storage/");
+    Press("upload");
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    EXPECT_TRUE(Find<QWidget>(Pane(), "uploadProgress").isVisible());
+
+    window_.GoToUISection(UISection::Assets);
+    EXPECT_TRUE(strip.isVisible());
+    EXPECT_TRUE(strip.Action().text().startsWith("Uploading: "));
+    window_.GoToUISection(UISection::Upload);
+    EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
+    Press("upload");
+    ASSERT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
+    EXPECT_FALSE(strip.isVisible());
+    EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
+
+    QueueAll();
+    QTest::keyClick(&Find<QCheckBox>(Pane(), "shutdownAfterUpload"), Qt::Key_Space);
+    Press("upload");
+    ASSERT_TRUE(RunUntil([&] { return Platform().shutdowns == 1; }));
+    EXPECT_TRUE(Shows("queueGridLabel", "0 assets in the queue"));
+    EXPECT_TRUE(RunUntil([&] { return Count(List("historyGrid")) == 1 + 4 + 3; }));
+    for (const auto& photo : photos_)
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+TEST_F(UploadPaneTest, WhoNeverSignedInIsLedToThePreferences) {
+    QueueAll();
+    Press("upload");
+    ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
+    EXPECT_THAT(Platform().dialogs, ElementsAre("Preferences"));
+    EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::StartUpload));
+}
+
+} // namespace
+} // namespace Velmora
