@@ -48,6 +48,11 @@ void NSVLTableView::copy() {
     keyPressEvent(&press);
 }
 
+void NSVLTableView::paste() {
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+    keyPressEvent(&press);
+}
+
 void NSVLTableView::SetAllowsMultipleSelection(bool allow) {
     setSelectionMode(allow ? ExtendedSelection : SingleSelection);
 }

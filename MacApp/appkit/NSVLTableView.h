@@ -35,8 +35,9 @@ class NSVLTableView : public QTableView {
 public:
     explicit NSVLTableView(QWidget* parent = nullptr);
 
-    /// The menu's Copy. Lists know it by its key.
+    /// The menu's Copy and Paste. Lists know them by their keys.
     Q_INVOKABLE void copy();
+    Q_INVOKABLE void paste();
 
     NSVLTableHeaderView& Header() { return *header_; }
 

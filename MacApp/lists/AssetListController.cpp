@@ -40,6 +40,7 @@ bool AssetListController::KeyDown(const QKeyEvent& event) {
                                    {Qt::Key_Delete, Qt::NoModifier, Delete},
                                    {Qt::Key_C, Qt::ControlModifier | Qt::AltModifier, CopyKeywords},
                                    {Qt::Key_C, Qt::ControlModifier, Copy},
+                                   {Qt::Key_V, Qt::ControlModifier, Paste},
                                    {Qt::Key_U, Qt::ControlModifier, QueueUpload},
                                    {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
 }

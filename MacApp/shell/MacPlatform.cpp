@@ -113,6 +113,18 @@ void MacPlatform::DoAddStatements() {
     FileChoosers::AddStatements();
 }
 
+void MacPlatform::DoPaste(const std::shared_ptr<Asset>&, const std::vector<std::shared_ptr<Asset>>&) {}
+
+void MacPlatform::DoMove(const std::vector<std::shared_ptr<Asset>>&) {}
+
+void MacPlatform::DoExport(const ExportItems&) {}
+
+QString MacPlatform::ChooseExportFilePath(ExportFormat, const QString&) {
+    return {};
+}
+
+void MacPlatform::DoAbout() {}
+
 void MacPlatform::ShowInBrowser(const QString& address) {
     const QUrl url(address, QUrl::StrictMode);
     Open(url, url.isValid() && (url.scheme() == "https" || url.scheme() == "http"));

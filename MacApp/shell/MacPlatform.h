@@ -22,6 +22,11 @@ public:
                   const std::weak_ptr<IDataGridVM<Asset>>& list) override;
     void DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) override;
     void DoRelease(const std::shared_ptr<Release>& release) override;
+    void DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) override;
+    void DoMove(const std::vector<std::shared_ptr<Asset>>& assets) override;
+    void DoExport(const ExportItems& items) override;
+    QString ChooseExportFilePath(ExportFormat format, const QString& suggestedName) override;
+    void DoAbout() override;
     void DoPreferences(PreferencesTab tab) override;
     void DoAccountSelect() override;
     void ShowConfigFormIfNeeded() override;

@@ -20,20 +20,26 @@ public:
     constexpr ExportAccess() = default;
 
     /// Accounts whose portal shows that field for some kind of asset.
-    constexpr ExportAccess(FieldDef field) : field_(field) {}
+    constexpr ExportAccess(FieldDef field) : rule_(Rule::FieldShown), field_(field) {}
 
     /// Accounts of the second brand's site.
-    static constexpr ExportAccess Lumbre() {
-        ExportAccess access;
-        access.lumbreOnly_ = true;
-        return access;
-    }
+    static constexpr ExportAccess Lumbre() { return ExportAccess(Rule::Lumbre); }
+
+    /// Accounts of the agency's own site.
+    static constexpr ExportAccess Quarrin() { return ExportAccess(Rule::Quarrin); }
+
+    /// Accounts that took over a catalogue of the older layout.
+    static constexpr ExportAccess V2Imported() { return ExportAccess(Rule::V2Imported); }
 
     bool IsAllowed() const;
 
 private:
+    enum class Rule { Always, Lumbre, Quarrin, FieldShown, V2Imported };
+
+    explicit constexpr ExportAccess(Rule rule) : rule_(rule) {}
+
+    Rule rule_ = Rule::Always;
     FieldDef field_ = FieldDef::None;
-    bool lumbreOnly_ = false;
 };
 
 /// One value of a record in exported text.

@@ -48,15 +48,24 @@ QString TextOf(const CellValue& value) {
 } // namespace
 
 bool ExportAccess::IsAllowed() const {
-    if (lumbreOnly_)
-        return Dbs::Admin().DomainIsLUMBRE();
-    if (field_ == FieldDef::None)
+    const Admin& account = Dbs::Admin();
+    const auto& rules = account.Data().FieldRestrictions;
+    switch (rule_) {
+    case Rule::Always:
         return true;
-    const auto& rules = Dbs::Admin().Data().FieldRestrictions;
-    return std::ranges::any_of(rules.ByType, [&](const auto& entry) {
-        const FieldRestriction* rule = rules.GetForTypeAndDef(entry.first, field_);
-        return rule && !rule->Is(FieldRestriction::Hidden);
-    });
+    case Rule::Lumbre:
+        return account.DomainIsLUMBRE();
+    case Rule::Quarrin:
+        return account.DomainIsQUARRIN();
+    case Rule::FieldShown:
+        return std::ranges::any_of(rules.ByType, [&](const auto& entry) {
+            const FieldRestriction* rule = rules.GetForTypeAndDef(entry.first, field_);
+            return rule && !rule->Is(FieldRestriction::Hidden);
+        });
+    case Rule::V2Imported:
+        return account.Data().V2DataImportedOn.has_value();
+    }
+    return false;
 }
 
 QChar ExportDelimiter() {

@@ -21,9 +21,9 @@ class ExportLines {
 public:
     /// The fields that the account may see and that the user wants in files.
     ExportLines() {
-        const qint64 wanted = Dbs::Admin().Data().Export.WantedGroups;
+        const Export& choices = Dbs::Admin().Data().Export;
         for (const auto& field : ExportFields<T>::All())
-            if (wanted >> field.Group & 1)
+            if (choices.IsGroupWanted(qint64(1) << field.Group))
                 Add(field);
     }
 

@@ -43,6 +43,7 @@ struct ForAll {
              [](const Asset& a) { return a.AllowMoveToQueue(); },
              Phrase::QueueSomeOfAll,
              {}},
+            {AssetGridCommand::Move, [](const Asset& a) { return a.AllowMove(); }, Phrase::MoveSomeOfAll, {}},
         };
         const auto* found = std::ranges::find(rules, command, &ForAll::command);
         return found == std::end(rules) ? nullptr : found;
@@ -93,6 +94,19 @@ void RestoreAssets(const Selection& assets) {
     }
 }
 
+/// The copied asset as it is now. None when it is gone, or when it alone is selected.
+std::shared_ptr<Asset> PasteSourceFor(const Selection& targets) {
+    const auto source = Dbs::Assets()[Env::Current().ClipboardAsset];
+    return targets.empty() || (targets.size() == 1 && targets.front() == source) ? nullptr : source;
+}
+
+void MoveAssets(const Selection& assets) {
+    if (std::ranges::adjacent_find(assets, std::not_equal_to{}, &Asset::AssetMediaType) != assets.end())
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::MoveMixedMedia), AlertStyle::Warning);
+    else if (!assets.empty())
+        Env::Platform().DoMove(assets);
+}
+
 Task<> DownloadAsync(std::shared_ptr<Asset> asset) {
     QString address;
     try {
@@ -138,6 +152,12 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
         return {!assets.empty() && assets.front()->AllowDownload()};
     case Copy:
         return {!assets.empty()};
+    case Paste:
+        return {PasteSourceFor(assets) != nullptr, assets.size() == 1
+                                                       ? Env::rsc(Phrase::PasteToThisAsset)
+                                                       : Env::rsc(Phrase::PasteToManyAssets, assets.size())};
+    case Export:
+        return ListCommands::AllowExport(assets.size());
     default:
         return {};
     }
@@ -193,6 +213,16 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return;
     case Copy:
         return CommandExec(command, assets, ViewSectionID::Assets);
+    case Paste:
+        Dbs::Admin().CountUse(UIEvent::PasteAssets);
+        if (const auto source = PasteSourceFor(assets))
+            Env::Platform().DoPaste(source, assets);
+        return;
+    case Move:
+        Dbs::Admin().CountUse(UIEvent::MoveAssets);
+        return MoveAssets(assets);
+    case Export:
+        return ListCommands::ExecExport(UIEvent::ExportAssets, assets);
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(argument))
@@ -214,10 +244,11 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
 }
 
 void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list) {
-    if (command == AssetGridCommand::Copy)
-        ListCommands::Copy(UIEvent::CopyAssets, list, assets);
-    else
-        CommandExec(command, assets);
+    if (command != AssetGridCommand::Copy)
+        return CommandExec(command, assets);
+    if (assets.size() == 1)
+        Env::Current().ClipboardAsset = assets.front()->ID();
+    ListCommands::Copy(UIEvent::CopyAssets, list, assets);
 }
 
 } // namespace Velmora

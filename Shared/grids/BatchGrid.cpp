@@ -117,6 +117,8 @@ CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& 
         return ForOne(batches, BriefOf);
     case Copy:
         return ListCommands::AllowCopy(batches.size());
+    case Export:
+        return ListCommands::AllowExport(batches.size());
     default:
         return {};
     }
@@ -156,6 +158,8 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
         return;
     case Copy:
         return ListCommands::Copy(UIEvent::CopyBatches, ViewSectionID::Batches, batches);
+    case Export:
+        return ListCommands::ExecExport(UIEvent::ExportBatches, batches);
     default:
         return;
     }

@@ -67,6 +67,8 @@ CommandState BoardGrid::CommandAllow(BoardGridCommand command, const Selection& 
         return {boards.size() == 1 && boards.front()->AllowViewOnSite()};
     case Copy:
         return ListCommands::AllowCopy(boards.size());
+    case Export:
+        return ListCommands::AllowExport(boards.size());
     default:
         return {};
     }
@@ -94,7 +96,7 @@ void BoardGrid::CommandExec(BoardGridCommand command, const Selection& boards, c
     case Copy:
         return ListCommands::Copy(UIEvent::CopyBoards, ViewSectionID::Boards, boards);
     case Export:
-        return;
+        return ListCommands::ExecExport(UIEvent::ExportBoards, boards);
     }
 }
 

@@ -45,6 +45,11 @@ CommandState AllowExport(size_t selected) {
             selected == 1 ? Env::rsc(Phrase::Export) + ellipsis : WithCount(Phrase::Export, selected) + ellipsis};
 }
 
+void ExecExport(UIEvent event, const ExportItems& selected) {
+    Dbs::Admin().CountUse(event);
+    Env::Platform().DoExport(selected);
+}
+
 QString DeleteTitle(size_t selected) {
     return (selected == 1 ? Env::rsc(Phrase::Delete) : Env::rsc(Phrase::DeleteItems, selected))
            + Literals::Ellipsis.toString();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/Asset.h"
+#include "export/ExportItems.h"
 #include "export/ExportText.h"
 #include "grids/GridCommand.h"
 
@@ -26,6 +27,9 @@ void Copy(UIEvent event, ViewSectionID list, const std::vector<std::shared_ptr<T
     Dbs::Admin().CountUse(event);
     Copy(ExportColumns(list, selected));
 }
+
+/// Opens the export dialog for the selected records.
+void ExecExport(UIEvent event, const ExportItems& selected);
 
 /// The first of the records' assets that has a batch, if all behind it are in the same one. A record may have no asset.
 template <typename Records, typename AssetOf>

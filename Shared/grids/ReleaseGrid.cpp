@@ -71,6 +71,8 @@ CommandState ReleaseGrid::CommandAllow(ReleaseGridCommand command, const Selecti
         return {!releases.empty(), ListCommands::DeleteTitle(releases.size())};
     case Copy:
         return ListCommands::AllowCopy(releases.size());
+    case Export:
+        return ListCommands::AllowExport(releases.size());
     default:
         return {};
     }
@@ -92,6 +94,8 @@ void ReleaseGrid::CommandExec(ReleaseGridCommand command, const Selection& relea
         return;
     case Copy:
         return ListCommands::Copy(UIEvent::CopyReleases, ViewSectionID::Releases, releases);
+    case Export:
+        return ListCommands::ExecExport(UIEvent::ExportReleases, releases);
     default:
         return;
     }

@@ -46,6 +46,8 @@ CommandState SaleGrid::CommandAllow(SaleGridCommand command, const Selection& sa
         return {true, ListCommands::DeleteTitle(sales.size())};
     case Copy:
         return ListCommands::AllowCopy(sales.size());
+    case Export:
+        return ListCommands::AllowExport(sales.size());
     default:
         return {};
     }
@@ -62,6 +64,8 @@ void SaleGrid::CommandExec(SaleGridCommand command, const Selection& sales) {
         return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SalesCannotBeDeleted), AlertStyle::Warning);
     case Copy:
         return ListCommands::Copy(UIEvent::CopySales, ViewSectionID::Sales, sales);
+    case Export:
+        return ListCommands::ExecExport(UIEvent::ExportSales, sales);
     default:
         return;
     }

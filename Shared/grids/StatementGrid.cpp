@@ -64,6 +64,8 @@ CommandState StatementGrid::CommandAllow(StatementGridCommand command, const Sel
         return {true, ListCommands::DeleteTitle(statements.size())};
     case Copy:
         return ListCommands::AllowCopy(statements.size());
+    case Export:
+        return ListCommands::AllowExport(statements.size());
     default:
         return {};
     }
@@ -77,6 +79,8 @@ void StatementGrid::CommandExec(StatementGridCommand command, const Selection& s
         return DeleteStatements(statements);
     case Copy:
         return ListCommands::Copy(UIEvent::CopyStatements, ViewSectionID::Statements, statements);
+    case Export:
+        return ListCommands::ExecExport(UIEvent::ExportStatements, statements);
     default:
         return;
     }

@@ -35,6 +35,8 @@ GridMenu TermGrid::ContextMenu() {
 }
 
 CommandState TermGrid::CommandAllow(TermGridCommand command, const Selection& terms) {
+    if (command == TermGridCommand::Export)
+        return ListCommands::AllowExport(terms.size());
     return command == TermGridCommand::Copy ? ListCommands::AllowCopy(terms.size()) : CommandState();
 }
 
@@ -47,7 +49,7 @@ void TermGrid::CommandExec(TermGridCommand command, const Selection& terms, cons
     case Copy:
         return ListCommands::Copy(UIEvent::CopyTerms, ViewSectionID::Terms, terms);
     case Export:
-        return;
+        return ListCommands::ExecExport(UIEvent::ExportTerms, terms);
     }
 }
 

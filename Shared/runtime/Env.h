@@ -7,6 +7,7 @@
 
 #include <QString>
 #include <QStringList>
+#include <QUuid>
 #include <QVersionNumber>
 
 #include <memory>
@@ -35,6 +36,8 @@ public:
         /// Set once the account's folders exist.
         bool Initialized = false;
         bool RestartRequested = false;
+        /// The ID of the asset that was last copied alone: what Paste takes its metadata from.
+        QUuid ClipboardAsset = {};
         /// The seconds since the catalogue was loaded.
         qint64 TickCount = 0;
         Timer Housekeeping = {};

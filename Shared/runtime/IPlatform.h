@@ -2,7 +2,7 @@
 
 #include "runtime/UISection.h"
 
-#include <QString>
+#include <QStringList>
 #include <QUuid>
 
 #include <functional>
@@ -15,9 +15,11 @@ namespace Velmora {
 class Asset;
 class Batch;
 class Brief;
+class ExportItems;
 class Release;
 template <typename T>
 class IDataGridVM;
+enum class ExportFormat;
 enum class MediaType;
 enum class Phrase;
 enum class PreferencesTab;
@@ -56,6 +58,19 @@ public:
     /// Opens the form of a release. What the user enters is stored with OK, and not before.
     virtual void DoRelease(const std::shared_ptr<Release>& release) = 0;
 
+    /// Lets the user copy metadata of one asset onto others.
+    virtual void DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) = 0;
+
+    /// Lets the user move assets into another batch.
+    virtual void DoMove(const std::vector<std::shared_ptr<Asset>>& assets) = 0;
+
+    /// Lets the user write these records to a file, or all of any kinds.
+    virtual void DoExport(const ExportItems& items) = 0;
+
+    /// Asks where an export is to go. Empty when the user cancels. Whether a file is there is left to the caller.
+    virtual QString ChooseExportFilePath(ExportFormat format, const QString& suggestedName) = 0;
+
+    virtual void DoAbout() = 0;
     virtual void DoPreferences(PreferencesTab tab = {}) = 0;
     virtual void DoAccountSelect() = 0;
 
@@ -92,6 +107,9 @@ public:
     /// Keeps the machine awake until each who asked has allowed sleep again. KeepAwake pairs the two.
     virtual void PreventOSSystemSleep(const QString& reason) = 0;
     virtual void AllowOSSystemSleep() = 0;
+
+    /// What the desktop can tell about the machine.
+    virtual QStringList SysPrint() const { return {}; }
 
     /// Switches the machine off.
     virtual void ShutdownSystem() = 0;

@@ -18,6 +18,9 @@ public:
     /// returns at once and never fails, whatever becomes of the backend. Secrets in the details are left out.
     static void ReportAppEvent(AppEvent type, std::exception_ptr failure = nullptr, QString content = {});
 
+    /// Reports how the program is set up and used. Once a run, when the catalogue is loaded; it never fails.
+    static void RegStartup2();
+
     /// For OnContainedFailure.
     static void ReportContained(const std::exception_ptr& failure) {
         ReportAppEvent(AppEvent::MainThreadActionFailed, failure);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "export/ExportItems.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"
@@ -32,6 +33,29 @@ public:
     }
 
     void DoRelease(const std::shared_ptr<Release>&) override { dialogs << QStringLiteral("Release"); }
+
+    void DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) override {
+        dialogs << QStringLiteral("Paste");
+        pasteSource = source;
+        dialogAssets = targets;
+    }
+
+    void DoMove(const std::vector<std::shared_ptr<Asset>>& assets) override {
+        dialogs << QStringLiteral("Move");
+        dialogAssets = assets;
+    }
+
+    void DoExport(const ExportItems& items) override {
+        dialogs << QStringLiteral("Export");
+        exported = items;
+    }
+
+    QString ChooseExportFilePath(ExportFormat, const QString& name) override {
+        dialogs << QStringLiteral("Save ") + name;
+        return exportPath;
+    }
+
+    void DoAbout() override { dialogs << QStringLiteral("About"); }
 
     void DoPreferences(PreferencesTab tab) override {
         dialogs << QStringLiteral("Preferences");
@@ -84,6 +108,12 @@ public:
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
     /// For whom releases were to be added last.
     std::optional<QUuid> releasesFor;
+    /// What was to be pasted, moved or exported last.
+    std::shared_ptr<Asset> pasteSource;
+    std::vector<std::shared_ptr<Asset>> dialogAssets;
+    ExportItems exported;
+    /// Where the user wants exports to go.
+    QString exportPath;
     PreferencesTab preferencesTab = {};
     QStringList browsed;
     QStringList opened;
