@@ -1,6 +1,7 @@
 #include "editing/AssetForm.h"
 
 #include "appkit/Guard.h"
+#include "appkit/NSVLSplitView.h"
 #include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
@@ -11,7 +12,6 @@
 #include "runtime/Phrase.h"
 
 #include <QBoxLayout>
-#include <QSplitter>
 
 #include <deque>
 
@@ -48,11 +48,13 @@ Layout* TightLayout(QWidget* owner, int spacing = 0) {
     return layout;
 }
 
-QSplitter* Splitter(Qt::Orientation orientation, const char* name, std::initializer_list<QWidget*> parts) {
-    auto* splitter = Named(new QSplitter(orientation), name);
-    splitter->setChildrenCollapsible(false);
-    for (QWidget* part : parts)
-        splitter->addWidget(part);
+QSplitter* PicturesAbove(QWidget* pictures, QWidget* rest, const char* autosaveName, double share) {
+    auto* splitter = Named(new NSVLSplitView, "editSplitter");
+    splitter->setOrientation(Qt::Vertical);
+    splitter->addWidget(pictures);
+    splitter->addWidget(rest);
+    splitter->SetLimits(100, 260);
+    splitter->SetAutosaveName(QString::fromLatin1(autosaveName), share);
     return splitter;
 }
 
@@ -83,7 +85,8 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
       counts_(new QWidget(this)),
       thumbnails_(Named(new AssetThumbnails, "thumbnails")),
       generalPane_(Named(new AssetGeneralPane, "generalPane")),
-      keywordPane_(Named(new AssetKeywordPane, "keywordPane")),
+      keywordPane_(
+          Named(new AssetKeywordPane(arrangement == Arrangement::Tabs ? "AssetForm" : "AssetsWindow"), "keywordPane")),
       releasePane_(new AssetReleasePane(arrangement == Arrangement::Tabs ? ViewSectionID::AssetListReleases
                                                                          : ViewSectionID::AssetsWindowReleases)),
       adapters_(std::make_unique<Adapters>()) {
@@ -106,7 +109,6 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     help->SetSecondary(true);
     auto* pages = Named(new QStackedWidget, "formOrEmpty");
     pages->addWidget(help);
-    thumbnails_->setMinimumHeight(100);
     pages->addWidget(arrangement == Arrangement::Tabs ? ArrangeOnTabs() : ArrangeSideBySide());
     TightLayout<QVBoxLayout>(this)->addWidget(pages);
 
@@ -153,9 +155,7 @@ QWidget* AssetForm::ArrangeOnTabs() {
         tabs_->addTab(pane, {});
         adapters_->headings.push_back(std::make_unique<TabViewItemVM>(*tabs_, *pane));
     }
-    auto* splitter = Splitter(Qt::Vertical, "editSplitter", {thumbnails_, tabs_});
-    splitter->setStretchFactor(1, 1);
-    splitter->setSizes({160, 480});
+    auto* splitter = PicturesAbove(thumbnails_, tabs_, "AssetFormPictures", 0.25);
     counts_->setContentsMargins(12, Theme::Grid, 12, 0);
     counts_->setFixedHeight(Theme::ControlHeight + Theme::Grid);
     auto* page = new QWidget;
@@ -166,12 +166,13 @@ QWidget* AssetForm::ArrangeOnTabs() {
 }
 
 QWidget* AssetForm::ArrangeSideBySide() {
-    auto* first = Splitter(Qt::Vertical, "editSplitter", {thumbnails_, UnderHeading(generalPane_)});
-    first->setStretchFactor(1, 1);
-    first->setSizes({260, 420});
+    auto* first = PicturesAbove(thumbnails_, UnderHeading(generalPane_), "AssetsWindowPictures", 0.38);
     first->setMinimumWidth(300);
-    columns_ =
-        Splitter(Qt::Horizontal, "mainSplitter", {first, UnderHeading(keywordPane_), UnderHeading(releasePane_)});
+    columns_ = Named(new QSplitter, "mainSplitter");
+    columns_->setChildrenCollapsible(false);
+    columns_->addWidget(first);
+    columns_->addWidget(UnderHeading(keywordPane_));
+    columns_->addWidget(UnderHeading(releasePane_));
     columns_->installEventFilter(this);
     ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
         const auto widths = columns_->sizes();

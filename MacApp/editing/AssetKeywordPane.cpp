@@ -72,13 +72,14 @@ struct AssetKeywordPane::Adapters {
                               .tagPanel = tagPanel}};
 };
 
-AssetKeywordPane::AssetKeywordPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetKeywordPane>()) {
+AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
+    : QWidget(parent), ui_(std::make_unique<Ui::AssetKeywordPane>()) {
     ui_->setupUi(this);
     setFocusProxy(ui_->keywordField);
     ui_->keywordField->document()->setDocumentMargin(7);
     ui_->keywordInputSplitter->setStretchFactor(1, 1);
     ui_->keywordInputSplitter->setSizes({72, 600});
-    ui_->editKeywordSplitter->setSizes({1000, 1200});
+    ui_->editKeywordSplitter->SetAutosaveName(host + "Keywords", 0.46);
     ui_->keywordRefineType->SetSegmentCount(3);
     int segment = 0;
     for (const char* icon : {"Tag", "Bulb", "CueCard"})

@@ -13,7 +13,8 @@ namespace Velmora {
 /// The keyword pane of the asset form, wherever that is shown. Its host loads the view-model and tells it what to show.
 class AssetKeywordPane final : public QWidget {
 public:
-    explicit AssetKeywordPane(QWidget* parent = nullptr);
+    /// It keeps the place of its divider under its host's name.
+    explicit AssetKeywordPane(const QString& host, QWidget* parent = nullptr);
     ~AssetKeywordPane() override;
 
     AssetsKeywordPaneVM& ViewModel();

@@ -2,6 +2,7 @@
 
 #include "base/Json.h"
 #include "catalogue/Term.h"
+#include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_GetColorSuggestions.h"
 #include "operations/Macro_GetTextualSuggestions.h"
 #include "operations/Macro_GetVisualSuggestions.h"
@@ -26,7 +27,8 @@ Macro_GetKeywordSuggestions* Macro_GetKeywordSuggestions::ForType(KeywordSuggest
 }
 
 Macro_GetKeywordSuggestions::Macro_GetKeywordSuggestions()
-    : onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })) {}
+    : onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
+      onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
 
 void Macro_GetKeywordSuggestions::RequestIfNeeded(const QString& phrase) {
     Cancel();

@@ -4,6 +4,8 @@
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
+#include "operations/Macro_AfterLogin.h"
+#include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
@@ -49,7 +51,8 @@ bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset) {
 
 Macro_LookupKeywords::Macro_LookupKeywords()
     : retryTimer_([this] { RetryTick(); }),
-      onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })) {}
+      onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
+      onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
 
 void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets) {
     for (const QString& text : keywords)

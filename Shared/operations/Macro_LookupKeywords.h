@@ -44,7 +44,7 @@ private:
     RequestError lastError_ = RequestError::None;
     int retriesLeft_ = 0;
     Timer retryTimer_;
-    Connection onCredentials_;
+    Connection onCredentials_, onSignedIn_;
 };
 
 } // namespace Velmora

@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QSlider>
+#include <QSplitter>
 
 namespace Velmora {
 
@@ -136,6 +137,36 @@ TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
     clock_.Advance(500);
     RunDue();
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
+}
+
+TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
+    Edit({0});
+    auto& columns = Find<QSplitter>(editor_.Window(), "mainSplitter");
+    const auto widthsAt = [&](int width) {
+        editor_.Window().resize(width, 600);
+        RunDue();
+        return columns.sizes();
+    };
+    const auto wide = widthsAt(1320), narrower = widthsAt(1260);
+    EXPECT_EQ(narrower, QList({wide[0], wide[1], wide[2] - 60}));
+    EXPECT_GE(widthsAt(1000)[0], 300);
+    EXPECT_EQ(editor_.Window().size(), QSize(1000, 600));
+    EXPECT_EQ(widthsAt(1320), wide);
+}
+
+TEST_F(AssetsWindowTest, TheSliderSizesTheDescriptionAndCopyTakesAllAssets) {
+    Edit({0, 1});
+    auto& slider = Find<QSlider>(editor_.Window(), "sizeSlider");
+    for (const auto& [key, pixels] : {std::pair(Qt::Key_Home, 12), {Qt::Key_End, 14}}) {
+        QTest::keyClick(&slider, key);
+        EXPECT_EQ(Find<QWidget>(editor_.Window(), "description").font().pixelSize(), pixels);
+    }
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    slider.setFocus();
+    QTest::keyClick(&slider, Qt::Key_C, Qt::ControlModifier);
+    ASSERT_TRUE(RunUntil([&] { return !Platform().clipboard.isEmpty(); }));
+    for (const auto& asset : list_.SelectedItems())
+        EXPECT_TRUE(Platform().clipboard.contains(asset->Title()));
 }
 
 } // namespace

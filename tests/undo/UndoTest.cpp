@@ -209,6 +209,33 @@ TEST_F(UndoTest, ReleasesComeAndGo) {
     EXPECT_EQ(asset->ReleaseCount(), 0) << "a release that is gone stays gone";
 }
 
+TEST_F(UndoTest, AnEditOfManyAssetsGoesInTurnsAndWhatFollowsWaitsForIt) {
+    AssetList assets;
+    while (assets.size() < 1500)
+        assets.push_back(Add("Old"));
+    const auto having = [&](auto has) { return std::ranges::count_if(assets, has); };
+    const auto isNew = [](const auto& asset) { return asset->Title() == "New"; };
+    const auto hasTerm = [](const auto& asset) { return asset->TermRefs().Exists(7); };
+    const auto addTerm = [&] {
+        undo.PushAndDo(std::make_unique<UndoAssetTagTerms>(assets, UndoAssetTagTerms::Edit{.termsToAdd = {7}}));
+    };
+    SetTitle(assets, "New");
+    EXPECT_TRUE(undo.IsBusy());
+    addTerm();
+    EXPECT_EQ(having(isNew), 1500);
+    undo.Undo();
+    ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
+    EXPECT_EQ(having(hasTerm), 0);
+    EXPECT_EQ(having(isNew), 1500);
+    EXPECT_EQ(said.size(), 3);
+
+    addTerm();
+    undo.Clear();
+    ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
+    EXPECT_EQ(having(hasTerm), 1500) << "a sync ends the history, not the edit";
+    EXPECT_FALSE(undo.UndoIsPossible());
+}
+
 } // namespace
 
 } // namespace Velmora

@@ -1,0 +1,108 @@
+#include "catalogue/Tags.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_PrefetchVisualSuggestions.h"
+#include "support/KeywordWorld.h"
+#include "undo/UndoHandler.h"
+
+#include <gmock/gmock.h>
+
+#include <exiv2/exiv2.hpp>
+
+namespace Velmora {
+
+namespace {
+
+using testing::Contains;
+
+class KeywordLookupTest : public KeywordWorld {
+protected:
+    void LookUp(const std::shared_ptr<Asset>& asset) {
+        lookup_.Request(asset->Keywords().Texts, {asset});
+        WaitFor(lookup_);
+    }
+
+    Macro_LookupKeywords& lookup_ = Macros::LookupKeywords();
+};
+
+TEST_F(KeywordLookupTest, ADroppedPhotoGetsItsTermsAndItsSuggestionsByItself) {
+    SignIn(agency_);
+    Publish(Qt::red, {"forest"});
+    const QString path = Folder("photo.jpg");
+    ASSERT_TRUE(Plain(Qt::red).scaled(2000, 1500).save(path));
+    const auto file = Exiv2::ImageFactory::open(path.toStdString());
+    file->xmpData()["Xmp.dc.subject"] = "Beach, crane, qwzx";
+    file->writeMetadata();
+    Await(Macros::AddAssets().ImportAsync(batch_, {path}));
+    WaitFor(lookup_);
+    WaitFor(Macros::PrefetchVisualSuggestions());
+
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto asset = Dbs::Assets().AsList().front();
+    EXPECT_THAT(TextsOf(asset->TermRefs()), Contains("beach"));
+    EXPECT_THAT(asset->Keywords().Texts, testing::IsSupersetOf({"crane", "qwzx"})) << "they wait for the user";
+    EXPECT_GT(Dbs::Tags()["crane"]->TermRefs().Count(), 1);
+    EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
+    EXPECT_EQ(asset->VisualSuggestions(), std::vector{IDOf("forest")});
+    EXPECT_FALSE(Dbs::UndoHandler().UndoIsPossible());
+}
+
+TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
+    SignIn(agency_);
+    agency_.Answer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}],
+        "tern":[{"term_id":"no number","term":"Tern"}]}})"));
+    const auto asset = Add({.tags = {"gull", "tern"}, .status = AssetStatus::Ready});
+    LookUp(asset);
+    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("gull"));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("tern"));
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready) << "an edit would have found its errors";
+    EXPECT_TRUE(asset->StockDirty());
+}
+
+TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {
+    SignIn(agency_);
+    std::vector<qsizetype> batches;
+    const Connection onStatus =
+        lookup_.KeywordStatusChanged.connect([&](const QStringList& texts) { batches.push_back(texts.size()); });
+    QStringList texts;
+    while (texts.size() < 250)
+        texts << QStringLiteral("a, b&c+%1").arg(texts.size());
+    lookup_.Request(texts + texts);
+    WaitFor(lookup_);
+    EXPECT_THAT(batches, testing::ElementsAre(100, 100, 50));
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("a, b&c+249"));
+}
+
+TEST_F(KeywordLookupTest, CatchesUpAfterASignInButNotByWaiting) {
+    const auto asset = Add({.tags = {"beach"}});
+    LookUp(asset);
+    EXPECT_EQ(lookup_.LastError(), RequestError::SignIn);
+    clock_.Advance(120'000);
+    EXPECT_EQ(CountOf(AppEvent::KeywordLookupFailed), 1);
+    SignIn(agency_);
+    WaitFor(lookup_);
+    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+}
+
+TEST_F(KeywordLookupTest, TriesEveryMinuteForAsLongAsThePortalIsAway) {
+    SignIn(agency_);
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    const auto asset = Add({.tags = {"beach"}});
+    LookUp(asset);
+    for (int minute = 1; minute <= 7; ++minute) {
+        EXPECT_EQ(lookup_.LastError(), RequestError::Server);
+        EXPECT_EQ(CountOf(AppEvent::KeywordLookupFailed), minute);
+        clock_.Advance(minute == 1 ? 10'000 : 60'000);
+        WaitFor(lookup_);
+    }
+    agency_.Behave();
+    lookup_.Request({"forest"});
+    WaitFor(lookup_);
+    EXPECT_EQ(lookup_.ErrorFor("beach"), RequestError::Server) << "nobody is asking for it";
+    clock_.Advance(60'000);
+    WaitFor(lookup_);
+    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,318 @@
+#include "appkit/NSSegmentedControl.h"
+#include "catalogue/Tags.h"
+#include "editing/AssetForm.h"
+#include "editing/KeywordPanel.h"
+#include "operations/Macro_GetColorSuggestions.h"
+#include "operations/Macro_GetTextualSuggestions.h"
+#include "operations/Macro_GetVisualSuggestions.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
+#include "support/KeywordWorld.h"
+#include "undo/UndoEntry.h"
+#include "undo/UndoHandler.h"
+
+#include <QAbstractButton>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QTest>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+/// A form with its keyword pane in front.
+class Pane {
+public:
+    explicit Pane(const AssetList& assets) {
+        form.resize(560, 700);
+        form.ViewModel().Load();
+        form.ViewModel().SetAssets(assets);
+        form.show();
+        form.SetEditMode(1);
+        RunDue();
+    }
+
+    template <typename Widget>
+    Widget& The(const char* name) {
+        return *form.findChild<Widget*>(name);
+    }
+
+    static std::vector<KeywordPanel::Place> Rows(KeywordPanel& panel) { return panel.RowsBetween(-100'000, 100'000); }
+
+    /// "beach", or "beach 2" with a count; "+beach" for an offer, "=beach" for one that all assets have.
+    static QStringList Lines(KeywordPanel& panel) {
+        QStringList lines;
+        for (const auto& [index, row, frame] : Rows(panel))
+            lines << (row->presence ? row->presence() == TermPresence::OnAll ? "=" : "+" : "") + row->text
+                         + (row->count ? ' ' + QString::number(row->count->first) : QString());
+        return lines;
+    }
+
+    QStringList Terms() { return Lines(terms); }
+
+    QStringList Tags() { return Lines(tags); }
+
+    static QRect FrameOf(KeywordPanel& panel, const QString& line) {
+        const qsizetype at = Lines(panel).indexOf(line);
+        if (at < 0)
+            throw Exception("There is no " + line + " in " + Lines(panel).join('|'));
+        return Rows(panel)[size_t(at)].frame;
+    }
+
+    static void Click(KeywordPanel& panel, const QString& line, Qt::KeyboardModifiers keys = {}, bool close = false) {
+        if (const QRect frame = FrameOf(panel, line); !panel.viewport()->rect().contains(frame))
+            panel.verticalScrollBar()->setValue(panel.verticalScrollBar()->value() + frame.top());
+        const QRect frame = FrameOf(panel, line);
+        QTest::mouseClick(panel.viewport(), Qt::LeftButton, keys,
+                          close ? QPoint(frame.right() - 10, frame.center().y()) : frame.center());
+    }
+
+    void Enter(const QString& text) {
+        field.insertPlainText(text);
+        QTest::keyClick(&field, Qt::Key_Return);
+    }
+
+    void Choose(int segment) {
+        The<NSSegmentedControl>("keywordRefineType").findChildren<QAbstractButton*>()[segment]->click();
+    }
+
+    AssetForm form{AssetForm::Arrangement::Tabs};
+    KeywordPanel& terms = The<KeywordPanel>("termPanel");
+    KeywordPanel& tags = The<KeywordPanel>("tagPanel");
+    QPlainTextEdit& field = The<QPlainTextEdit>("keywordField");
+};
+
+class KeywordPaneTest : public KeywordWorld {
+protected:
+    /// Until all answers have come, and the forms have heard of all changes.
+    void Settle() {
+        for (int round = 0; round < 3; ++round) {
+            for (const Macro* macro :
+                 std::initializer_list<Macro*>{&Macros::LookupKeywords(), &Macros::GetTextualSuggestions(),
+                                               &Macros::GetVisualSuggestions(), &Macros::GetColorSuggestions()})
+                WaitFor(*macro);
+            clock_.Advance(100);
+        }
+    }
+
+    static void Teach(const QString& tag, const QStringList& meanings) {
+        TermRefs terms;
+        for (const QString& meaning : meanings)
+            terms.Add(IDOf(meaning));
+        Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tag, terms));
+    }
+
+    static QStringList TermsOf(const std::shared_ptr<Asset>& asset) { return TextsOf(asset->TermRefs()); }
+
+    UndoHandler& undo_ = Dbs::UndoHandler();
+};
+
+TEST_F(KeywordPaneTest, WhatIsTypedIsKeptUntilTheLookupCatchesUp) {
+    const auto asset = Add({});
+    Pane pane({asset});
+    pane.Enter("Beach, crane, <b>&x");
+    EXPECT_EQ(pane.field.toPlainText(), "");
+    Settle();
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "crane", "<b>&x"));
+    EXPECT_THAT(pane.Tags().mid(0, 4),
+                ElementsAre("<b>&x", Env::rsc(Phrase::CheckYourSignInDetails), "Preferences", "Retry"));
+    Pane::Click(pane.tags, "Preferences");
+    EXPECT_EQ(Platform().dialogs.size(), 1);
+
+    SignIn(agency_);
+    Settle();
+    EXPECT_THAT(pane.Terms(), Contains("beach"));
+    const qsizetype crane = pane.Tags().indexOf("crane");
+    EXPECT_TRUE(pane.Tags().value(crane + 1).contains("crane") && pane.Tags().value(crane + 2).contains("crane"));
+
+    EXPECT_EQ(undo_.UndoCount(), 1);
+    undo_.Undo();
+    Settle();
+    EXPECT_EQ(pane.Terms() + pane.Tags(), QStringList());
+}
+
+TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {
+    const AssetList assets{Add({.terms = {"lake", "beach"}}), Add({.terms = {"lake", "beach", "forest"}}),
+                           Add({.terms = {"lake"}}),
+                           Add({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})};
+    Pane pane(assets);
+    EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 1", "day 0"));
+    EXPECT_EQ(pane.The<QLabel>("termInfo").text(), "1–3 keywords");
+    Pane::Click(pane.terms, "forest 1");
+    Settle();
+    EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 3", "day 0")) << "it stays where it is";
+    EXPECT_THAT(TermsOf(assets[2]), ElementsAre("lake", "forest"));
+    EXPECT_THAT(TermsOf(assets[3]), ElementsAre("beach", "day"));
+
+    const QRect first = Pane::FrameOf(pane.terms, "lake 3"), second = Pane::FrameOf(pane.terms, "beach 2");
+    Pane::Click(pane.terms, "lake 3");
+    Settle();
+    EXPECT_THAT(TermsOf(assets[2]), ElementsAre("forest"));
+    EXPECT_EQ(Pane::FrameOf(pane.terms, "beach 2"), second) << "a second click would hit it";
+    QEvent leave(QEvent::Leave);
+    QCoreApplication::sendEvent(pane.terms.viewport(), &leave);
+    EXPECT_EQ(Pane::FrameOf(pane.terms, "beach 2"), first);
+
+    pane.The<QAbstractButton>("deleteAllTerms").click();
+    EXPECT_EQ(undo_.UndoCount(), 3);
+    undo_.Undo();
+    Settle();
+    EXPECT_THAT(pane.Terms(), ElementsAre("forest 3", "beach 2", "day 0"));
+
+    pane.form.ViewModel().SetAssets({assets[3]});
+    Pane::Click(pane.terms, "beach");
+    EXPECT_THAT(pane.Terms(), ElementsAre("beach", "day")) << "it can't be edited";
+}
+
+TEST_F(KeywordPaneTest, AMeaningGoesToTheAssetsThatHaveItsTag) {
+    Teach("water", {"lake", "river"});
+    Teach("wood", {"forest", "valley"});
+    Teach("my dog", {});
+    const auto tagged = Add({.tags = {"water", "wood", "my dog"}}), plain = Add({.terms = {"lake"}});
+    const auto third = Add({});
+    Pane pane({tagged, plain, third});
+    Pane::Click(pane.tags, "+river", Qt::AltModifier);
+    EXPECT_EQ(Platform().clipboard, "river");
+    Pane::Click(pane.tags, "+lake");
+    EXPECT_THAT(pane.Terms(), ElementsAre("lake 2"));
+    Pane::Click(pane.tags, "+lake", Qt::ShiftModifier);
+    EXPECT_THAT(pane.Tags(), Contains("=lake"));
+    Pane::Click(pane.tags, "+river");
+    Pane::Click(pane.tags, "+forest", Qt::ControlModifier);
+    EXPECT_THAT(tagged->Keywords().Texts, ElementsAre("my dog"));
+    EXPECT_THAT(TermsOf(tagged), ElementsAre("lake", "river", "forest"));
+    EXPECT_THAT(TermsOf(third), ElementsAre("lake"));
+
+    Dbs::Options().Set(Switch::ForbidCandidateTerms, true);
+    Pane::Click(pane.tags, "my dog");
+    EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::OwnKeywordsTurnedOff)));
+    Dbs::Options().Set(Switch::ForbidCandidateTerms, false);
+    pane.Enter("my dog");
+    EXPECT_THAT(third->Keywords().Texts, ElementsAre("my dog")) << "typed for all, though its box was there";
+    Pane::Click(pane.tags, "my dog");
+    EXPECT_THAT(pane.Terms(), Contains("my dog 3"));
+    EXPECT_EQ(pane.Tags(), QStringList());
+}
+
+TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
+    SignIn(agency_);
+    Publish(Qt::red, {"sunset"});
+    const auto red = Add({.title = "Beach"}), blue = Add({.title = "Mountain", .color = Qt::blue});
+    Pane pane({red});
+    pane.form.ShowSuggestions();
+    pane.form.ViewModel().SetAssets({blue});
+    // Another form asks the same operations.
+    Pane other({red});
+    other.form.ShowSuggestions();
+    Settle();
+    EXPECT_THAT(pane.Tags(), testing::IsSupersetOf({"+mountain", "+blue"}));
+    EXPECT_THAT(pane.Tags(), Not(testing::AnyOf(Contains("+beach"), Contains("+red"))));
+    EXPECT_THAT(other.Tags(), testing::IsSupersetOf({"+beach", "+red", "+sunset"}));
+
+    const QStringList before = other.Tags();
+    Pane::Click(other.tags, "+red");
+    Settle();
+    EXPECT_THAT(TermsOf(red), ElementsAre("red"));
+    undo_.Undo();
+    clock_.Advance(100);
+    EXPECT_THAT(other.Tags(), testing::UnorderedElementsAreArray(before)) << "nothing is asked again";
+    Pane::Click(other.tags, "COLOR SUGGESTIONS", {}, true);
+    EXPECT_THAT(other.Tags(), Not(Contains("COLOR SUGGESTIONS")));
+    EXPECT_FALSE(undo_.UndoIsPossible());
+
+    other.field.setPlainText("river");
+    other.form.ShowSuggestions();
+    Settle();
+    EXPECT_THAT(other.Tags(), Contains("+river"));
+    EXPECT_EQ(other.field.toPlainText(), "");
+}
+
+TEST_F(KeywordPaneTest, CueCardsWorkByKeyboard) {
+    const auto asset = Add({});
+    Pane pane({asset});
+    pane.Choose(2);
+    const QStringList lines = pane.Tags();
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Return, Qt::Key_Up, Qt::Key_Space})
+        QTest::keyClick(&pane.tags, key);
+    EXPECT_THAT(TermsOf(asset), ElementsAre(lines[2].mid(1)));
+    Pane::Click(pane.tags, "More…");
+    EXPECT_GT(pane.Tags().size(), lines.size() + 20);
+    QTest::keyClick(&pane.tags, Qt::Key_Home);
+    QTest::keyClick(&pane.tags, Qt::Key_Delete);
+    EXPECT_THAT(pane.Tags(), Not(Contains(lines[0])));
+    QTest::keyClick(&pane.terms, Qt::Key_Space);
+    EXPECT_EQ(TermsOf(asset), QStringList());
+}
+
+TEST_F(KeywordPaneTest, ManyTagsComeInPages) {
+    QStringList tags;
+    while (tags.size() < 60) {
+        tags << QStringLiteral("tag %1").arg(100 + tags.size());
+        Teach(tags.back(), {"lake"});
+    }
+    const auto asset = Add({.tags = tags});
+    Pane pane({asset});
+    const qsizetype firstPages = pane.Tags().size();
+    EXPECT_EQ(pane.Tags().back(), "More");
+    Pane::Click(pane.tags, "tag 100", {}, true);
+    EXPECT_FALSE(asset->Keywords().Exists("tag 100"));
+    EXPECT_GT(pane.Tags().size(), firstPages);
+    Pane::Click(pane.tags, "More");
+    EXPECT_EQ(pane.Tags().size(), 2 * 59);
+}
+
+TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
+    SignIn(agency_);
+    const QString site = Deployment::Current().pages.Quarrin;
+    const auto asset = Add({});
+    Pane pane({asset});
+    const auto hasEnded = [&] { return !pane.field.isReadOnly(); };
+    pane.Enter(site + "photo/42");
+    pane.Enter({});
+    ASSERT_TRUE(RunUntil(hasEnded));
+    EXPECT_EQ(pane.The<QLabel>("fetchStatus").text(), Env::rsc(Phrase::KeywordsNotFetched, "42"));
+    EXPECT_EQ(CountOf(AppEvent::PastedAssetNotFound), 1);
+    pane.Enter({});
+    pane.Enter(site + "photo/" + Publish(Qt::red, {"lake", "forest"}));
+    ASSERT_TRUE(RunUntil(hasEnded));
+    EXPECT_EQ(pane.field.toPlainText(), "lake,forest");
+    EXPECT_FALSE(undo_.UndoIsPossible());
+}
+
+TEST_F(KeywordPaneTest, OfAGreatManyAssetsTheLatestSelectionShows) {
+    AssetList many{Add({.terms = {"lake"}})};
+    while (many.size() < 1200)
+        many.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
+    const auto one = Add({.terms = {"forest"}});
+    Pane pane(many);
+    pane.form.ViewModel().SetAssets(many);
+    pane.form.ViewModel().SetAssets({one});
+    EndWork();
+    EXPECT_THAT(pane.Terms(), ElementsAre("forest"));
+
+    const auto shows = [&](const QString& line) {
+        return RunUntil([&] {
+            clock_.Advance(100);
+            return pane.Terms() == QStringList(line) && !undo_.IsBusy();
+        });
+    };
+    pane.form.ViewModel().SetAssets(many);
+    ASSERT_TRUE(shows("lake 1"));
+    Pane::Click(pane.terms, "lake 1");
+    // Back to them while the edit is under way.
+    pane.form.ViewModel().SetAssets(many);
+    EXPECT_TRUE(shows("lake 1200"));
+    EXPECT_THAT(TermsOf(many.back()), ElementsAre("lake"));
+    undo_.Undo();
+    EXPECT_TRUE(shows("lake 1"));
+}
+
+} // namespace
+
+} // namespace Velmora
