@@ -22,6 +22,10 @@ QString ChartsTime();
 QString ChartsHold();
 QString Totals();
 QString KeywordEntry();
+QString KeywordStepHold();
+QString KeywordManyHold();
+QString EditManyHold();
+QString LookupHold();
 QString AssetSearch();
 QString SearchHold();
 QString SortHold();
@@ -57,6 +61,10 @@ inline constexpr Case Cases[] = {
     {"charts-hold", ChartsHold},
     {"totals", Totals},
     {"keyword-entry", KeywordEntry},
+    {"keyword-step-hold", KeywordStepHold},
+    {"keyword-many-hold", KeywordManyHold},
+    {"edit-many-hold", EditManyHold},
+    {"lookup-hold", LookupHold},
     {"asset-search", AssetSearch},
     {"search-hold", SearchHold},
     {"sort-hold", SortHold},
