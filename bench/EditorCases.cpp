@@ -37,9 +37,7 @@ public:
         AssetList assets = Dbs::Assets().AsList();
         assets.resize(count);
         for (const auto& asset : assets)
-            asset->Change([](AssetFields& f) {
-                f.Status = AssetStatus::New;
-            });
+            asset->Change([](AssetFields& f) { f.Status = AssetStatus::New; });
         return assets;
     }
 

@@ -62,7 +62,7 @@ private:
     QTabWidget* tabs_ = nullptr;
     QSplitter* columns_ = nullptr;
     /// As the user left the three columns.
-    QList<int> wantedWidths_{400, 540, 380};
+    QList<int> wantedWidths_{404, 580, 334};
     std::unique_ptr<Adapters> adapters_;
 };
 

@@ -71,6 +71,8 @@ private:
         status.setFixedSize(16, Theme::ControlHeight);
         grid.addWidget(&status, 1, 2, Qt::AlignTop);
         const auto place = [&]<typename Widget>(Widget& control) -> Widget& {
+            // Or the longest name of a country would decide how narrow the pane can be.
+            control.setSizePolicy(QSizePolicy::Ignored, control.sizePolicy().verticalPolicy());
             grid.addWidget(&control, 1, 0, 1, 2);
             label.setBuddy(&control);
             return control;

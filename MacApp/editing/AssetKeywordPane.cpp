@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-/// A caption that is cut where its room ends, and is left out where there is hardly any.
+/// A caption that is left out where it has no room.
 class CaptionVM final : public ILabelVM {
 public:
     explicit CaptionVM(NSLabel& label) : label_(label) {}
@@ -25,7 +25,7 @@ public:
 
     void Fit() {
         const int room = label_.width() - label_.indent();
-        label_.setText(room < 70 ? QString() : label_.fontMetrics().elidedText(text_, Qt::ElideRight, room));
+        label_.setText(label_.fontMetrics().horizontalAdvance(text_) <= room ? text_ : QString());
     }
 
 private:
@@ -79,7 +79,7 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     ui_->keywordField->document()->setDocumentMargin(7);
     ui_->keywordInputSplitter->setStretchFactor(1, 1);
     ui_->keywordInputSplitter->setSizes({72, 600});
-    ui_->editKeywordSplitter->SetAutosaveName(host + "Keywords", 0.46);
+    ui_->editKeywordSplitter->SetAutosaveName(host + "Keywords", 0.43);
     ui_->keywordRefineType->SetSegmentCount(3);
     int segment = 0;
     for (const char* icon : {"Tag", "Bulb", "CueCard"})

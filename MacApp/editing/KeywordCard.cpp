@@ -100,8 +100,10 @@ KeywordCard CardOf(const std::shared_ptr<TagsBoxVM>& box) {
                 box->OnItemClicked(id, keys & Qt::ShiftModifier, keys & Qt::ControlModifier, keys & Qt::AltModifier);
             };
         }
-        if (card.rows.size() == 1 && heading.click)
-            card.rows.push_back({.kind = KeywordRow::Note, .text = Env::rsc(Phrase::NotInVocabularyClickToAdd)});
+        if (card.rows.size() == 1 && heading.click) {
+            card.rows.front().toolTip = Env::rsc(Phrase::NotInVocabularyClickToAdd);
+            card.rows.push_back({.kind = KeywordRow::Button, .text = heading.toolTip, .click = heading.click});
+        }
         break;
     }
     return card;

@@ -82,8 +82,9 @@ QStringList ShootDateErrors(const Asset& asset, const std::optional<DateTime>& d
         return Restrictions().FieldIsUIRequired(asset, FieldDef::CameraShotDate)
                    ? QStringList(Env::rsc(Phrase::ShootDateMissing))
                    : QStringList();
-    // A day of grace, since the camera may have been in another time zone.
-    if (*date > DateTime::Now().AddDays(1) || *date < DateTime(1754, 1, 1))
+    // A day of grace, since the camera may have been in another time zone. The local time is slow to come by.
+    const bool isAhead = date->Ticks() > DateTime::UtcNow().Ticks() && *date > DateTime::Now().AddDays(1);
+    if (isAhead || *date < DateTime(1754, 1, 1))
         return {Env::rsc(Phrase::DateOutOfRange)};
     return {};
 }

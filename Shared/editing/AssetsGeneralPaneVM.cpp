@@ -70,7 +70,9 @@ auto AssetsGeneralPaneVM::Rows() -> std::span<const Row> {
 
 AssetsGeneralPaneVM::AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls) : controls_(std::move(controls)) {}
 
-AssetsGeneralPaneVM::~AssetsGeneralPaneVM() = default;
+AssetsGeneralPaneVM::~AssetsGeneralPaneVM() {
+    showing_.request_stop();
+}
 
 void AssetsGeneralPaneVM::OnLoad() {
     const AdminFields& account = Dbs::Admin().Data();
@@ -83,13 +85,29 @@ void AssetsGeneralPaneVM::OnLoad() {
 }
 
 void AssetsGeneralPaneVM::OnUnload() {
+    showing_.request_stop();
     for (const auto& field : fields_)
         field->OnUnload();
 }
 
 void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_ptr<const AssetDigest>& digest) {
+    std::exchange(showing_, {}).request_stop();
+    // Each field looks at every asset. Only of the same assets may one show later than the other.
+    constexpr int MostAtOnce = 2000;
+    if (reason == ThrottleReason::DataChanged && digest->TotalAssetCount() > MostAtOnce) {
+        Forget(ShowInTurns(digest, showing_.get_token()));
+        return;
+    }
     for (const auto& field : fields_)
         field->ModelToView(reason, digest);
+}
+
+Task<> AssetsGeneralPaneVM::ShowInTurns(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
+    for (size_t next = 0; next < fields_.size(); ++next) {
+        co_await Yield();
+        ThrowIfStopped(stop);
+        fields_[next]->ModelToView(ThrottleReason::DataChanged, digest);
+    }
 }
 
 void AssetsGeneralPaneVM::EnableFields(bool enabled) {

@@ -44,8 +44,11 @@ protected:
     void OnUnload() override;
 
 private:
+    Task<> ShowInTurns(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
+
     const std::map<FieldDef, FieldControls> controls_;
     std::vector<std::unique_ptr<UIField>> fields_;
+    std::stop_source showing_;
 };
 
 } // namespace Velmora

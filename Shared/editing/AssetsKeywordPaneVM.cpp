@@ -106,11 +106,25 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
     if (isNew)
         for (const auto type : AskedTypes)
             Macro_GetKeywordSuggestions::ForType(type)->ClearSuggestions();
-    tags_.clear();
+    const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
         tags_ << KeywordText::Lower(text);
-    FillTermPanel(isNew);
-    FillTagPanel(isNew);
+    // Most changes are of other fields. Then the boxes stay where they are.
+    if (isNew || !TermPanelIsRight())
+        FillTermPanel(isNew);
+    if (isNew || tags_ != tagsBefore || refineType_.Current() != KeywordRefineType::Tags)
+        FillTagPanel(isNew);
+    else
+        UpdateTagPanel();
+}
+
+bool AssetsKeywordPaneVM::TermPanelIsRight() const {
+    const auto& terms = digest_->Terms().Values();
+    return terms.size() == controls_.termPanel.Items().size() && std::ranges::all_of(terms, [this](const auto& term) {
+               const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(term.value);
+               return box && box->Count() == term.count && box->Enabled()
+                      && box->MaxCount() == digest_->EditableAssetCount();
+           });
 }
 
 void AssetsKeywordPaneVM::UpdateTermInfo() {

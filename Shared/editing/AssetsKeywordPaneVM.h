@@ -65,6 +65,7 @@ protected:
 
 private:
     void UpdateTermInfo();
+    bool TermPanelIsRight() const;
     void FillTermPanel(bool scrollToTop);
     void FillTagPanel(bool scrollToTop);
     void AddTagBoxes();

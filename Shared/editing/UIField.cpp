@@ -114,10 +114,17 @@ void UIField::UpdateUI() {
 }
 
 QString UIField::FieldErrors() const {
-    // What is entered counts for all of the assets, before it is stored.
-    const auto entered = Multiple() ? std::nullopt : std::optional(GenericValue());
+    if (Multiple())
+        return digest_->GetFieldErrors([this](const Asset& asset) { return asset.ErrorStrings(field_).join(' '); });
+    // What is entered counts for all of the assets, before it is stored. It is as right or as wrong for all of one kind
+    // in a batch, and this is asked with each key pressed.
+    const FieldValue entered = GenericValue();
+    std::optional<std::tuple<QUuid, AssetType, AssetStatus>> lastKind;
+    QString errors;
     return digest_->GetFieldErrors([&](const Asset& asset) {
-        return (entered ? asset.ErrorStrings(field_, *entered) : asset.ErrorStrings(field_)).join(' ');
+        if (const std::tuple kind(asset.BatchID(), asset.Type(), asset.Status()); std::exchange(lastKind, kind) != kind)
+            errors = asset.ErrorStrings(field_, entered).join(' ');
+        return errors;
     });
 }
 

@@ -139,6 +139,25 @@ TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
 }
 
+TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
+    std::vector<std::shared_ptr<Asset>> assets;
+    while (assets.size() < 2100)
+        assets.push_back(Add("Fir"));
+    const auto comesTo = [&](const QString& title) {
+        return RunUntil([&] {
+            clock_.Advance(100);
+            return Title().currentText() == title && assets.back()->Title() == title;
+        });
+    };
+    editor_.Edit(assets, {});
+    ASSERT_TRUE(comesTo("Fir"));
+    Title().lineEdit()->end(false);
+    QTest::keyClicks(Title().lineEdit(), "s");
+    EXPECT_TRUE(comesTo("Firs"));
+    Dbs::UndoHandler().Undo();
+    EXPECT_TRUE(comesTo("Fir"));
+}
+
 TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
     Edit({0});
     auto& columns = Find<QSplitter>(editor_.Window(), "mainSplitter");
@@ -151,6 +170,7 @@ TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
     EXPECT_EQ(narrower, QList({wide[0], wide[1], wide[2] - 60}));
     EXPECT_GE(widthsAt(1000)[0], 300);
     EXPECT_EQ(editor_.Window().size(), QSize(1000, 600));
+    EXPECT_LE(Find<QWidget>(editor_.Window(), "fields").width(), columns.sizes()[0]) << "no field is cut off";
     EXPECT_EQ(widthsAt(1320), wide);
 }
 

@@ -287,7 +287,7 @@ TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
 
 TEST_F(KeywordPaneTest, OfAGreatManyAssetsTheLatestSelectionShows) {
     AssetList many{Add({.terms = {"lake"}})};
-    while (many.size() < 1200)
+    while (many.size() < 2100)
         many.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
     const auto one = Add({.terms = {"forest"}});
     Pane pane(many);
@@ -307,7 +307,7 @@ TEST_F(KeywordPaneTest, OfAGreatManyAssetsTheLatestSelectionShows) {
     Pane::Click(pane.terms, "lake 1");
     // Back to them while the edit is under way.
     pane.form.ViewModel().SetAssets(many);
-    EXPECT_TRUE(shows("lake 1200"));
+    EXPECT_TRUE(shows("lake 2100"));
     EXPECT_THAT(TermsOf(many.back()), ElementsAre("lake"));
     undo_.Undo();
     EXPECT_TRUE(shows("lake 1"));
