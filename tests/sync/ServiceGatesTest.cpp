@@ -1,0 +1,50 @@
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/Library.h"
+#include "StandIn/services/TokenService.h"
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "catalogue/Assets.h"
+#include "support/SignedIn.h"
+#include "sync/Macro_Sync.h"
+#include "sync/ServiceStepTest.h"
+
+namespace Velmora {
+
+using ServiceGatesTest = ServiceStepTest;
+
+TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
+    agency_.Behave();
+    agency_.Deploy();
+    SignIn(agency_, AgencySite::Lumbre);
+    Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
+    const QString work = agency_.The<Library>()->Publish({.title = "Sea"});
+    agency_.The<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
+    agency_.The<BriefFeeds>()->Add({.title = "Coasts"});
+    const auto set = [](AdminFlag flag, bool on) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(flag, on); });
+    };
+    const auto sync = [&] {
+        Finish(Macros::Sync().StartAsync(), 200);
+        return std::vector{Dbs::Assets().Count(), Dbs::Briefs().Count(), Dbs::Boards().Count()};
+    };
+    using testing::ElementsAre;
+
+    set(AdminFlag::SyncPortfolio, false);
+    EXPECT_THAT(sync(), ElementsAre(0, 0, 0));
+    const auto firstSync = Dbs::Admin().Data().LastSyncOn;
+
+    for (const AdminFlag flag : {AdminFlag::ImportFullPortfolio, AdminFlag::SyncBriefs, AdminFlag::SyncBoards})
+        set(flag, true);
+    clock_.Advance(1000);
+    Say("images/", "{}");
+    EXPECT_THAT(sync(), ElementsAre(0, 1, 0));
+    EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
+    EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, firstSync);
+
+    agency_.Behave();
+    EXPECT_THAT(sync(), ElementsAre(1, 1, 1));
+    EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
+    EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync);
+}
+
+} // namespace Velmora
