@@ -1245,6 +1245,7 @@ enum class Phrase {
     MoveNotWhileUploading = 1423,
     MoveAlreadyInBatch = 1424,
     MoveOnlyPortfolio = 1425,
+    SignInToCreateBatch = 1426,
 };
 
 } // namespace Velmora
