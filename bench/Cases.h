@@ -49,6 +49,8 @@ QString CopyHold();
 QString Upload();
 QString UploadHold();
 QString UploadMemory();
+QString PreviewTime();
+QString PreviewHold();
 
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
@@ -88,6 +90,8 @@ inline constexpr Case Cases[] = {
     {"upload", Upload},
     {"upload-hold", UploadHold},
     {"upload-memory", UploadMemory},
+    {"preview", PreviewTime},
+    {"preview-hold", PreviewHold},
 };
 
 /// Opens the account and loads what it has.

@@ -1,5 +1,6 @@
 #include "lists/AssetListController.h"
 
+#include "editing/AssetForm.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {
@@ -19,6 +20,7 @@ QWidget* AssetListController::MakeView() {
     AddFilter<AssetListTypeVM>(*Outlets().type, 4);
     ShowMediaKinds(*Outlets().type);
     AddViews<AssetViewSelectorVM>(3, UIEvent::AssetView);
+    PreviewPaneVM().MakeForm = [this]() -> AssetsFormVM& { return Form().ViewModel(); };
     return view;
 }
 
@@ -26,6 +28,44 @@ void AssetListController::OnLoad() {
     ListController::OnLoad();
     if (List())
         PreviewPaneVM().ListGridVM = List()->Weak();
+    const std::pair<QKeySequence, std::function<void()>> keys[] = {
+        {QKeySequence("Ctrl+E"), [this] { ToggleEditMode(); }},
+        {QKeySequence("Alt+G"), [this] { SetEditMode(0); }},
+        {QKeySequence("Alt+K"), [this] { SetEditMode(1); }},
+        {QKeySequence("Alt+R"), [this] { SetEditMode(2); }},
+        {QKeySequence("Ctrl+K"),
+         [this] {
+             if (form_)
+                 form_->ShowSuggestions();
+         }},
+    };
+    for (const auto& [key, action] : keys) {
+        auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, View())).get();
+        ConnectGuarded(shortcut, &QShortcut::activated, shortcut, action);
+    }
+}
+
+void AssetListController::OnUnload() {
+    shortcuts_.clear();
+    ListController::OnUnload();
+}
+
+AssetForm& AssetListController::Form() {
+    if (!form_)
+        PreviewView().SetForm(form_ = new AssetForm(AssetForm::Arrangement::Tabs));
+    return *form_;
+}
+
+void AssetListController::SetEditMode(int mode) {
+    // First, since what is hidden cannot take the keyboard.
+    PreviewPaneVM().SetEditMode();
+    Form().SetEditMode(mode);
+}
+
+void AssetListController::ToggleEditMode() {
+    if (PreviewPaneVM().Mode() == PreviewMode::Edit)
+        Outlets().grid->setFocus();
+    PreviewPaneVM().ToggleEditMode();
 }
 
 void AssetListController::SelectItem(const QUuid& asset) {

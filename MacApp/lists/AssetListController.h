@@ -2,22 +2,40 @@
 
 #include "lists/CatalogueGrids.h"
 #include "lists/ListController.h"
+#include "previews/AssetPreviewVM.h"
+
+#include <QShortcut>
 
 namespace Velmora {
 
-/// The list of assets: those of the active batch, or all.
+class AssetForm;
+
+/// The list of assets: those of the active batch, or all. Its preview can be the form that edits the selected ones.
 class AssetListController final : public ListController<AssetGridVM, AssetPreviewVM> {
 public:
     AssetListController();
 
     void SelectItem(const QUuid& asset) override;
 
+    /// Shows the form with a pane in front: 0 general, 1 keywords, 2 releases.
+    void SetEditMode(int mode);
+
 protected:
     QWidget* MakeView() override;
     void OnLoad() override;
+    void OnUnload() override;
     bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Assets().Count(); }
+
+private:
+    /// Made at its first use: many a visit to the list needs none.
+    AssetForm& Form();
+    void ToggleEditMode();
+
+    AssetForm* form_ = nullptr;
+    /// They work wherever the keyboard is, in the form too.
+    std::vector<std::unique_ptr<QShortcut>> shortcuts_;
 };
 
 } // namespace Velmora

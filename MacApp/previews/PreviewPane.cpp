@@ -54,6 +54,11 @@ void PreviewPane::AddControl(QWidget* control) {
     bar_->insertWidget(bar_->indexOf(mode_) + 1, control);
 }
 
+void PreviewPane::SetForm(QWidget* form) {
+    tabs_->addWidget(form);
+    setMinimumWidth(std::max(minimumWidth(), form->minimumSizeHint().width()));
+}
+
 void PreviewPane::Localize() {
     slider_->setAccessibleName(Env::rsc(Phrase::PreviewSize));
     slider_->setToolTip(ToolTipText(Env::rsc(Phrase::PreviewSize)));

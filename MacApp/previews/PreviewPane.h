@@ -27,7 +27,7 @@ public:
     void AddControl(QWidget* control);
 
     /// What the edit mode shows.
-    void SetForm(QWidget* form) { tabs_->addWidget(form); }
+    void SetForm(QWidget* form);
 
 private:
     void Localize();

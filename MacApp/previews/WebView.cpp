@@ -23,6 +23,11 @@ constexpr qsizetype LongestInScript = 200'000;
 
 constexpr QStringView BridgePrefix = u"velmora:";
 
+/// The engine keeps a sheet that it has fetched, so each theme needs an address of its own.
+QString ThemeAddress() {
+    return Theme::IsDark() ? QStringLiteral("/theme.css?dark") : QStringLiteral("/theme.css?light");
+}
+
 bool HasScripts(const QString& html) {
     return html.contains(u"<script");
 }
@@ -77,7 +82,8 @@ void WebView::Show(const QString& html) {
 
 void WebView::Load() {
     canSwap_ = false;
-    QUrl address = scheme_.Serve(objectName(), Policy + html_.toUtf8(), "text/html");
+    const QString html = QString(html_).replace(R"("/theme.css")", '"' + ThemeAddress() + '"');
+    QUrl address = scheme_.Serve(objectName(), Policy + html.toUtf8(), "text/html");
     address.setQuery(QString::number(++pageNumber_));
     load(address);
 }
@@ -110,7 +116,9 @@ void WebView::Heard(const QString& message) {
     const QString kind = message.section(u':', 1, 1);
     const QString text = message.section(u':', 2);
     if (kind == "loaded") {
-        canSwap_ = !HasScripts(html_);
+        // The theme may have changed while the document was on its way.
+        if (!std::exchange(canSwap_, !HasScripts(html_)))
+            ShowTheme();
         for (const auto& [function, argument] : calls_)
             Send(function, argument);
         Loaded();
@@ -125,7 +133,7 @@ void WebView::Heard(const QString& message) {
 
 void WebView::ShowTheme() {
     page()->setBackgroundColor(Theme::Current().Content);
-    page()->runJavaScript(QStringLiteral("window.velmora?.showTheme()"));
+    page()->runJavaScript("window.velmora?.showTheme('" + ThemeAddress() + "')");
 }
 
 void WebView::Recover() {

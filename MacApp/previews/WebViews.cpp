@@ -48,14 +48,16 @@ WebViews::WebViews(QWidget& window) : shelf_(new QWidget(&window)) {
     // Without a name it keeps nothing on the disk.
     profile_ = std::make_unique<QWebEngineProfile>();
     profile_->installUrlSchemeHandler(PageScheme::Name, scheme_.get());
-    profile_->scripts()->insert(Bridge());
     profile_->settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
     profile_->settings()->setAttribute(QWebEngineSettings::NavigateOnDropEnabled, false);
     views_ = {new WebView(QStringLiteral("webViewInfo"), *profile_, *scheme_, shelf_),
               new WebView(QStringLiteral("webViewStats"), *profile_, *scheme_, shelf_)};
     // Their processes start while the catalogue is loaded.
-    for (WebView* view : views_)
+    for (WebView* view : views_) {
+        // Not the profile's: a process that takes the place of a dead one doesn't get those.
+        view->page()->scripts().insert(Bridge());
         view->Show(Preview::WrapInHtmlBody({}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
+    }
     instance = this;
 }
 

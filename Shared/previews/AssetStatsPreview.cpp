@@ -28,11 +28,10 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
     });
     Html rows;
     for (const SaleFields* sale : shown)
-        rows << Preview::Row(
-            {Preview::Cell(Util::GetSmartDateString(sale->SalesDate)),
-             Preview::Cell(statements[sale->StatementID].period),
-             Preview::Cell(Sale::CollectionAsStr(sale->Collection)),
-             Preview::NumberCell(Preview::Amount(Util::As5DecimalString(sale->GrossRoyalty.ToDecimal())))});
+        rows << Preview::Row({Preview::Cell(Util::GetSmartDateString(sale->SalesDate)),
+                              Preview::Cell(statements[sale->StatementID].period),
+                              Preview::Cell(Sale::CollectionAsStr(sale->Collection)),
+                              Preview::NumberCell(Preview::ExactAmount(sale->GrossRoyalty.ToDecimal()))});
     return Preview::Section(Html::Of("{}{}{}{}", Phrase::Sales, Literals::LabelSeparator, kind,
                                      Preview::OnlyFirstXShown(std::ssize(sales), MaxSaleRows)),
                             Preview::Table({{Phrase::Sold, Phrase::DateOfSale},

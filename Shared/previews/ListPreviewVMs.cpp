@@ -154,11 +154,4 @@ template class ListPreviewVM<Sale>;
 template class ListPreviewVM<Statement>;
 template class ListPreviewVM<Term>;
 
-void AssetPreviewVM::ExecAction(const QString& action, const QString& argument) {
-    if (action == Enum<AssetGridCommand>::NameOf(AssetGridCommand::Edit))
-        AssetGrid::ExecEdit(*Selected<Asset>(Selection()), ListGridVM);
-    else
-        ListPreviewVM::ExecAction(action, argument);
-}
-
 } // namespace Velmora

@@ -4,8 +4,6 @@
 
 namespace Velmora {
 
-class Asset;
-class AssetsFormVM;
 class Batch;
 class Board;
 class Brief;
@@ -40,17 +38,5 @@ using ReviewPreviewVM = ListPreviewVM<Review>;
 using SalePreviewVM = ListPreviewVM<Sale>;
 using StatementPreviewVM = ListPreviewVM<Statement>;
 using TermPreviewVM = ListPreviewVM<Term>;
-
-/// The pane of the asset list, which can also show the form of the selected assets.
-class AssetPreviewVM final : public ListPreviewVM<Asset> {
-public:
-    using ListPreviewVM::ListPreviewVM;
-
-    /// What the editor steps through when a link opens it.
-    std::weak_ptr<IDataGridVM<Asset>> ListGridVM;
-
-private:
-    void ExecAction(const QString& action, const QString& argument) override;
-};
 
 } // namespace Velmora

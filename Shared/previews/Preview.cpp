@@ -45,6 +45,8 @@ Html Preview::Fact(const Html& label, const Html& value, const Html& hover) {
 }
 
 Html Preview::Chips(const Html& chips) {
+    if (chips.IsEmpty())
+        return Html::Of(R"(<p class="note">{}</p>)", Literals::MissingValue);
     return Html::Of(R"(<ul class="chips">{}</ul>)", chips);
 }
 
@@ -127,6 +129,11 @@ Html Preview::Labeled(const Html& label, const Html& value) {
 
 QString Preview::Amount(const QString& number) {
     return '$' + number;
+}
+
+Html Preview::ExactAmount(const Decimal& amount) {
+    const QString text = Amount(Util::As5DecimalString(amount));
+    return Html::Of(R"({}<span class="fine">{}</span>)", text.chopped(3), text.right(3));
 }
 
 QString Preview::Count(qint64 number) {

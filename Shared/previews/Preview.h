@@ -10,6 +10,7 @@
 namespace Velmora {
 
 class Asset;
+class Decimal;
 enum class ImgSize;
 enum class PreviewSizeID;
 enum class ViewSectionID;
@@ -73,6 +74,8 @@ public:
     static Html Labeled(const Html& label, const Html& value);
     /// An amount with its sign of currency in front.
     static QString Amount(const QString& number);
+    /// With five places, as statements have them. Those behind the cents stand back.
+    static Html ExactAmount(const Decimal& amount);
     /// With the groups of the user's locale.
     static QString Count(qint64 number);
     /// In local time. A dash for none.

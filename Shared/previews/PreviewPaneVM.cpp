@@ -106,7 +106,6 @@ void PreviewPaneVM::SetMode() {
     controls_.TabContainer.SetSelectedIndex(int(tab));
     if (tab == Tab::Form)
         OnSliderChanged(SliderValue());
-    OnEditSelectionChanged();
     UpdatePreview(true);
 }
 

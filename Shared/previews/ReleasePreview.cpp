@@ -43,9 +43,12 @@ void ReleasePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Release>
         page << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(errors.ErrorStringHtml()));
     if (Util::FilePathIsPDF(release->FilePath()))
         Preview::AppendSmallPrint(page, Phrase::ReleaseIsPdf);
+    // Of one that came with a sync there may be only the thumbnails.
+    const ImgSize size =
+        Img::ImageExists(ImgSize::Release, release->ID(), ImgType::jpg) ? ImgSize::Release : ImgSize::Large;
     page << Html::Of(
         R"(<div class="document">{}</div>)",
-        Preview::Picture(ImgSize::Release, release->ID(), release->Data().UpdatedAt.value_or(release->Data().AddedAt)));
+        Preview::Picture(size, release->ID(), release->Data().UpdatedAt.value_or(release->Data().AddedAt)));
 }
 
 void ReleasePreview::AppendMultiInfo(Html& page, const Selected<Release>& releases) {

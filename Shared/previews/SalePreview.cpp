@@ -34,8 +34,8 @@ void SalePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& show
         {Month, RoyaltyMonth, sale.RoyaltyMonthStr()},
         {Sold, DateOfSale, date},
         {AssetUploadedColumn, UploadDateOfAsset, Util::GetSmartDateString(sale.UploadDate())},
-        {GrossRoyalty, GrossRoyaltyOfSale, Preview::Amount(sale.GrossRoyaltyStr())},
-        {LicenseFee, LicenseFeeOfSale, Preview::Amount(sale.LicenseFeeStr())},
+        {GrossRoyalty, GrossRoyaltyOfSale, Preview::ExactAmount(sale.Data().GrossRoyalty.ToDecimal())},
+        {LicenseFee, LicenseFeeOfSale, Preview::ExactAmount(sale.Data().LicenseFee.ToDecimal())},
         {Rate, RoyaltyRate, sale.RoyaltyRateStr()},
         {Invoice, InvoiceNumber, sale.Data().InvoiceNumber},
         {CollectionColumn, CollectionName, sale.CollectionStr()},
@@ -65,7 +65,7 @@ Task<Html> SalePreview::MultiInfo(Selected<Sale> sales) {
         fee += sale->Data().LicenseFee;
         hundredthsOfPercents += sale->Data().RoyaltyRate;
     });
-    const auto amount = [](Money sum) { return Preview::Amount(Util::As5DecimalString(sum.ToDecimal())); };
+    const auto amount = [](Money sum) { return Preview::ExactAmount(sum.ToDecimal()); };
     const Decimal rate = Decimal(hundredthsOfPercents) / (qint64(sales->size()) * 10'000);
     co_return Preview::Section(
         Phrase::Summary,

@@ -40,8 +40,8 @@ Decimal Sum(const StatementList& statements, Decimal F::* value) {
     return sum;
 }
 
-QString Total(const StatementList& statements, Decimal F::* value) {
-    return Preview::Amount(Util::As5DecimalString(Sum(statements, value)));
+Html Total(const StatementList& statements, Decimal F::* value) {
+    return Preview::ExactAmount(Sum(statements, value));
 }
 
 Html Totals(const StatementList& statements, std::span<const Line> lines) {
@@ -127,7 +127,7 @@ void StatementPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Statem
     Html facts;
     for (const auto& [label, hover, value] : identity)
         facts << Preview::Fact(label, value, hover);
-    page << Preview::Section({}, Preview::Facts(facts));
+    page << Html::Of(R"(<div class="amounts">{}</div>)", Preview::Section({}, Preview::Facts(facts)));
 }
 
 void StatementPreview::AppendMultiInfo(Html& page, const Selected<Statement>& statements) {

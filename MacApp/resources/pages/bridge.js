@@ -66,18 +66,18 @@
             .catch(reportError);
     }
 
-    let themes = 0;
-
-    function showTheme() {
+    // The old colors stay until the new ones are there.
+    function showTheme(address) {
         const before = [...document.querySelectorAll('link[href^="/theme.css"]')];
+        if (before.length === 0 || before.at(-1).getAttribute("href") === address) return;
         const link = document.createElement("link");
         link.rel = "stylesheet";
-        link.href = `/theme.css?${++themes}`;
+        link.href = address;
         link.onload = () => {
             before.forEach((old) => old.remove());
             dispatchEvent(new Event("themechanged"));
         };
-        before.at(-1)?.after(link);
+        before.at(-1).after(link);
     }
 
     function takeClick(event) {

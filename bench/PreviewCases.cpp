@@ -1,0 +1,101 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "agency/Sales.h"
+#include "appkit/Theme.h"
+#include "lists/AssetListController.h"
+#include "previews/WebView.h"
+#include "support/TestWorld.h"
+
+#include <QAbstractButton>
+#include <QTest>
+
+namespace Velmora {
+
+namespace {
+
+/// The main window with its web engine, on the list of all assets. The first of them have pictures.
+class PreviewWindow {
+public:
+    static constexpr int WithPictures = 150;
+
+    PreviewWindow() {
+        Theme::Install();
+        OpenCatalogue();
+        Await(Dbs::Sales().AggregateAssetSales());
+        Dbs::Admin().SetActiveBatchID({});
+        main_.MakeWebViews();
+        main_.Window().resize(1440, 900);
+        main_.Window().show();
+        main_.Activate();
+        main_.GoToUISection(UISection::Assets);
+        RunUntil([&] { return List().IsComplete() && IsPainted(); }, 120);
+        MakePictures();
+    }
+
+    AssetGridVM& List() { return *static_cast<AssetListController&>(*main_.Pane()).List(); }
+
+    bool IsPainted() { return static_cast<WebViewHost*>(Find("previewPage"))->IsPainted(); }
+
+    void Press(Qt::Key key) { QTest::keyClick(&List().Table(), key); }
+
+    void ChooseMode(PreviewMode mode) { Find("mode")->findChildren<QAbstractButton*>().at(int(mode))->click(); }
+
+    /// Until the page of that action is on the screen.
+    static Task<> Painted(std::function<void()> action) {
+        bool isThere = false;
+        const Connection onPainted =
+            WebViews::Instance()->View(WebViews::Pages).Painted.connect([&] { isThere = true; });
+        action();
+        while (!isThere)
+            co_await Delay(1);
+    }
+
+private:
+    QWidget* Find(const char* name) { return main_.Pane()->View()->findChild<QWidget*>(name); }
+
+    void MakePictures() {
+        QImage picture(800, 533, QImage::Format_RGB32);
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                picture.setPixel(x, y, qRgb(x / 4, y / 3, x * y % 64));
+        for (int row = WithPictures - 1; row >= 0; --row) {
+            List().Table().SelectRow(row);
+            for (const auto& [size, width] : {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}}) {
+                QDir().mkpath(Img::GetFilePathForImgSize(size));
+                picture.scaledToWidth(width).save(List().SelectedItem()->GetImagePath(size));
+            }
+        }
+        Await(Painted([&] { Press(Qt::Key_Down); }));
+    }
+
+    MainWindowController main_;
+};
+
+Task<> HoldArrowKey(PreviewWindow* window) {
+    for (int i = 0; i < 100; ++i) {
+        window->Press(Qt::Key_Down);
+        co_await Delay(30);
+    }
+}
+
+} // namespace
+
+QString PreviewTime() {
+    PreviewWindow window;
+    const auto next = [&] { Await(PreviewWindow::Painted([&] { window.Press(Qt::Key_Down); })); };
+    return AsText(Median([&] { return TimeOf(next); }, 31));
+}
+
+QString PreviewHold() {
+    PreviewWindow window;
+    const auto hold = [](const std::function<void()>& action) {
+        return LongestHold([&] { return PreviewWindow::Painted(action); });
+    };
+    const double arrow = LongestHold([&] { return HoldArrowKey(&window); });
+    const double all = hold([&] { window.List().Table().selectAll(); });
+    const double statistics = hold([&] { window.ChooseMode(PreviewMode::Stats); });
+    return QStringLiteral("%1 (arrow key %2, all selected %3, their statistics %4)")
+        .arg(AsText(std::max({arrow, all, statistics})), AsText(arrow), AsText(all), AsText(statistics));
+}
+
+} // namespace Velmora

@@ -1,0 +1,114 @@
+#include "appkit/NSComboBox.h"
+#include "appkit/NSSegmentedControl.h"
+#include "catalogue/Assets.h"
+#include "desktop/ListsTest.h"
+#include "previews/WebViewHost.h"
+#include "settings/Admin.h"
+#include "shell/SourceList.h"
+#include "submission/Batches.h"
+
+#include <QApplication>
+#include <QSplitter>
+#include <QTabWidget>
+
+namespace Velmora {
+
+namespace {
+
+/// The previews as far as they need no web engine.
+class ListPreviewsTest : public ListsTest {
+protected:
+    std::shared_ptr<Asset> AddAsset(const QString& title) {
+        const auto asset = std::make_shared<Asset>(*batch_);
+        asset->SetTitle(title);
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    }
+
+    int Mode() { return Find<NSSegmentedControl>(Pane(), "mode").SelectedSegment(); }
+
+    static void Press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
+        QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+    }
+
+    const std::shared_ptr<Batch> batch_ = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+};
+
+TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost) {
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const auto& [type, name] : EnumMembers<AssetAPIType>)
+            f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}, {FieldDef::Keywords, {}}};
+    });
+    const auto dune = AddAsset("Dune"), reef = AddAsset("Reef");
+    auto& list = Open(UISection::Assets);
+    window_.Window().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ClickRow(list, "Dune");
+    Press(Qt::Key_E, Qt::ControlModifier);
+    ASSERT_EQ(Mode(), 3);
+
+    auto& title = Find<NSComboBox>(Pane(), "title");
+    const auto type = [&](const char* text) {
+        title.setFocus();
+        QTest::keyClick(&title, Qt::Key_End);
+        QTest::keyClicks(&title, text);
+    };
+    type("s");
+    ClickRow(list, "Reef");
+    EXPECT_EQ(dune->Title(), "Dunes");
+    EXPECT_EQ(title.currentText(), "Reef");
+
+    type("s");
+    Press(Qt::Key_E, Qt::ControlModifier);
+    EXPECT_EQ(Mode(), 0);
+    EXPECT_TRUE(list.hasFocus());
+    EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).Page().contains("<h1>Reefs<"));
+
+    const auto& tabs = *Pane().findChild<QTabWidget*>();
+    for (const auto& [key, tab] : {std::pair(Qt::Key_R, 2), {Qt::Key_K, 1}, {Qt::Key_G, 0}}) {
+        Press(key, Qt::AltModifier);
+        EXPECT_EQ(Mode(), 3);
+        EXPECT_EQ(tabs.currentIndex(), tab);
+        EXPECT_TRUE(key != Qt::Key_K || QApplication::focusWidget()->objectName() == "keywordField");
+    }
+    type("!");
+    Open(UISection::Batches);
+    EXPECT_EQ(reef->Title(), "Reefs!");
+}
+
+TEST_F(ListPreviewsTest, TheDividerKeepsItsLimitsAndItsPlaceForEachList) {
+    AddAsset("Dune");
+    const auto drag = [&](int by) {
+        QWidget* handle = Find<QSplitter>(Pane(), "mainSplitter").handle(1);
+        const QPoint middle = handle->rect().center();
+        QTest::mousePress(handle, Qt::LeftButton, {}, middle);
+        QTest::mouseMove(handle, middle + QPoint(by, 0));
+        QTest::mouseRelease(handle, Qt::LeftButton, {}, middle);
+    };
+    const int ofBatches = Open(UISection::Batches).width();
+    const auto& assets = Open(UISection::Assets);
+    drag(-1000);
+    EXPECT_EQ(assets.width(), 300);
+    drag(2000);
+    EXPECT_EQ(Find<QWidget>(Pane(), "preview").width(), 280);
+    drag(-100);
+    const int left = assets.width();
+    EXPECT_EQ(Open(UISection::Batches).width(), ofBatches);
+    EXPECT_NEAR(Open(UISection::Assets).width(), left, 1);
+}
+
+TEST_F(ListPreviewsTest, TheStatisticsOpenWithTheChartsUnlessALinkLeadsThere) {
+    Find<SourceListView>(window_.Window(), "sourceList").SelectRow(14);
+    ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
+    window_.Localize();
+    Settle();
+    EXPECT_EQ(Mode(), 1);
+    auto& types = Find<NSSegmentedControl>(Pane(), "type");
+    EXPECT_TRUE(types.isVisible() && types.IsSelected(0) && !types.IsSelected(1));
+    window_.GoToUISection(UISection::Stats);
+    EXPECT_EQ(Mode(), 0);
+    EXPECT_FALSE(types.isVisible());
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,280 @@
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "appkit/Theme.h"
+#include "catalogue/Assets.h"
+#include "pages/PagesTest.h"
+#include "settings/Admin.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "submission/Reasons.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
+#include "support/MadeCatalogue.h"
+
+#include <QAbstractButton>
+#include <QScopeGuard>
+#include <QSlider>
+
+#include <csignal>
+
+namespace Velmora {
+
+namespace {
+
+class PreviewTest : public PagesTest {
+protected:
+    template <typename T, typename Collection, typename Edit>
+    static std::shared_ptr<T> Add(Collection& collection, Edit edit) {
+        const auto record = std::make_shared<T>();
+        record->Change(edit);
+        return collection.AddOrUpdate(record);
+    }
+
+    std::shared_ptr<Asset> AddAsset(const QString& title) {
+        const auto asset = std::make_shared<Asset>(*batch_);
+        asset->SetTitle(title);
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    }
+
+    void Show(const std::shared_ptr<Asset>& asset) { window_.GoToUISection(UISection::Assets, asset->ID()); }
+
+    /// Opens a list and selects its first rows.
+    void Select(UISection section, int rows) {
+        Open(section);
+        ASSERT_TRUE(RunUntil([&] { return List().model()->rowCount() >= rows; })) << int(section);
+        const auto* model = List().model();
+        List().selectionModel()->select(rows ? QItemSelection(model->index(0, 0), model->index(rows - 1, 0))
+                                             : QItemSelection(),
+                                        QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    }
+
+    QColor ColorOfPage() { return Host().grab().toImage().pixelColor(4, 4); }
+
+    const std::shared_ptr<Batch> batch_ = Add<Batch>(Dbs::Batches(), [](BatchFields& f) {
+        f.Name = "Coast";
+        f.Status = BatchStatus::Ready;
+    });
+};
+
+TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
+    MadeCatalogue catalogue({.assets = 200, .sales = 200});
+    catalogue.Fill();
+    Await(Dbs::Sales().AggregateAssetSales());
+    using enum UISection;
+    for (const UISection section : {Batches, Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales}) {
+        SCOPED_TRACE(int(section));
+        Dbs::Admin().SetActiveBatchID({});
+        const int modes = int(Find<QWidget>(Open(section), "mode").findChildren<QAbstractButton*>().size());
+        for (int mode = 0; mode < (modes >= 3 ? 2 : 1); ++mode) {
+            if (mode > 0)
+                ChooseMode(mode);
+            Select(section, 0);
+            ASSERT_TRUE(Shows("Nothing is selected"));
+            Select(section, 1);
+            ASSERT_TRUE(Becomes("!!document.querySelector('h1')?.innerText"));
+            Select(section, 2);
+            ASSERT_TRUE(Shows("2 selected"));
+        }
+        if (modes > 1) {
+            ChooseMode(std::min(modes - 1, 2));
+            ASSERT_TRUE(Becomes("typeof setData === 'function'", WebViews::Charts));
+        }
+    }
+    for (const AppEvent failure : {AppEvent::PreviewFailed, AppEvent::AssetsPreviewFailed,
+                                   AppEvent::ChartsPreviewFailed, AppEvent::ChartPageReport})
+        EXPECT_EQ(CountOf(failure), 0) << int(failure);
+}
+
+TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
+    const QString text =
+        R"x("'></script><script>hit=1</script><img src=x onerror="hit=1">{0}{})x"
+        R"x(<a href="javascript:hit=1">j</a><a href="#vl:Delete:">d</a><a href="file:///bin/sh">f</a>)x";
+    batch_->Change([&](BatchFields& f) { f.Name = f.Note = f.KRTID = f.BriefID = text; });
+    const auto asset = AddAsset(text);
+    asset->Change([&](AssetFields& f) {
+        f.Description = f.MasterID = text;
+        f.Keywords.Edit().Texts = {text};
+    });
+    asset->SetFileOrigPath(Folder(QString(text).remove('/')));
+    ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
+    Add<Release>(Dbs::Releases(), [&](ReleaseFields& f) { f.Name = f.FilePath = text; });
+    const auto review = Add<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
+        f.BatchID = batch_->ID();
+        f.AssetIDs = {asset->ID()};
+        f.Note = text;
+    });
+    Add<Reason>(Dbs::Reasons(), [&](ReasonFields& f) {
+        f.ReviewID = review->ID();
+        f.Title = f.Description = text;
+    });
+    Add<Brief>(Dbs::Briefs(), [&](BriefFields& f) { f.Title = f.MEID = f.Regions = f.Body = f.ExampleImages = text; });
+    Add<Board>(Dbs::Boards(), [&](BoardFields& f) {
+        f.Type = BoardType::Own;
+        f.Name = text;
+        f.AssetMasterIDs = {text};
+    });
+    const auto statement =
+        Add<Statement>(Dbs::Statements(), [&](StatementFields& f) { f.ContractName = f.ContractID = text; });
+    Add<Sale>(Dbs::Sales(), [&](SaleFields& f) {
+        f.StatementID = statement->ID();
+        f.InvoiceNumber = f.AssetMasterID = text;
+    });
+    HistoryItem job(HistoryItemType::Upload);
+    job.Action = job.Result = job.BatchName = text;
+    Dbs::History().Add(job);
+
+    using enum UISection;
+    for (const UISection section : {Batches, Assets, Releases, Reviews, Briefs, Boards, Statements, Sales, History}) {
+        SCOPED_TRACE(int(section));
+        Select(section, 1);
+        ASSERT_TRUE(Shows(text));
+        EXPECT_EQ(
+            Evaluate(
+                R"x(typeof hit + document.querySelectorAll('script, [onerror], img[src="x"],)x"
+                R"x( a[href^="javascript"], a[href="file:///bin/sh"], a[href="#vl:Delete:"]:not(.button)').length)x"),
+            "undefined0");
+    }
+}
+
+TEST_F(PreviewTest, WhatGotIntoAPageAfterAllCanNeitherRunNorLeaveIt) {
+    Show(AddAsset("Dune"));
+    ASSERT_TRUE(Shows("Dune"));
+    Host().NavigateToString("<h1>Raw</h1><script>hit=1</script><img src='/icons/No.svg' onerror='hit=1'>"
+                            "<iframe src='/pages/page.css'></iframe><a id=j href='javascript:hit=1'>j</a>");
+    ASSERT_TRUE(Shows("Raw"));
+    Click("#j");
+    Evaluate("document.body.insertAdjacentHTML('beforeend', '<a id=f href=\"file:///bin/sh\">f</a>');"
+             "f.click(); location.href = '/pages/page.css'; app.event_('report:done')");
+    ASSERT_TRUE(RunUntil([&] { return CountOf(AppEvent::ChartPageReport) == 1; }));
+    EXPECT_EQ(Evaluate("typeof hit + document.querySelector('h1').innerText"), "undefinedRaw");
+    EXPECT_TRUE(Platform().opened.isEmpty());
+    EXPECT_TRUE(scriptErrors_.join(' ').contains("Content Security Policy"));
+
+    Show(AddAsset("Next"));
+    EXPECT_TRUE(Shows("Next"));
+    scriptErrors_.clear();
+}
+
+TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
+    const auto asset = AddAsset("Dune");
+    asset->SetFileOrigPath(Folder("a+b #1%.jpg"));
+    ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
+    Show(asset);
+    ASSERT_TRUE(Shows("Dune"));
+    EXPECT_TRUE(Evaluate("{ const color = (it) => getComputedStyle(document.querySelector(it)).color;"
+                         "color('a[href=\"#\"]') !== color('a[href=\"#vl:Edit:\"]') }")
+                    .toBool());
+    Click("a[title='View on Portal']");
+    Click("a[href^='file:']");
+    Click("a[href='#vl:Edit:']");
+    ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
+    EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
+    EXPECT_EQ(Platform().opened, QStringList{asset->FileOrigPath()});
+    EXPECT_TRUE(Platform().browsed.isEmpty());
+
+    Add<Brief>(Dbs::Briefs(),
+               [](BriefFields& f) { f.Body = "<a href='https://a.example/#vl:Delete:' target=_blank>Read</a>"; });
+    Select(UISection::Briefs, 1);
+    ASSERT_TRUE(Shows("Not Interested"));
+    Click(".prose a");
+    Click("a[href='#vl:Interested:']");
+    EXPECT_TRUE(Becomes("!!document.querySelector('a[href=\"#vl:NotInterested:\"]')"));
+    EXPECT_EQ(Platform().browsed, QStringList{"https://a.example/#vl:Delete:"});
+    EXPECT_TRUE(Platform().questions.isEmpty());
+}
+
+TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {
+    Theme::SetDark(true);
+    const auto light = qScopeGuard([] { Theme::SetDark(false); });
+    const auto asset = AddAsset("Dune");
+    Select(UISection::Batches, 1);
+    ASSERT_TRUE(Shows("Coast"));
+
+    Show(asset);
+    QImage blank = Host().grab().toImage();
+    blank.fill(Theme::Current().Content);
+    EXPECT_TRUE(RunUntil([&] {
+        EXPECT_TRUE(Host().IsPainted() || Host().grab().toImage() == blank);
+        return Host().IsPainted();
+    }));
+    EXPECT_TRUE(Evaluate("document.querySelector('h1').innerText === 'Dune'").toBool());
+    EXPECT_EQ(ColorOfPage(), Theme::Current().Content);
+
+    // Both views had their first page in the light theme.
+    const QString isDark = "getComputedStyle(document.documentElement).getPropertyValue('--dark') == 1";
+    ChooseMode(2);
+    EXPECT_TRUE(Becomes(isDark, WebViews::Charts));
+    ChooseMode(0);
+    EXPECT_TRUE(Becomes(isDark));
+    Theme::SetDark(false);
+    EXPECT_TRUE(RunUntil([&] { return ColorOfPage() == Theme::Current().Content; }));
+}
+
+TEST_F(PreviewTest, PicturesFollowTheSliderAndAnEditKeepsThePlaceOnThePage) {
+    const auto asset = AddAsset("Dune");
+    asset->SetDescription(QString("A long story.\n").repeated(200));
+    QImage picture(800, 800, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Large));
+    ASSERT_TRUE(picture.save(asset->LargeThumbFilePath()));
+    const auto next = AddAsset("Next");
+    next->SetDescription(asset->Description());
+    Show(asset);
+    ASSERT_TRUE(Becomes("document.images[0]?.naturalWidth === 800"));
+    const int height = Evaluate("document.images[0].height").toInt();
+    QTest::keyClick(&Find<QSlider>(Pane(), "previewSlider"), Qt::Key_Right);
+    EXPECT_TRUE(Becomes("document.images[0].height > " + QString::number(height)));
+
+    Evaluate("scrollTo(0, 500)");
+    asset->SetDescription(asset->Description() + "The end.");
+    asset->NotifyCoreItemChanged();
+    ASSERT_TRUE(Shows("The end."));
+    EXPECT_EQ(Evaluate("scrollY"), 500);
+    Show(next);
+    ASSERT_TRUE(Shows("Next"));
+    EXPECT_EQ(Evaluate("scrollY"), 0);
+}
+
+TEST_F(PreviewTest, APageOfManyMegabytesAndAQuickRunOfPagesEndRight) {
+    const auto large = AddAsset("Large");
+    large->SetDescription(QString("é").repeated(20).append(' ').repeated(60'000) + "The end.");
+    std::vector<std::shared_ptr<Asset>> assets{large};
+    for (int i = 0; i < 20; ++i)
+        assets.push_back(AddAsset("Number " + QString::number(i)));
+    Show(large);
+    ASSERT_TRUE(Shows("éé The end."));
+    for (const auto& asset : assets)
+        Show(asset);
+    EXPECT_TRUE(Shows("Number 19"));
+    Show(large);
+    EXPECT_TRUE(Shows("éé The end."));
+}
+
+TEST_F(PreviewTest, WhenTheEngineDiesThePageComesBackAndSoDoesTheNext) {
+    const auto first = AddAsset("First"), second = AddAsset("Second");
+    const auto killEngine = [] {
+        const qint64 process = View().page()->renderProcessPid();
+        ASSERT_GT(process, 1);
+        bool hasDied = false;
+        const QObject watcher;
+        QObject::connect(&View(), &QWebEngineView::renderProcessTerminated, &watcher, [&] { hasDied = true; });
+        kill(pid_t(process), SIGKILL);
+        ASSERT_TRUE(RunUntil([&] { return hasDied; }));
+    };
+    Show(first);
+    ASSERT_TRUE(Shows("First"));
+    bool isBack = false;
+    const Connection onPainted = View().Painted.connect([&] { isBack = true; });
+    killEngine();
+    ASSERT_TRUE(RunUntil([&] { return isBack; }));
+    EXPECT_TRUE(Shows("First"));
+    killEngine();
+    Show(second);
+    EXPECT_TRUE(Shows("Second"));
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,300 @@
+#include "previews/ListPages.h"
+
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "catalogue/CatalogueTest.h"
+#include "previews/PageText.h"
+#include "submission/History.h"
+#include "submission/Reasons.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
+
+namespace Velmora {
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+class ListPagesTest : public CatalogueTest {
+protected:
+    ListPagesTest() { QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates)); }
+
+    ~ListPagesTest() override { QLocale::setDefault(locale_); }
+
+    template <typename T>
+    static Html Page(std::vector<std::shared_ptr<T>> records, PreviewMode mode = PreviewMode::Info,
+                     ViewSectionID section = ViewSectionID::Assets) {
+        return Await(CreateListHTML(Select(std::move(records)), section, mode));
+    }
+
+    template <typename T>
+    static std::string Text(std::vector<std::shared_ptr<T>> records, PreviewMode mode = PreviewMode::Info) {
+        return PageText(Page(std::move(records), mode));
+    }
+
+    template <typename T, typename Collection, typename Edit>
+    static std::shared_ptr<T> Add(Collection& collection, Edit edit) {
+        const auto record = std::make_shared<T>();
+        record->Change(edit);
+        return collection.AddOrUpdate(record);
+    }
+
+    std::shared_ptr<Asset> Published(const QString& masterID) {
+        return AddAsset(batch_, [&](AssetFields& f) {
+            f.MasterID = masterID;
+            f.Status = AssetStatus::Active;
+        });
+    }
+
+    static std::shared_ptr<Statement> AddStatement(int month, StatementType type, int items = 0, int gross = 0) {
+        return Add<Statement>(Dbs::Statements(), [&](StatementFields& f) {
+            f.Period = DateTime(2021, month, 1);
+            f.ContractID = "C1";
+            f.Type = type;
+            f.ItemCount = items;
+            f.Totals_Gross = gross;
+            f.Actual_GrossRoyalty = items;
+            f.ContributorsPercentage = 10 * month;
+        });
+    }
+
+    static std::shared_ptr<Sale> AddSale(const QString& masterID, const Statement& statement, int day, int cents,
+                                         quint16 rate = 2000) {
+        return Add<Sale>(Dbs::Sales(), [&](SaleFields& f) {
+            f.AssetMasterID = masterID;
+            f.StatementID = statement.ID();
+            f.SalesDate = DateTime(2021, 1, 1).AddDays(day - 1);
+            f.InvoiceNumber = QString::number(Dbs::Sales().Count());
+            f.GrossRoyalty = Money::FromUnits(cents * 1000);
+            f.RoyaltyRate = rate;
+        });
+    }
+
+    static int Thumbs(const Html& page) {
+        return int(page.ToString().count(R"(class="thumb)") - page.ToString().count(R"(class="thumbs)"));
+    }
+
+    const QLocale locale_;
+    const std::shared_ptr<Batch> batch_ = AddBatch(BatchType::Photo);
+};
+
+TEST_F(ListPagesTest, AnAssetShowsWhatItsStatusCallsFor) {
+    const auto asset = AddAsset(batch_, [](AssetFields& f) {
+        f.Title = "Dune";
+        f.MasterID = "77";
+        f.Status = AssetStatus::Rejected;
+        f.Keywords.Edit().Texts = {"sand", "beach"};
+    });
+    const auto review = Add<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
+        f.BatchID = batch_->ID();
+        f.AssetIDs = {asset->ID()};
+        f.Status = ReviewStatus::Rejected;
+        f.Note = "Sorry";
+    });
+    Add<Reason>(Dbs::Reasons(), [&](ReasonFields& f) {
+        f.ReviewID = review->ID();
+        f.Type = ReasonType::Rejection;
+        f.Title = "Focus";
+        f.Description = "Too soft";
+    });
+    EXPECT_EQ(Text<Asset>({asset}), "|Dune|Edit|Move|Replace File|Queue for Upload|KRT|Delete|77|Rejected"
+                                    "|Review|Focus|Too soft|Sorry|Keywords|beach|sand|");
+    EXPECT_EQ(Text<Review>({review}), "|Photo|Rejected|Rejection|Focus|Too soft|Sorry|");
+
+    asset->SetCoreIsDeleted(true);
+    EXPECT_THAT(Text<Asset>({asset}), HasSubstr("|Restore|77|Deleted|Rejected|"));
+    EXPECT_THAT(PageTargets(Page<Asset>({asset})), testing::Contains("#vl:Undelete:"));
+
+    asset->SetCoreIsDeleted(false);
+    asset->SetCoreStatus(AssetStatus::Active);
+    EXPECT_THAT(Text<Asset>({asset}), testing::AllOf(Not(HasSubstr("Focus")), HasSubstr("|More Information|")));
+    EXPECT_THAT(Text<Asset>({AddAsset(batch_)}), HasSubstr("|Errors|"));
+}
+
+TEST_F(ListPagesTest, AnAssetHasALineForEachFieldThatThePortalShows) {
+    const auto video = AddAsset(AddBatch(BatchType::Video));
+    video->SetCity("Oslo");
+    video->SetProvinceState("Viken");
+    video->SetCopyright("Ada");
+    video->SetEventID("123456");
+    const auto allow = [&] {
+        Dbs::Admin().Change([&](AdminFields& f) {
+            auto& rules = f.FieldRestrictions.ByType[video->APIType()].Fields;
+            for (const auto& [field, name] : EnumMembers<FieldDef>)
+                rules[field] = {};
+            rules[FieldDef::ProvinceState].Flags = FieldRestriction::Hidden;
+        });
+    };
+    SetDomain("lumbre.example");
+    EXPECT_THAT(Text<Asset>({video}), testing::AllOf(HasSubstr("|Video codec|Pixel format|"), Not(HasSubstr("Oslo"))));
+    allow();
+    EXPECT_THAT(Text<Asset>({video}), testing::AllOf(HasSubstr("|City|Oslo|"), HasSubstr("|Brief ID|123456|"),
+                                                     Not(HasSubstr("Viken")), Not(HasSubstr("Ada"))));
+    SetDomain("quarrin.example");
+    allow();
+    Add<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.MEID = "123456"; });
+    EXPECT_THAT(Text<Asset>({video}), HasSubstr("|Copyright|Ada|"));
+    EXPECT_THAT(PageTargets(Page<Asset>({video})), testing::Contains("#vl:ViewBrief:123456"));
+    EXPECT_EQ(CountOf(AppEvent::PreviewFailed), 0) << "Every field has a text";
+}
+
+TEST_F(ListPagesTest, ThumbnailsStopAtAHundredAndSaySo) {
+    for (const int count : {100, 101}) {
+        while (Dbs::Assets().Count() < count)
+            Published({});
+        for (const Html& page : {Page(Dbs::Assets().AsList()), Page<Batch>({batch_})}) {
+            EXPECT_EQ(Thumbs(page), 100);
+            EXPECT_EQ(page.ToString().contains("only the first 100"), count > 100);
+        }
+    }
+    AddAsset(batch_);
+    EXPECT_THAT(Text<Batch>({batch_}), HasSubstr("|1|New|0|Ready|0|In review|101|Active|0|Other|Status:|Ready|"));
+    const Html both = Page<Batch>({batch_, AddBatch(BatchType::Video)});
+    EXPECT_EQ(Thumbs(both), 1) << "An empty batch has no cover";
+    EXPECT_THAT(PageTargets(both), ElementsAre("#", "#", "#", "#vl:Delete:", testing::StartsWith("#vl:GoToBatch:")));
+}
+
+TEST_F(ListPagesTest, StatisticsAddUpTheSelectionAndListItsSalesNewestFirst) {
+    const auto first = Published("1"), second = Published("2"), unsold = Published("3"), local = AddAsset(batch_);
+    EXPECT_THAT(Text<Asset>({first}, PreviewMode::Stats), HasSubstr("There are no sales yet."));
+
+    const auto regular = AddStatement(1, StatementType::Regular), connect = AddStatement(2, StatementType::Connect);
+    AddSale("1", *regular, 5, 100);
+    AddSale("2", *regular, 9, 400);
+    AddSale("1", *connect, 7, 0);
+    AddSale("9", *regular, 1, 900);
+    AddSale({}, *regular, 2, 800);
+    const auto board = Add<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
+    Await(Dbs::Sales().AggregateAssetSales());
+    Await(Dbs::Sales().AggregateBoardSales());
+
+    const std::string header = "|Sold|Month|Collection|Gross royalty";
+    const std::string all = "|Summary|Downloads|2|Royalty|$5.00|RPD|$2.50|RPA|$1.67|STR|67%|Sales: Regular" + header
+                            + "|1/9/2021|2021-01|Unknown|$4.00000|1/5/2021|2021-01|Unknown|$1.00000|Sales: Connect"
+                            + header + "|1/7/2021|2021-02|Unknown|$0.00000|";
+    EXPECT_EQ(Text<Asset>({first, second, unsold, local}, PreviewMode::Stats), "|4 selected" + all);
+    EXPECT_EQ(Text<Batch>({batch_}, PreviewMode::Stats), "|Photo" + all);
+    EXPECT_EQ(Text<Asset>({local}, PreviewMode::Stats), "|Summary|Downloads|0|Royalty|$0.00|RPD|$0.00|")
+        << "A sale that names no asset is not of one that has no name yet";
+
+    EXPECT_THAT(Text<Board>({board}), HasSubstr("|Assets: 1|Not in your catalog: 1|"));
+    EXPECT_THAT(Text<Board>({board}, PreviewMode::Stats),
+                testing::AllOf(HasSubstr("|STR|100%|"), Not(HasSubstr("$9."))));
+    EXPECT_THAT(Text<Board>({board, board}, PreviewMode::Stats),
+                HasSubstr("|Downloads|2|Royalty|$2.00|RPD|$1.00|Sales: Regular" + header
+                          + "|1/5/2021|2021-01|Unknown|$1.00000|1/1/2021|2021-01|Unknown|$9.00000|"));
+}
+
+TEST_F(ListPagesTest, ALongTableOfSalesKeepsTheNewest) {
+    const auto statement = AddStatement(1, StatementType::Regular);
+    for (int day = 1; day <= 1001; ++day)
+        AddSale("1", *statement, day, 1);
+    EXPECT_THAT(
+        Text<Asset>({Published("1")}, PreviewMode::Stats),
+        testing::AllOf(HasSubstr("only the first 1000"), HasSubstr("|1/2/2021|"), Not(HasSubstr("|1/1/2021|"))));
+}
+
+TEST_F(ListPagesTest, ATermShowsItsAssetsOnceTheyAreAddedUp) {
+    const auto term = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "sea"));
+    const auto poor = Published("1"), rich = Published("2");
+    Published("3");
+    const auto statement = AddStatement(1, StatementType::Regular);
+    for (const int id : {1, 2, 3})
+        AddSale(QString::number(id), *statement, id, id * 100);
+    for (const auto& asset : {poor, rich})
+        asset->Change([](AssetFields& f) { f.TermRefs.IDs = {5}; });
+    EXPECT_EQ(Text<Term>({term}), "");
+    Await(Dbs::Sales().AggregateAssetSales());
+    Await(Dbs::Sales().AggregateTermSales());
+    const auto link = [](const auto& asset) {
+        return "#vl:GoToBatch:" + asset->ID().toString(QUuid::WithoutBraces).toStdString();
+    };
+    EXPECT_THAT(PageTargets(Page<Term>({term})), ElementsAre(link(rich), link(poor)));
+    EXPECT_THAT(Text<Term>({term}, PreviewMode::Stats),
+                testing::AllOf(HasSubstr("|Royalty|$3.00|"), HasSubstr("$2.00000"), Not(HasSubstr("$3.00000"))));
+}
+
+TEST_F(ListPagesTest, StatementsOfOneMonthArePaidOnce) {
+    const auto regular = AddStatement(1, StatementType::Regular, 100, 50);
+    const auto connect = AddStatement(1, StatementType::Connect, 20, 50);
+    const auto later = AddStatement(2, StatementType::Regular, 3, 7);
+    EXPECT_THAT(Text<Statement>({connect}),
+                HasSubstr("|2021-01|Summary|Sales|20|Gross royalty|$20.00000|License fee|$0.00000|Totals|(Regular)"
+                          "|Period|2021-01|Sales|120|Total gross|$50.00000|"));
+    EXPECT_THAT(Text<Statement>({regular, connect}),
+                HasSubstr("|Sales: Regular|100|Sales: Connect|20|Gross royalty|$120.00000|License fee|$0.00000|Totals"
+                          "|(Regular)|Sales|120|Total gross|$50.00000|"));
+    EXPECT_THAT(Text<Statement>({regular, later}), testing::AllOf(HasSubstr("|Sales|123|Total gross|$57.00000|"),
+                                                                  HasSubstr("|Contributor percentage|15.00|")));
+    Dbs::Statements().Clear();
+    EXPECT_THAT(Text<Statement>({regular, later}), HasSubstr("|Contributor percentage|–|"));
+}
+
+TEST_F(ListPagesTest, SalesAreToldOneByOneAndInSum) {
+    const auto statement = AddStatement(1, StatementType::Regular);
+    const auto low = AddSale("1", *statement, 5, 125, 2000), high = AddSale("2", *statement, 6, -25, 4500);
+    EXPECT_THAT(Text<Sale>({low}), testing::StartsWith("|1/5/2021 · 1.25000|1|Summary|Agency ID of the asset|1|"));
+    EXPECT_EQ(Text<Sale>({low, high}),
+              "|2 selected|Summary|Gross royalty|$1.00000|License fee|$0.00000|Royalty rate|32%|");
+    low->Change([](SaleFields& f) {
+        f.ProductType = SaleProductType::DACSPayment;
+        f.Site = SaleSite::PartnerPortal;
+    });
+    EXPECT_THAT(Text<Sale>({low}), HasSubstr("|DACS|Collective licensing payment|"));
+}
+
+TEST_F(ListPagesTest, ABriefOffersWhatMayBeDoneAndCapsItsStars) {
+    const auto brief = Add<Brief>(Dbs::Briefs(), [](BriefFields& f) {
+        f.RewardPoints = 40;
+        f.ExpiresAt = DateTime(2001, 1, 1);
+        f.Body = "<p>Wanted</p>";
+    });
+    Html page = Page<Brief>({brief});
+    EXPECT_THAT(PageTargets(page), ElementsAre("#", "#", "#", "#vl:ViewOnKRTSite:", "#vl:Interested:"))
+        << "The account may upload nothing";
+    EXPECT_EQ(page.ToString().count("StarBlackFilled"), 12);
+    EXPECT_EQ(page.ToString().count("snippet marked"), 1);
+    EXPECT_THAT(PageText(page), HasSubstr("|Starts: –|Ends: 1/1/2001|Wanted|"));
+    brief->SetCoreInterested(true);
+    EXPECT_EQ(PageTargets(Page<Brief>({brief})).back(), "#vl:NotInterested:");
+}
+
+TEST_F(ListPagesTest, AReleaseLinksToItsFileOnlyWhileThatIsThere) {
+    const auto release = Add<Release>(Dbs::Releases(), [&](ReleaseFields& f) {
+        f.Name = "Ada";
+        f.FilePath = Folder("a #1.PDF");
+    });
+    EXPECT_THAT(Text<Release>({release}),
+                testing::AllOf(HasSubstr("|Model release|Date of birth|File|a #1.PDF|Errors|"), HasSubstr("is a PDF")));
+    EXPECT_EQ(PageTargets(Page<Release>({release})).size(), 2);
+    ASSERT_TRUE(QFile(release->FilePath()).open(QFile::WriteOnly));
+    release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
+    EXPECT_THAT(Text<Release>({release}), HasSubstr("|Property release|File|a #1.PDF|This release"));
+    EXPECT_THAT(PageTargets(Page<Release>({release})).at(2), testing::EndsWith("/a%20%231.PDF"));
+}
+
+TEST_F(ListPagesTest, ANewcomerIsWelcomedAndAFailureEndsThePageWhereItStands) {
+    const auto empty = [] { return PageText(Page<Batch>({}, PreviewMode::Info, ViewSectionID::Batches)); };
+    SetDomain("quarrin.example");
+    EXPECT_THAT(empty(), HasSubstr("Welcome"));
+    Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
+    EXPECT_EQ(empty(), "|Nothing is selected|");
+
+    const auto job = std::make_shared<HistoryItem>(HistoryItemType::Upload);
+    EXPECT_EQ(Text<const HistoryItem>({job, job}), "|2 selected|");
+
+    // No decimal holds their sum.
+    const auto huge = AddStatement(1, StatementType::Regular);
+    huge->Change(
+        [](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7'000'000'000'000'000'000) * 10'000'000'000; });
+    EXPECT_EQ(Text<Statement>({huge, huge}), "|2 selected|");
+    EXPECT_EQ(CountOf(AppEvent::AssetsPreviewFailed), 1);
+}
+
+} // namespace
+
+} // namespace Velmora

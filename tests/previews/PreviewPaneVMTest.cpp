@@ -1,0 +1,223 @@
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "base/Json.h"
+#include "catalogue/CatalogueTest.h"
+#include "previews/AssetPreviewVM.h"
+#include "previews/StatsOptionJson.h"
+
+namespace Velmora {
+
+namespace {
+
+struct Choice final : IChoiceVM {
+    int SelectedIndex() const override { return index; }
+
+    void SetSelectedIndex(int chosen) override { index = chosen; }
+
+    void SetSilentSelectedIndex(int chosen) override { index = chosen; }
+
+    int ItemCount() const override { return 0; }
+
+    void SetText(int, const QString&) override {}
+
+    int index = -1;
+};
+
+struct Slider final : ISliderVM {
+    double Value() const override { return value; }
+
+    void SetValue(double next) override { value = next; }
+
+    void SetSilentValue(double next) override { value = next; }
+
+    double Minimum() const override { return 0; }
+
+    void SetMinimum(double) override {}
+
+    double Maximum() const override { return 100; }
+
+    void SetMaximum(double) override {}
+
+    void SetVisible(bool visible) override { isVisible = visible; }
+
+    void Drag(double to) {
+        value = to;
+        Changed();
+    }
+
+    double value = 0;
+    bool isVisible = true;
+};
+
+struct Tabs final : ITabContainerVM {
+    int SelectedIndex() const override { return index; }
+
+    void SetSelectedIndex(int chosen) override { index = chosen; }
+
+    int index = 0;
+};
+
+struct Browser final : WebBrowserVM {
+    void NavigateToString(const QString& html) override {
+        OnLoadStarted();
+        pages << html;
+    }
+
+    void Blank() override {}
+
+    void SendInvokeScript(const QString& function, const QByteArray& argument) override {
+        calls.emplace_back(function, argument);
+    }
+
+    QStringList pages;
+    std::vector<std::pair<QString, QByteArray>> calls;
+};
+
+class PreviewPaneVMTest : public CatalogueTest {
+protected:
+    PreviewPaneVMTest() {
+        pane_->Load();
+        pane_->OnActivate();
+    }
+
+    std::shared_ptr<Asset> Titled(const QString& title) {
+        return AddAsset(batch_, [&](AssetFields& f) { f.Title = f.MasterID = title; });
+    }
+
+    static void AddSale(const QString& masterID) {
+        const auto sale = std::make_shared<Sale>();
+        sale->Change([&](SaleFields& f) {
+            f.AssetMasterID = masterID;
+            f.StatementID = Dbs::Statements().AddOrUpdate(std::make_shared<Statement>())->ID();
+        });
+        Dbs::Sales().AddOrUpdate(sale);
+    }
+
+    void Settle() {
+        clock_.Advance(500);
+        RunDue();
+    }
+
+    ManualClock clock_;
+    const std::shared_ptr<Batch> batch_ = AddBatch(BatchType::Photo);
+    Choice modes_;
+    Slider slider_;
+    Browser page_, charts_;
+    Tabs tabs_;
+    std::unique_ptr<AssetPreviewVM> pane_ =
+        std::make_unique<AssetPreviewVM>(PreviewPaneVM::Controls{modes_, slider_, page_, charts_, tabs_});
+};
+
+TEST_F(PreviewPaneVMTest, ThePageFollowsItsRecordWhileActiveAndIsLoadedOnlyWhenItDiffers) {
+    const auto asset = Titled("Dune");
+    pane_->SelectionChanged({asset});
+    ASSERT_EQ(page_.pages.size(), 2);
+    Titled("Another");
+    Settle();
+    EXPECT_EQ(page_.pages.size(), 2);
+
+    for (const char* title : {"Sa", "San", "Sand"}) {
+        asset->SetTitle(title);
+        asset->NotifyCoreItemChanged();
+    }
+    Settle();
+    ASSERT_EQ(page_.pages.size(), 3);
+    EXPECT_TRUE(page_.pages.last().contains("<h1>Sand<"));
+
+    pane_->OnDeactivate();
+    asset->SetTitle("Unseen");
+    asset->NotifyCoreItemChanged();
+    Settle();
+    EXPECT_EQ(page_.pages.size(), 3);
+}
+
+TEST_F(PreviewPaneVMTest, ASlowPageOfAnEarlierSelectionIsNeverShownNorOneOfAPaneThatIsGone) {
+    const auto first = Titled("First"), second = Titled("Second"), third = Titled("Third");
+    AddSale("First");
+    pane_->SetPreviewMode(PreviewMode::Stats);
+    page_.pages.clear();
+    for (const auto& asset : {first, second, third})
+        pane_->SelectionChanged({asset});
+    page_.Navigating("Delete:");
+    EXPECT_TRUE(Platform().questions.isEmpty()) << "That link is of the page before";
+    ASSERT_TRUE(RunUntil([&] { return !page_.pages.isEmpty(); }));
+    EXPECT_TRUE(page_.pages.first().contains("<h1>Third<"));
+
+    pane_->SelectionChanged({first});
+    pane_.reset();
+    EndWork();
+    EXPECT_EQ(page_.pages.size(), 1);
+}
+
+TEST_F(PreviewPaneVMTest, EachModeKeepsItsSizesForOneAndForSeveral) {
+    const auto asset = Titled("Dune");
+    EXPECT_FALSE(slider_.isVisible);
+    pane_->SelectionChanged({asset});
+    EXPECT_TRUE(slider_.isVisible);
+    slider_.Drag(96.5);
+    EXPECT_TRUE(page_.pages.last().contains("--font:17px;--picture:550px"));
+    pane_->SelectionChanged({asset, asset});
+    EXPECT_EQ(slider_.value, 20);
+    slider_.Drag(0);
+    pane_->SetPreviewMode(PreviewMode::Stats);
+    slider_.Drag(71);
+    pane_->SetPreviewMode(PreviewMode::Info);
+    pane_->SelectionChanged({asset});
+    EXPECT_EQ(slider_.value, 100);
+
+    pane_.reset();
+    Restart();
+    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets).PreviewSizes, (std::array{96, 0, 40, 71, 20, 50}));
+}
+
+TEST_F(PreviewPaneVMTest, LinksRunAllowedCommandsByTheirNamesAlone) {
+    const auto asset = Titled("Dune"), other = Titled("Other");
+    pane_->SelectionChanged({asset});
+    for (const char* target : {"", "2", "delete", "Delete ", "ViewOnKRTSite:", "Undelete:", "NoSuch:1"})
+        page_.Navigating(target);
+    EXPECT_TRUE(Platform().questions.isEmpty() && Platform().browsed.isEmpty());
+    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::UndeleteAssets)], 0);
+
+    page_.Navigating("Edit");
+    EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
+    page_.Navigating("Delete:");
+    EXPECT_EQ(Platform().questions.size(), 1);
+    page_.Navigating("GoToBatch:" + other->ID().toString(QUuid::WithoutBraces) + ":dropped");
+    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, other->ID())}));
+}
+
+TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsAreKept) {
+    AddSale("Dune");
+    AddSale("Elsewhere");
+    pane_->SelectionChanged({Titled("Dune")});
+    modes_.index = 2;
+    modes_.SelectionChanged();
+    EXPECT_EQ(tabs_.index, 1);
+    slider_.Drag(30);
+    slider_.Drag(60);
+    EXPECT_TRUE(charts_.calls.empty());
+    charts_.OnLoadCompleted();
+    ASSERT_TRUE(RunUntil([&] { return charts_.calls.size() == 2; }));
+    EXPECT_EQ(charts_.calls[0], std::pair(QString("setSize"), QByteArray("60")));
+    EXPECT_EQ(charts_.calls[1].first, "setData");
+    EXPECT_TRUE(charts_.calls[1].second.contains("Dune") && !charts_.calls[1].second.contains("Elsewhere"));
+    EXPECT_EQ(charts_.pages.size(), 1);
+
+    const auto stored = [] { return Dbs::Options().View(ViewSectionID::Assets).StatsOptions.Active(); };
+    const StatsOption before = stored();
+    for (const char* message : {"options", "other:{}", "options:{\"type\":", "report:a:b"})
+        charts_.OnBrowserScriptEvent(message);
+    RunDue();
+    EXPECT_EQ(stored(), before);
+    EXPECT_EQ(CountOf(AppEvent::ChartOptionsRefused), 1);
+    EXPECT_EQ(CountOf(AppEvent::ChartPageReport), 1);
+
+    StatsOptionJson chosen = StatsOptionJson::From(before);
+    chosen.charts.begin()->second.maxItems = 7;
+    charts_.OnBrowserScriptEvent("options:" + QString::fromUtf8(Json::Write(chosen)));
+    EXPECT_EQ(stored(), chosen.ToOption());
+}
+
+} // namespace
+
+} // namespace Velmora
