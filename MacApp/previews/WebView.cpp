@@ -74,7 +74,7 @@ void WebView::Show(const QString& html) {
     Forget();
     html_ = html;
     wasRecovered_ = false;
-    if (canSwap_ && !HasScripts(html))
+    if (canSwap_ && IsAlive() && !HasScripts(html))
         Send({}, html.toUtf8());
     else
         Load();
@@ -99,8 +99,17 @@ void WebView::Send(const QString& function, const QByteArray& argument) {
     const QString text = isLong ? scheme_.Serve(objectName() + '/' + function, argument, "text/plain").path()
                                 : QString::fromUtf8(argument);
     const QJsonDocument arguments(QJsonArray{pageNumber_, function, text, isLong});
-    page()->runJavaScript("window.velmora?.call(..." + QString::fromUtf8(arguments.toJson(QJsonDocument::Compact))
-                          + ')');
+    Run("window.velmora?.call(..." + QString::fromUtf8(arguments.toJson(QJsonDocument::Compact)) + ')');
+}
+
+bool WebView::IsAlive() const {
+    return page()->renderProcessPid() != 0;
+}
+
+void WebView::Run(const QString& script) {
+    // A script for a dead process can keep the next page from ever loading.
+    if (IsAlive())
+        page()->runJavaScript(script);
 }
 
 void WebView::Forget() {
@@ -119,8 +128,9 @@ void WebView::Heard(const QString& message) {
         // The theme may have changed while the document was on its way.
         if (!std::exchange(canSwap_, !HasScripts(html_)))
             ShowTheme();
-        for (const auto& [function, argument] : calls_)
-            Send(function, argument);
+        if (wasRecovered_)
+            for (const auto& [function, argument] : calls_)
+                Send(function, argument);
         Loaded();
     } else if (kind == "painted") {
         Painted();
@@ -133,7 +143,7 @@ void WebView::Heard(const QString& message) {
 
 void WebView::ShowTheme() {
     page()->setBackgroundColor(Theme::Current().Content);
-    page()->runJavaScript("window.velmora?.showTheme('" + ThemeAddress() + "')");
+    Run("window.velmora?.showTheme('" + ThemeAddress() + "')");
 }
 
 void WebView::Recover() {
