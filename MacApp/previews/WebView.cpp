@@ -18,6 +18,9 @@ constexpr char Policy[] = R"(<!DOCTYPE html><meta charset="utf-8"><meta name="re
                           R"( style-src velmora: 'unsafe-inline';)"
                           R"( img-src velmora: data: https: http://127.0.0.1:* http://localhost:*">)";
 
+/// A file like any other: a process that takes the place of a dead one doesn't always get the engine's user scripts.
+constexpr char Bridge[] = R"(<script src="/pages/bridge.js"></script>)";
+
 /// A longer text is fetched by the page: to pass it within a script would hold the window.
 constexpr qsizetype LongestInScript = 200'000;
 
@@ -74,7 +77,7 @@ void WebView::Show(const QString& html) {
     Forget();
     html_ = html;
     wasRecovered_ = false;
-    if (canSwap_ && IsAlive() && !HasScripts(html))
+    if (canSwap_ && !HasScripts(html))
         Send({}, html.toUtf8());
     else
         Load();
@@ -83,7 +86,7 @@ void WebView::Show(const QString& html) {
 void WebView::Load() {
     canSwap_ = false;
     const QString html = QString(html_).replace(R"("/theme.css")", '"' + ThemeAddress() + '"');
-    QUrl address = scheme_.Serve(objectName(), Policy + html.toUtf8(), "text/html");
+    QUrl address = scheme_.Serve(objectName(), QByteArray(Policy) + Bridge + html.toUtf8(), "text/html");
     address.setQuery(QString::number(++pageNumber_));
     load(address);
 }
@@ -99,17 +102,8 @@ void WebView::Send(const QString& function, const QByteArray& argument) {
     const QString text = isLong ? scheme_.Serve(objectName() + '/' + function, argument, "text/plain").path()
                                 : QString::fromUtf8(argument);
     const QJsonDocument arguments(QJsonArray{pageNumber_, function, text, isLong});
-    Run("window.velmora?.call(..." + QString::fromUtf8(arguments.toJson(QJsonDocument::Compact)) + ')');
-}
-
-bool WebView::IsAlive() const {
-    return page()->renderProcessPid() != 0;
-}
-
-void WebView::Run(const QString& script) {
-    // A script for a dead process can keep the next page from ever loading.
-    if (IsAlive())
-        page()->runJavaScript(script);
+    page()->runJavaScript("window.velmora?.call(..." + QString::fromUtf8(arguments.toJson(QJsonDocument::Compact))
+                          + ')');
 }
 
 void WebView::Forget() {
@@ -143,7 +137,7 @@ void WebView::Heard(const QString& message) {
 
 void WebView::ShowTheme() {
     page()->setBackgroundColor(Theme::Current().Content);
-    Run("window.velmora?.showTheme('" + ThemeAddress() + "')");
+    page()->runJavaScript("window.velmora?.showTheme('" + ThemeAddress() + "')");
 }
 
 void WebView::Recover() {

@@ -41,8 +41,6 @@ private:
     void Load();
     void Heard(const QString& message);
     void Send(const QString& function, const QByteArray& argument);
-    bool IsAlive() const;
-    void Run(const QString& script);
     void ShowTheme();
     void Recover();
 

@@ -3,13 +3,10 @@
 #include "previews/PageScheme.h"
 #include "previews/Preview.h"
 #include "previews/WebView.h"
-#include "runtime/Util.h"
 #include "settings/ViewSections.h"
 
 #include <QGuiApplication>
 #include <QWebEngineProfile>
-#include <QWebEngineScript>
-#include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
 
 #include <unistd.h>
@@ -31,14 +28,6 @@ void PrepareEngine() {
     PageScheme::Register();
 }
 
-QWebEngineScript Bridge() {
-    QWebEngineScript script;
-    script.setSourceCode(Util::GetData(QStringLiteral("pages/bridge.js")));
-    script.setInjectionPoint(QWebEngineScript::DocumentCreation);
-    script.setWorldId(QWebEngineScript::MainWorld);
-    return script;
-}
-
 } // namespace
 
 WebViews::WebViews(QWidget& window) : shelf_(new QWidget(&window)) {
@@ -53,11 +42,8 @@ WebViews::WebViews(QWidget& window) : shelf_(new QWidget(&window)) {
     views_ = {new WebView(QStringLiteral("webViewInfo"), *profile_, *scheme_, shelf_),
               new WebView(QStringLiteral("webViewStats"), *profile_, *scheme_, shelf_)};
     // Their processes start while the catalogue is loaded.
-    for (WebView* view : views_) {
-        // Not the profile's: a process that takes the place of a dead one doesn't get those.
-        view->page()->scripts().insert(Bridge());
+    for (WebView* view : views_)
         view->Show(Preview::WrapInHtmlBody({}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
-    }
     instance = this;
 }
 

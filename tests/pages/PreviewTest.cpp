@@ -132,7 +132,7 @@ TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
         ASSERT_TRUE(Shows(text));
         EXPECT_EQ(
             Evaluate(
-                R"x(typeof hit + document.querySelectorAll('script, [onerror], img[src="x"],)x"
+                R"x(typeof hit + document.querySelectorAll('body script, [onerror], img[src="x"],)x"
                 R"x( a[href^="javascript"], a[href="file:///bin/sh"], a[href="#vl:Delete:"]:not(.button)').length)x"),
             "undefined0");
     }
