@@ -1,5 +1,6 @@
 #include "appkit/ThemeStyle.h"
 
+#include "appkit/FileChooserFit.h"
 #include "appkit/NSImage.h"
 #include "appkit/ThemePainting.h"
 
@@ -14,7 +15,6 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QScreen>
 #include <QScrollBar>
 #include <QSlider>
 #include <QSplitterHandle>
@@ -22,7 +22,6 @@
 #include <QTabBar>
 #include <QTextEdit>
 #include <QToolButton>
-#include <QTreeView>
 
 namespace Velmora {
 
@@ -109,19 +108,6 @@ void DrawToolButton(const QStyleOption* option, QPainter* painter) {
         Box(painter, option->rect, held ? colors.Pressed : colors.Hover, {});
 }
 
-/// Qt's own chooser, which desktops without one get, is measured for a smaller type and tighter rows.
-void FitFileChooser(QFileDialog& dialog) {
-    auto* files = dialog.findChild<QTreeView*>();
-    auto* places = dialog.findChild<QWidget*>(QStringLiteral("sidebar"));
-    if (!files || !places)
-        return;
-    places->setMinimumWidth(150);
-    files->header()->setStretchLastSection(false);
-    files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    dialog.resize(QSize(860, 520).boundedTo(dialog.screen()->availableSize() * 0.9));
-}
-
 } // namespace
 
 ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"))) {}
@@ -132,8 +118,8 @@ void ThemeStyle::polish(QWidget* widget) {
         || qobject_cast<QSlider*>(widget) || qobject_cast<QTabBar*>(widget) || qobject_cast<QHeaderView*>(widget)
         || qobject_cast<QAbstractSpinBox*>(widget) || qobject_cast<QSplitterHandle*>(widget))
         widget->setAttribute(Qt::WA_Hover);
-    if (auto* chooser = qobject_cast<QFileDialog*>(widget))
-        FitFileChooser(*chooser);
+    if (qobject_cast<QFileDialog*>(widget))
+        widget->installEventFilter(new FileChooserFit(widget));
 }
 
 int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {

@@ -137,6 +137,8 @@ private:
 AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetGeneralPane>()) {
     ui_->setupUi(this);
     setProperty(WindowKeys::EditsAssets, true);
+    // However narrow the pane, no field reaches beyond it.
+    ui_->fields->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     adapters_ = std::make_unique<Adapters>(*ui_);
     setFocusProxy(findChild<QWidget*>(QStringLiteral("title")));
     // The view-model shows those that the account and the selected assets have.

@@ -20,6 +20,8 @@ constexpr int ShownMilliseconds = 5000;
 constexpr QColor HoverColor(135, 206, 235);
 constexpr QColor DoneColor(154, 205, 50);
 constexpr int Padding = 8;
+/// Half a word says nothing.
+constexpr int LeastRoom = 80;
 
 } // namespace
 
@@ -77,7 +79,8 @@ void UndoStrip::ShowState(const QString& lastAction) {
 
 void UndoStrip::ShowText(const QString& text) {
     text_ = text;
-    label_->setText(label_->fontMetrics().elidedText(text, Qt::ElideRight, label_->contentsRect().width()));
+    const int room = label_->contentsRect().width();
+    label_->setText(room < LeastRoom ? QString() : label_->fontMetrics().elidedText(text, Qt::ElideRight, room));
     update();
 }
 

@@ -40,8 +40,16 @@ Task<> TakeOutOfReviews(QSet<QUuid> ids) {
 Task<> DeleteAssets(QSet<QUuid> ids) {
     co_await TakeOutOfReviews(ids);
     // Backwards: a batch takes the first of its set for its picture, and would have to look for the next each time.
-    std::vector<QUuid> order(ids.cbegin(), ids.cend());
-    std::ranges::reverse(order);
+    const auto backwards = [ids] {
+        std::vector<QUuid> all(ids.cbegin(), ids.cend());
+        std::ranges::reverse(all);
+        return all;
+    };
+    std::vector<QUuid> order;
+    if (ids.size() > FewAssets)
+        order = co_await OnPool(backwards);
+    else
+        order = backwards();
     Turns turns;
     for (const QUuid& id : order) {
         if (ids.size() > FewAssets && turns.IsOver())
