@@ -1,6 +1,7 @@
 #include "catalogue/Asset.h"
 
 #include "catalogue/Assets.h"
+#include "catalogue/UploadingAssets.h"
 #include "runtime/Dbs.h"
 #include "submission/Batch.h"
 
@@ -62,6 +63,10 @@ void Asset::SetCoreSubmittedWithVL(bool on) {
 
 void Asset::SetCoreUploadPercentage(qint32 percentage) {
     uploadPercentage_ = percentage;
+    if (IsUploading())
+        UploadingAssets().insert(ID());
+    else
+        UploadingAssets().remove(ID());
     NotifyCoreItemChanged();
 }
 

@@ -1,5 +1,6 @@
 #include "catalogue/Asset.h"
 #include "catalogue/FilterData.h"
+#include "catalogue/UploadingAssets.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -75,7 +76,7 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
 }
 
 bool Batch::AllowDelete() const {
-    return std::ranges::none_of(Assets(), [](const auto& asset) { return asset->IsUploading(); });
+    return !AssetIDs().intersects(UploadingAssets());
 }
 
 bool Batch::AllowShowInList() const {
