@@ -49,7 +49,8 @@ std::function<void()> ActionFor(const QKeyEvent& key, QWidget* focus) {
     const auto isControl = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
     if (isControl(Qt::Key_Q))
         return [] { Env::Platform().ExitApplication(); };
-    if (isControl(Qt::Key_W) || key.matches(QKeySequence::Close))
+    // A key that is held a little too long must not close the next window as well.
+    if ((isControl(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat())
         return [focus] { focus->window()->close(); };
     for (const auto& [keys, command] :
          {std::pair(QKeySequence::Undo, MenuCommand::Undo), std::pair(QKeySequence::Redo, MenuCommand::Redo)})
