@@ -20,7 +20,8 @@ void ButtonVM::SetToolTip(const QString& text) {
 }
 
 void ButtonVM::SetName(const QString& name) {
-    Control().setIcon(NSImage::Named(name));
+    const bool isAccent = Control().property("accent").toBool();
+    Control().setIcon(NSImage::Named(name, isAccent ? NSImage::Ink::OnAccent : NSImage::Ink::Text));
 }
 
 void ButtonVM::SetPath(const QString& path) {

@@ -51,7 +51,7 @@ void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
 
 QString BatchWindowVM::TypeError() const {
     if (const QString error = controls_.form.TypeError(); !error.isEmpty())
-        return error;
+        return Dbs::Admin().Data().Roles == Roles() ? Env::rsc(Phrase::SignInToCreateBatch) : error;
     // The stored one knows its assets, a copy does not.
     const auto stored = Dbs::Batches()[batch_->ID()];
     return stored ? stored->CanMoveToBatchTypeStr(controls_.form.SelectedBatchType()) : QString();

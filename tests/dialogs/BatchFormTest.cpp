@@ -151,6 +151,9 @@ TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
         EXPECT_EQ(OkIsEnabled(), rights != Phrase::CannotUploadType);
         EXPECT_EQ(Find<QWidget>(Window(), "typeStatus").toolTip().contains(Env::rsc(rights)), !OkIsEnabled());
     }
+    Grant({});
+    Open();
+    EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::SignInToCreateBatch));
 }
 
 TEST_F(BatchFormTest, OkUndoesNothingThatHappenedBehindTheDialog) {

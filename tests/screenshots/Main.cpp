@@ -224,6 +224,7 @@ void ShootAll() {
     Shoot(alert, "alert");
     alert.close();
 
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_photo"}); });
     BatchFormController batch(Batch::PrepareBatch(nullptr));
     batch.Window().show();
     Shoot(batch.Window(), "batch");

@@ -195,7 +195,8 @@ void MadeCatalogue::MakeReleasePictures() const {
     for (size_t i = 0; i < releases_.size(); ++i) {
         const Signed& about = Signatories[i];
         const QImage picture = about.type == Model ? Portrait(about) : Form(about.name);
-        for (const auto& [size, pixels] : {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}})
+        for (const auto& [size, pixels] :
+             {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}, {ImgSize::Release, 1600}})
             picture.scaled(pixels, pixels, Qt::KeepAspectRatio, Qt::SmoothTransformation)
                 .save(Img::GetFilePathForImage(size, releases_[i], ImgType::jpg), "JPG", 90);
     }
