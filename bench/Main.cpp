@@ -2,6 +2,7 @@
 #include "Measure.h"
 #include "runtime/Dbs.h"
 #include "support/MadeCatalogue.h"
+#include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
 #include <QApplication>
@@ -77,6 +78,7 @@ int RunAll(QStringList names) {
 
 void OpenCatalogue() {
     Await(Env::Start());
+    AllowPlainFields();
     Await(Dbs::UnpersistFromFileAsync());
 }
 

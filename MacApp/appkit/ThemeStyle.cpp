@@ -88,6 +88,8 @@ void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget
             Box(painter, option->rect, pressed || on ? colors.Pressed : colors.Hover, {});
     } else if (enabled && IsAccent(option, widget)) {
         Box(painter, option->rect, pressed ? colors.AccentPressed : hovered ? colors.AccentHover : colors.Accent, {});
+    } else if (enabled && option->palette.color(QPalette::Button) == colors.Active) {
+        Box(painter, option->rect, colors.Active, colors.Success);
     } else if (enabled) {
         Box(painter, option->rect,
             pressed || on ? colors.ButtonPressed
@@ -99,6 +101,21 @@ void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget
     }
     if (HasKeyboardFocus(option))
         FocusRing(painter, option->rect);
+}
+
+/// The title stands within the card, flush with what it holds.
+QRect GroupTitleRect(const QStyleOption* option) {
+    const QRect inner = option->rect.adjusted(Theme::Margin, 3 * Theme::Grid, -Theme::Margin, 0);
+    return {inner.topLeft(), QSize(inner.width(), option->fontMetrics.height())};
+}
+
+void DrawGroupBox(const QStyleOptionGroupBox* option, QPainter* painter) {
+    Box(painter, option->rect, Theme::Current().Hover, {}, 8);
+    painter->save();
+    painter->setFont(Theme::Font(Theme::TextStyle::Strong));
+    painter->setPen(Theme::Current().Text);
+    painter->drawText(GroupTitleRect(option), Qt::AlignVCenter | Qt::TextHideMnemonic, option->text);
+    painter->restore();
 }
 
 void DrawToolButton(const QStyleOption* option, QPainter* painter) {
@@ -218,8 +235,6 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
         return Qt::LeftButton;
     case SH_Table_GridLineColor:
         return int(Theme::Current().Hairline.rgba());
-    case SH_GroupBox_TextLabelColor:
-        return int(Theme::Current().Text.rgba());
     case SH_ToolTip_WakeUpDelay:
         return 500;
     default:
@@ -283,6 +298,8 @@ QRect ThemeStyle::subElementRect(SubElement element, const QStyleOption* option,
 
 QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                                  const QWidget* widget) const {
+    if (control == CC_GroupBox && part == SC_GroupBoxContents)
+        return option->rect.adjusted(0, GroupTitleRect(option).bottom() - 3 * Theme::Grid / 2, 0, 0);
     if (control == CC_ComboBox) {
         const QRect all = option->rect;
         const int arrow = 24;
@@ -386,9 +403,6 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         } else if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
                    frame && frame->lineWidth > 0)
             Box(painter, option->rect, {}, colors.Hairline, 0);
-        return;
-    case PE_FrameGroupBox:
-        Box(painter, option->rect, colors.Hover, {}, 8);
         return;
     case PE_IndicatorCheckBox:
     case PE_IndicatorItemViewItemCheck:
@@ -538,6 +552,9 @@ void ThemeStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
     switch (control) {
     case CC_ComboBox:
         DrawComboBox(option, painter, widget);
+        return;
+    case CC_GroupBox:
+        DrawGroupBox(static_cast<const QStyleOptionGroupBox*>(option), painter);
         return;
     case CC_ScrollBar:
         DrawScrollBar(option, painter, widget);

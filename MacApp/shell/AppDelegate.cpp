@@ -119,8 +119,10 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
 
 Task<> AppDelegate::InitRuntime() {
     onDamage_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
-        dataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::FileOfOtherFormat
-                        || event == AppEvent::RecordDamaged;
+        // The account chooser reads the files of other accounts too.
+        if (!QApplication::activeModalWidget())
+            dataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::FileOfOtherFormat
+                            || event == AppEvent::RecordDamaged;
     });
     co_await Env::Start();
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
@@ -138,11 +140,13 @@ Task<> AppDelegate::Launch() {
     Macros::AggregateAssetSales().Aggregate();
     Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
     onDamage_.disconnect();
+    Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
     if (dataDamaged_)
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::CatalogPartlyDamaged), AlertStyle::Warning);
     Env::Platform().InvokeOnMainThread([this] { window_->EvaluateStartupResult(); });
+    if (terminating_)
+        co_return;
     Macros::AutoLogin().Request();
-    Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
 
     VL::ReportAppEvent(AppEvent::PreviousSession, nullptr, Dbs::Admin().Data().Session.AsJson());
     Dbs::Admin().Change([](AdminFields& f) { f.Session = {}; });
@@ -169,6 +173,7 @@ void AppDelegate::AttachMenuCommands() {
            [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.GettingStarted); });
     attach(MenuCommand::CheckSoftUpdate, UIEvent::MenuCheckForUpdate,
            [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.Download); });
+    attach(MenuCommand::Preferences, UIEvent::Preferences, [] { Env::Platform().DoPreferences({}); });
     attach(MenuCommand::Find, UIEvent::MenuFind, [this] { window_->FocusSearchField(); });
 }
 

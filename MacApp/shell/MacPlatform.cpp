@@ -1,16 +1,21 @@
 #include "shell/MacPlatform.h"
 
 #include "appkit/NSAlert.h"
+#include "appkit/Theme.h"
 #include "base/Task.h"
+#include "dialogs/AccountSelectController.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
+#include "dialogs/PreferencesController.h"
 #include "dialogs/ReleaseFormController.h"
 #include "lists/Thumbnails.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/AppDelegate.h"
 #include "shell/FileChoosers.h"
 #include "shell/MainWindowController.h"
@@ -18,6 +23,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QDesktopServices>
+#include <QProcess>
 #include <QTextStream>
 #include <QUrl>
 
@@ -84,9 +90,15 @@ void MacPlatform::DoRelease(const std::shared_ptr<Release>& release) {
     ReleaseFormController(release, MainWindowController::ForDialogs()).RunModal();
 }
 
-void MacPlatform::DoPreferences(PreferencesTab) {}
+void MacPlatform::DoPreferences(PreferencesTab tab) {
+    PreferencesController(tab, MainWindowController::ForDialogs()).ShowWindow();
+}
 
-void MacPlatform::DoAccountSelect() {}
+void MacPlatform::DoAccountSelect() {
+    // It is the first window of the run.
+    Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
+    AccountSelectController().RunModal();
+}
 
 void MacPlatform::ShowConfigFormIfNeeded() {
     if (Dbs::Admin().MemberConfigNeeded())
@@ -131,7 +143,11 @@ void MacPlatform::ShowInBrowser(const QString& address) {
 }
 
 void MacPlatform::ShowInOS(const QString& path) {
-    Open(QUrl::fromLocalFile(path), !path.isEmpty());
+    // Desktops open documents, but start no programs.
+    if (!Env::SoftUpdateIsInstallable() || path != Env::SoftUpdateExeLaunchPath())
+        Open(QUrl::fromLocalFile(path), !path.isEmpty());
+    else if (!QProcess::startDetached(path, {}))
+        VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not started: " + path);
 }
 
 void MacPlatform::InvalidateForAssetID(const QUuid& id) {

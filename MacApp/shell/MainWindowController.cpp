@@ -196,6 +196,10 @@ void MainWindowController::AttachToolbar() {
 void MainWindowController::EvaluateStartupResult() {
     if (Dbs::Options().ShowLicenseOnStart())
         Env::Platform().ShowAlertDialog(Env::LicenseText(), AlertStyle::Information);
+    if (Dbs::Admin().MemberConfigNeeded()) {
+        Dbs::Admin().CountUse(UIEvent::Preferences);
+        Env::Platform().DoPreferences({});
+    }
 }
 
 void MainWindowController::ShowSaveTrouble() {

@@ -172,6 +172,11 @@ void SourceListView::UpdateGround() {
     QPalette ground;
     ground.setColor(QPalette::Window, Theme::Current().Sidebar);
     setPalette(ground);
+    // What stands below the list belongs to the sidebar too.
+    if (QWidget* sidebar = parentWidget()) {
+        sidebar->setPalette(ground);
+        sidebar->setAutoFillBackground(true);
+    }
 }
 
 void SourceListView::resizeEvent(QResizeEvent* event) {

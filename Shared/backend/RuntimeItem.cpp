@@ -29,8 +29,7 @@ QString ExtensionOf(RuntimeItem::Kind kind) {
 bool RuntimeItem::IsWanted() const {
     switch (kind) {
     case Kind::Tool:
-        // Before the first sign-in nobody knows what the user may upload, and videos can be added all the same.
-        return Dbs::Admin().MemberConfigNeeded() || Dbs::Admin().Data().Roles.UserCanUpload(MediaType::Video);
+        return Dbs::Admin().Data().Roles.UserCanUpload(MediaType::Video);
     case Kind::TermData:
         return name == "tdata0" || name == QStringLiteral("tdata%1").arg(Dbs::Options().KeywordLanguage().Index);
     case Kind::Phrases:

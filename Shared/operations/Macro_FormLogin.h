@@ -14,6 +14,8 @@ public:
     /// Once a second. A cancellation takes effect here too.
     void OnTimerTick();
 
+    bool IsPolling() const { return pollBusy_; }
+
 private:
     Task<> RequestAsync();
     Task<> PollAsync();

@@ -32,6 +32,8 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
             if (!Dbs::Admin().Data().Roles.UserCanUpload(type))
                 continue;
             const auto answer = co_await KRTCmd::GetFieldRestrictionsAsync(Dbs::Admin().Data().UserID, type, stop);
+            if (answer.body.empty())
+                throw APIParseException(nullptr);
             fetched.ByType[type] = ReadFromKRT(answer, type);
             VL::ReportAppEvent(AppEvent::FieldRestrictionsRead, nullptr, QString::fromUtf8(Json::Write(answer)));
         }

@@ -116,10 +116,9 @@ Task<QString> KRTAuth::GetLoginV2UrlAsync() {
     return ReportingAs(AppEvent::SignInAddressFailed, PageByBundleOrKnock(HeldBy<KRTAuth>()->NewState()));
 }
 
-Task<bool> KRTAuth::GetLoginV2TokenAsync(std::stop_token stop) {
+Task<bool> KRTAuth::GetLoginV2TokenAsync() {
     const auto held = HeldBy<KRTAuth>();
     const RelayGrant grant = co_await ReportingAs(AppEvent::RenewalRelayFailed, RelayClient::TokenAsync(held->state));
-    ThrowIfStopped(stop);
     held->token = {grant.token, grant.lifetime};
     if (!grant.IsComplete())
         co_return false;

@@ -22,8 +22,8 @@ public:
     /// Begins a sign-in: the address of the page for the browser.
     static Task<QString> GetLoginV2UrlAsync();
 
-    /// Whether the user has finished that sign-in. Then it is stored, unless the token has stopped it meanwhile.
-    static Task<bool> GetLoginV2TokenAsync(std::stop_token stop = {});
+    /// Whether the user has finished that sign-in. Then it is stored.
+    static Task<bool> GetLoginV2TokenAsync();
 };
 
 /// The same by knocks alone, for a relay without the enciphered steps. Its sign-in lasts for this run.

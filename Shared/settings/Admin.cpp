@@ -14,6 +14,8 @@ namespace Velmora {
 void Admin::Reset() {
     Change([](AdminFields& f) { f = {}; });
     AnnounceActiveBatch();
+    CredentialsChanged();
+    KeywordingChanged();
 }
 
 Task<> Admin::Loaded() {

@@ -63,11 +63,6 @@ constexpr std::pair<FieldDef, Phrase> LabelPhrases[] = {
     {FieldDef::VisualColor, Phrase::Color},
 };
 
-constexpr FieldDef FieldsOfEveryAsset[] = {
-    FieldDef::Title,        FieldDef::Description,  FieldDef::CameraShotDate, FieldDef::CreatedDate,
-    FieldDef::RecordedDate, FieldDef::ShootCountry, FieldDef::EventID,
-};
-
 constexpr FieldDef FieldsToReveal[] = {
     FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
     FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
@@ -203,8 +198,6 @@ bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
 bool FieldRestrictions::FieldIsUIAllowed(const Asset& asset, FieldDef field) const {
     if (field == FieldDef::TPlusNominated)
         return MayNominate(asset);
-    if (ByType.empty())
-        return std::ranges::find(FieldsOfEveryAsset, field) != std::end(FieldsOfEveryAsset);
     return AnyRule(*this, asset, field, &FieldRestriction::IsUIAllowed);
 }
 

@@ -9,6 +9,7 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "viewmodels/PreferencesTab.h"
 
 namespace Velmora {
 
@@ -16,13 +17,15 @@ void AccountStatusVM::OnLoad() {
     const auto show = [this](bool running) { Login_StatusChanged(running); };
     listeners_.emplace_back(button_.Clicked.connect([] {
         Dbs::Admin().CountUse(UIEvent::AccountSignIn);
-        Env::Platform().DoPreferences({});
+        Env::Platform().DoPreferences(PreferencesTab::General);
     }));
     listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Macros::AutoLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Dbs::Admin().CredentialsChanged.connect([show] { show(false); }));
     // Only now may the name be known.
     listeners_.emplace_back(Macros::AfterLogin().SignedIn.connect([show] { show(false); }));
+    // With a stored sign-in, the automatic one is about to begin.
+    show(Dbs::Admin().Data().LoginData.AuthRefreshIsPossible());
 }
 
 void AccountStatusVM::Login_StatusChanged(bool running) {

@@ -23,8 +23,7 @@ private:
     void Login_StatusChanged(bool running);
 
     IButtonVM& button_;
-    /// The automatic sign-in is about to begin.
-    LoginState state_ = LoginState::Running;
+    LoginState state_ = LoginState::Never;
     std::vector<Connection> listeners_;
 };
 

@@ -87,10 +87,10 @@ TEST_F(RuntimeItemsTest, BringTheVideoToolsToWhoMayUploadVideos) {
     EXPECT_EQ(agency_.CountOf("blob/runtime/"), 2);
 }
 
-TEST_F(RuntimeItemsTest, BringTheVideoToolsBeforeAnybodySignedIn) {
+TEST_F(RuntimeItemsTest, BringNoVideoToolsBeforeAnybodySignedIn) {
     SignInAs({});
     Update();
-    EXPECT_EQ(Files(), QStringList({"ffmpeg-1", "ffprobe-1"}));
+    EXPECT_EQ(Files(), QStringList());
 }
 
 TEST_F(RuntimeItemsTest, RefuseWhatIsNotAsAnnounced) {

@@ -267,15 +267,12 @@ TEST_F(AssetGeneralPaneTest, AFieldThatIsLockedCanStillBeCopied) {
     EXPECT_EQ(Error("rankStatus"), "") << "nothing to copy";
 }
 
-TEST_F(AssetGeneralPaneTest, BeforeThePortalsRulesAreKnownThereAreTheFieldsOfEveryAsset) {
+TEST_F(AssetGeneralPaneTest, BeforeThePortalsRulesAreKnownThereIsNoField) {
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
     const auto oak = Add("Oak");
     Show({oak});
-    for (size_t i = 0; i < std::size(AllFields); ++i)
-        EXPECT_EQ(Control<QWidget>(AllFields[i].second).isVisible(), i < 5) << AllFields[i].second;
-    Type("title", "Old oak");
-    Pause();
-    EXPECT_EQ(oak->Title(), "Old oak");
+    for (const auto& [field, name] : AllFields)
+        EXPECT_FALSE(Control<QWidget>(name).isVisible()) << name;
 }
 
 TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps) {

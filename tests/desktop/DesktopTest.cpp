@@ -3,6 +3,7 @@
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
+#include "support/PlainRules.h"
 
 namespace Velmora {
 
@@ -11,6 +12,7 @@ void OpenNewAccount() {
     Env::Init(Dbs::Options().SafeActiveAccountDirName());
     Await(Dbs::Admin().UnpersistFromFile());
     Await(Dbs::UnpersistFromFileAsync());
+    AllowPlainFields();
 }
 
 } // namespace Velmora

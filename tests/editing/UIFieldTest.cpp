@@ -1,6 +1,7 @@
 #include "catalogue/Assets.h"
 #include "editing/UITextField.h"
 #include "runtime/Dbs.h"
+#include "support/PlainRules.h"
 #include "support/TestWorld.h"
 #include "undo/UndoHandler.h"
 
@@ -37,6 +38,7 @@ private:
 using UIFieldTest = TestWorld;
 
 TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) {
+    AllowPlainFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     ManualClock clock;
     TypedText box;
@@ -59,6 +61,7 @@ TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) 
 }
 
 TEST_F(UIFieldTest, TypingGoesOnBesideAnAssetThatMayNotBeEdited) {
+    AllowPlainFields();
     const auto fresh = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto submitted = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     fresh->SetDescription("A shed");

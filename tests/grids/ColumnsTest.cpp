@@ -216,10 +216,10 @@ TEST_F(ColumnsTest, BatchesSortByWhatIsToBeDone) {
 
 TEST_F(ColumnsTest, TheShootDateIsShownOnlyWhereTheAccountHasThatField) {
     const auto asset = AddAsset([](AssetFields& f) { f.ShootDate = DateTime(2021, 7, 3); });
-    EXPECT_NE(TextOf(ValueOf(ColumnID::AssetShootDateStr, *asset)), "");
-    Dbs::Admin().Change(
-        [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::Title] = {}; });
     EXPECT_EQ(TextOf(ValueOf(ColumnID::AssetShootDateStr, *asset)), "");
+    Dbs::Admin().Change(
+        [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::CreatedDate] = {}; });
+    EXPECT_NE(TextOf(ValueOf(ColumnID::AssetShootDateStr, *asset)), "");
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "support/FullDisk.h"
+#include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
 #include <QDir>
@@ -280,6 +281,7 @@ TEST_F(AddAssetsTest, ADuplicateWithoutTitleIsNamedByItsFile) {
 }
 
 TEST_F(AddAssetsTest, ARowIsReadWholeAndGivesWayToTheBriefOfTheBatch) {
+    AllowPlainFields();
     const QString rows = Write("rows.csv", "FileName,Description,Title,BriefCode\r\n"
                                            "a.jpg,\"Calm, wide\r\nand blue\",The sea,1111111\r\n"
                                            "b.jpg,\"Big,Waves,1111111\r\n"

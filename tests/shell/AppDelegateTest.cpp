@@ -1,5 +1,9 @@
 #include "shell/AppDelegate.h"
 
+#include "StandIn/AgencyServer.h"
+#include "StandIn/Backend.h"
+#include "StandIn/Blob.h"
+#include "StandIn/portal/Portal.h"
 #include "appkit/NSAlert.h"
 #include "appkit/NSComboBox.h"
 #include "appkit/NSLabel.h"
@@ -12,10 +16,13 @@
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macros.h"
+#include "portal/KRTAuth.h"
 #include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -23,11 +30,13 @@
 #include "shell/NSVLViewController.h"
 #include "submission/Batches.h"
 #include "support/Await.h"
+#include "support/PlainRules.h"
 
 #include <QApplication>
 #include <QClipboard>
 #include <QDir>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QSessionManager>
 #include <QTemporaryDir>
 #include <QTest>
@@ -84,6 +93,7 @@ protected:
 
     /// Opens the editor on the catalogue's only asset, and returns its title field.
     static NSComboBox& EditTitle() {
+        AllowPlainFields();
         if (Dbs::Assets().Count() == 0)
             Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>())),
                                       true);
@@ -108,10 +118,15 @@ protected:
     QStringList alerts_;
     /// What is pressed in an alert.
     QKeyCombination answer_ = Qt::Key_Return;
+    /// What is done, again and again, while the preferences or the account chooser are open.
+    std::function<void(QDialog&)> inDialog_ = [](QDialog& dialog) { dialog.close(); };
+    ManualClock clock_;
 
 private:
     void Pulse() {
         if (auto* alert = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            if (alert->objectName() == "Preferences" || alert->objectName() == "AccountSelect")
+                return inDialog_(*alert);
             alerts_ << alert->findChildren<NSLabel*>().last()->text();
             QTest::keyClick(alert, answer_.key(), answer_.keyboardModifiers());
             return;
@@ -123,7 +138,6 @@ private:
     }
 
     QTemporaryDir folder_;
-    ManualClock clock_;
     QTimer pulse_;
     std::function<void()> whenUp_;
 };
@@ -133,6 +147,71 @@ TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
     EXPECT_EQ(first, QStringList(Env::LicenseText())) << "once for each version";
     EXPECT_TRUE(QFile::exists(DbFile("Admin.db")));
     EXPECT_THAT(Run(Quit), IsEmpty());
+}
+
+TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
+    AgencyServer agency;
+    agency.Answer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
+    const auto button = [](const char* name) {
+        return MainWindowController::Instance()->Window().findChild<QPushButton*>(name);
+    };
+    const QString name = agency.The<Portal>()->Account(AgencySite::Lumbre).username;
+    inDialog_ = [&](QDialog& preferences) {
+        agency.Deploy();
+        Singletons::DropAll();
+        EXPECT_EQ(button("account")->text(), Env::rsc(Phrase::SignIn));
+        QApplication::clipboard()->clear();
+        preferences.findChild<QPushButton*>("verifyCredentialsKRT")->click();
+        EXPECT_TRUE(RunUntil([] { return !QApplication::clipboard()->text().isEmpty(); }));
+        Await(HttpClient({}).Send({.address = QApplication::clipboard()->text() + "&as=lumbre"}));
+        clock_.Advance(3000);
+        EXPECT_TRUE(RunUntil([] { return Dbs::Admin().Data().FieldRestrictionsFetchedOn.has_value(); }));
+        EXPECT_EQ(button("account")->text(), name);
+        preferences.close();
+    };
+    Run(Quit);
+
+    Singletons::DropAll();
+    inDialog_ = [](QDialog& dialog) {
+        ADD_FAILURE() << "Nothing is to be asked again";
+        dialog.close();
+    };
+    const QTemporaryDir elsewhere;
+    const QString proof = elsewhere.filePath("updated");
+    Deployment trusting = Deployment::Current();
+    trusting.keys.UpdatePublicKey = agency.The<Blob>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + proof.toUtf8());
+    Deployment::Use(trusting);
+    agency.The<Backend>()->versions["ReleaseVersion"] = "99.0.0";
+    Run([&] {
+        EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && button("account")->text() == name; }));
+        EXPECT_TRUE(RunUntil([&] { return button("newVersion")->isVisible() && Env::SoftUpdateIsInstallable(); }));
+        button("newVersion")->click();
+    });
+    EXPECT_TRUE(RunUntil([&] { return QFile::exists(proof); }));
+    Singletons::DropAll();
+    Deployment::Use(std::nullopt);
+}
+
+TEST_F(AppDelegateTest, AsksForTheAccountOnlyWhenThereIsAChoice) {
+    int asked = 0;
+    inDialog_ = [&](QDialog& dialog) {
+        if (dialog.objectName() != "AccountSelect")
+            return dialog.accept();
+        ++asked;
+        dialog.findChild<QPushButton*>("account1")->click();
+        dialog.findChild<QPushButton*>("restart")->click();
+    };
+    const auto wishAndQuit = [] {
+        Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, true);
+        Quit();
+    };
+    Run(wishAndQuit);
+    Run(wishAndQuit);
+    EXPECT_EQ(asked, 0);
+    Env::CreateAccountDir("Account4");
+    Run(Quit);
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(Env::Current().AccountDirName, "Account4");
 }
 
 TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {

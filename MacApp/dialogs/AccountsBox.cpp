@@ -1,0 +1,62 @@
+#include "dialogs/AccountsBox.h"
+
+#include "appkit/NSImage.h"
+#include "controls/ButtonVM.h"
+#include "controls/CheckBoxVM.h"
+#include "controls/ContainerVMs.h"
+#include "ui_AccountsBox.h"
+
+#include <deque>
+
+namespace Velmora {
+
+struct AccountsBox::Adapters {
+    Adapters(Ui::AccountsBox& ui, AccountSelectVM::Mode mode)
+        : box(*ui.accountsBox),
+          add(*ui.addAccount),
+          restart(*ui.restart),
+          showAtStartup(*ui.showAtStartup),
+          chooser(mode,
+                  {box, MakeRows(ui, mode == AccountSelectVM::Mode::AtStartup ? 2 : 4), add, restart, showAtStartup}) {}
+
+    std::vector<IButtonVM*> MakeRows(Ui::AccountsBox& ui, int columns) {
+        std::vector<IButtonVM*> made;
+        QWidget* last = nullptr;
+        for (int index = 0; index < int(AccountSelectVM::Rows); ++index) {
+            auto* button = new NSButton(ui.accountsBox);
+            button->setObjectName(QStringLiteral("account%1").arg(index));
+            button->setAutoDefault(false);
+            button->setIcon(NSImage::Named(QStringLiteral("Account")));
+            button->setMinimumHeight(Theme::ControlHeight + Theme::Spacing);
+            ui.rows->addWidget(button, index / columns, index % columns);
+            ui.rows->setColumnStretch(index % columns, 1);
+            last = button;
+            made.push_back(&rows.emplace_back(*button));
+        }
+        // They were made last, and come first.
+        for (QWidget* later : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart})
+            QWidget::setTabOrder(std::exchange(last, later), later);
+        return made;
+    }
+
+    std::deque<ButtonVM> rows;
+    BoxVM box;
+    ButtonVM add, restart;
+    CheckBoxVM showAtStartup;
+    AccountSelectVM chooser;
+};
+
+AccountsBox::AccountsBox(AccountSelectVM::Mode mode, QWidget* parent)
+    : QWidget(parent), ui_(std::make_unique<Ui::AccountsBox>()) {
+    ui_->setupUi(this);
+    ui_->restart->setAutoDefault(mode == AccountSelectVM::Mode::AtStartup);
+    adapters_ = std::make_unique<Adapters>(*ui_, mode);
+}
+
+AccountsBox::~AccountsBox() = default;
+
+AccountSelectVM& AccountsBox::ViewModel() {
+    return adapters_->chooser;
+}
+
+} // namespace Velmora

@@ -1,0 +1,170 @@
+#include "dialogs/PreferencesController.h"
+
+#include "appkit/NSImage.h"
+#include "controls/ButtonVM.h"
+#include "controls/CheckBoxVM.h"
+#include "controls/ContainerVMs.h"
+#include "controls/DropDownVM.h"
+#include "controls/LabelVM.h"
+#include "dialogs/AccountsBox.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "ui_Preferences.h"
+#include "viewmodels/PreferencesVM.h"
+
+#include <QStyle>
+
+namespace Velmora {
+
+/// The controls are too many to name each adapter: they are made as the view-models ask for them.
+struct PreferencesController::Adapters {
+    Adapters(Ui::Preferences& form, AccountSelectVM& chooser) : ui(form), accounts(chooser) {}
+
+    template <typename Adapter>
+    Adapter& For(auto* control) {
+        return static_cast<Adapter&>(*all.emplace_back(std::make_unique<Adapter>(*control)));
+    }
+
+    ICheckBoxVM& AddSuggestionRow(SuggestionChoicesVM::Group group, const QString& title, const QString& explanation) {
+        using enum SuggestionChoicesVM::Group;
+        auto* box = new QCheckBox(ControlText(title));
+        box->setAccessibleDescription(explanation);
+        auto* label = new NSLabel;
+        label->setText(explanation);
+        label->SetSecondary(true);
+        if (group == CueCards) {
+            // Examples may be cut off; they are not to widen the window.
+            label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+            label->setToolTip(ToolTipText(explanation));
+            ui.cueCardRows->addRow(box, label);
+        } else {
+            label->setWordWrap(true);
+            label->setIndent(box->style()->pixelMetric(QStyle::PM_IndicatorWidth)
+                             + box->style()->pixelMetric(QStyle::PM_CheckBoxLabelSpacing));
+            QVBoxLayout* rows = group == Sources ? ui.sourceRows : ui.optionRows;
+            rows->addSpacing(rows->isEmpty() ? 0 : Theme::Spacing);
+            rows->addWidget(box);
+            rows->addWidget(label);
+        }
+        return For<CheckBoxVM>(box);
+    }
+
+    Ui::Preferences& ui;
+    AccountSelectVM& accounts;
+    std::vector<std::unique_ptr<VM>> all;
+
+    PortalSignInVM signIn{{.signInOrOut = For<ButtonVM>(ui.verifyCredentialsKRT),
+                           .cancel = For<ButtonVM>(ui.cancelButtonKRT),
+                           .help = For<ButtonVM>(ui.helpKRT),
+                           .signedInMark = For<ControlAdapter<QWidget>>(ui.loginStatusImgKRT),
+                           .status = For<LabelVM>(ui.loginStatusTextKRT),
+                           .progress = For<ProgressBarVM>(ui.loginProgressKRT),
+                           .result = For<LabelVM>(ui.loginResultKRT)}};
+    MaintenanceVM maintenance{{.systemInfo = For<LabelVM>(ui.netVersion),
+                               .dataFolder = For<LabelVM>(ui.localDbsDir),
+                               .openDataFolder = For<ButtonVM>(ui.openLocalDbsDir),
+                               .clearPreferences = For<ButtonVM>(ui.clearPreferences),
+                               .clearLocalDbs = For<ButtonVM>(ui.clearLocalDbs),
+                               .portfolioImported = For<LabelVM>(ui.portfolioImported),
+                               .importPortfolio = For<ButtonVM>(ui.importPortfolio)}};
+    SuggestionChoicesVM suggestions{std::bind_front(&Adapters::AddSuggestionRow, this)};
+    UpdateStatusVM updates{{.status = For<LabelVM>(ui.updateStatus),
+                            .details = For<LabelVM>(ui.updateDetails),
+                            .checkBeta = For<CheckBoxVM>(ui.updateCheckBeta),
+                            .update = For<ButtonVM>(ui.updateOpenDownloadPage)}};
+    PreferencesVM preferences{{.signIn = signIn,
+                               .maintenance = maintenance,
+                               .suggestions = suggestions,
+                               .updates = updates,
+                               .accounts = accounts,
+                               .keywordLanguage = For<DropDownVM>(ui.keywordLanguage),
+                               .uiLanguage = For<DropDownVM>(ui.uiLanguage),
+                               .defaultCountry = For<DropDownVM>(ui.defaultCountry),
+                               .uploadRegion = For<DropDownVM>(ui.uploadRegion),
+                               .copyImages = For<CheckBoxVM>(ui.copyImages),
+                               .copyIllustrations = For<CheckBoxVM>(ui.copyIllustrations),
+                               .copyVideo = For<CheckBoxVM>(ui.copyVideo),
+                               .submit = For<CheckBoxVM>(ui.submit),
+                               .darkTheme = For<CheckBoxVM>(ui.darkTheme),
+                               .ok = For<ButtonVM>(ui.ok)}};
+};
+
+PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent)
+    : DialogController(parent), ui_(std::make_unique<Ui::Preferences>()) {
+    ui_->setupUi(&Window());
+    auto* accounts = new AccountsBox(AccountSelectVM::Mode::InPreferences);
+    ui_->accountsPlace->addWidget(accounts);
+    ui_->loginStatusImgKRT->SetImage(NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Ink::Success));
+    adapters_ = std::make_unique<Adapters>(*ui_, accounts->ViewModel());
+    // Tab goes by the order in which the controls joined the window, and is to reach this one last.
+    ui_->ok->setParent(nullptr);
+    ui_->buttons->addWidget(ui_->ok);
+    ui_->ok->setDefault(true);
+    Localize();
+
+    CloseOn(adapters_->preferences.Done);
+    adapters_->preferences.Load();
+    adapters_->preferences.ModelToView();
+    QObject::connect(ui_->darkTheme, &QCheckBox::toggled, &Theme::SetDark);
+    ui_->tabControl->setCurrentIndex(int(tab));
+}
+
+PreferencesController::~PreferencesController() = default;
+
+void PreferencesController::ShowWindow() {
+    RunModal();
+    adapters_->preferences.Save();
+}
+
+void PreferencesController::Localize() {
+    using enum Phrase;
+    const auto text = [](Phrase phrase) { return ControlText(Env::rsc(phrase)); };
+    const auto both = [&](Phrase first, Phrase second) { return text(first) + " · " + text(second); };
+    this->Window().setWindowTitle(Env::rsc(Preferences));
+    for (int index = 0; const Phrase tab : {General, Advanced, Keywords, Updates})
+        ui_->tabControl->setTabText(index++, text(tab));
+
+    const std::pair<QGroupBox*, QString> boxes[] = {
+        {ui_->credentialsBox, text(PortalSignIn)},
+        {ui_->languageBox, text(Language)},
+        {ui_->countryBox, both(Country, UploadRegion)},
+        {ui_->fileHandlingBox, text(CopyAddedFiles)},
+        {ui_->uploadBox, text(UploadLabel)},
+        {ui_->systemBox, text(System)},
+        {ui_->portfolioBox, text(PortfolioImport)},
+        {ui_->appearanceBox, text(Appearance)},
+        {ui_->sourcesBox, text(Suggestions)},
+        {ui_->cueCardsBox, both(Suggestions, CueCards)},
+        {ui_->optionsBox, both(Suggestions, Preferences)},
+        {ui_->updatesBox, Env::SoftName() + " · " + text(Updates)},
+    };
+    for (const auto& [box, title] : boxes)
+        box->setTitle(title);
+
+    const std::tuple<QLabel*, Phrase, QWidget*> labels[] = {
+        {ui_->descriptionKRT, SignInAdvice, nullptr},
+        {ui_->keywordLanguageLabel, KeywordLanguage, ui_->keywordLanguage},
+        {ui_->uiLanguageLabel, InterfaceLanguage, ui_->uiLanguage},
+        {ui_->defaultCountryLabel, DefaultCountry, ui_->defaultCountry},
+        {ui_->uploadRegionLabel, UploadRegion, ui_->uploadRegion},
+        {ui_->netVersionLabel, Version, nullptr},
+        {ui_->localDbsDirLabel, DataFolder, nullptr},
+        {ui_->portfolioImportedLabel, ImportResult, nullptr},
+        {ui_->cueCardIntro, CueCardsExplained, nullptr},
+    };
+    for (const auto& [label, phrase, control] : labels) {
+        label->setText(Env::rsc(phrase));
+        if (control)
+            control->setAccessibleName(label->text());
+    }
+
+    const std::pair<QAbstractButton*, Phrase> buttons[] = {
+        {ui_->copyImages, Photos},        {ui_->copyIllustrations, Illustrations},
+        {ui_->copyVideo, Videos},         {ui_->submit, SubmitRightAfterUpload},
+        {ui_->darkTheme, DarkAppearance}, {ui_->ok, OK},
+    };
+    for (const auto& [button, phrase] : buttons)
+        button->setText(text(phrase));
+}
+
+} // namespace Velmora

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "dialogs/DialogController.h"
+#include "viewmodels/PreferencesTab.h"
+
+#include <memory>
+
+namespace Ui {
+class Preferences;
+}
+
+namespace Velmora {
+
+/// The window of the preferences.
+class PreferencesController : public DialogController {
+public:
+    explicit PreferencesController(PreferencesTab tab, QWidget* parent = nullptr);
+    ~PreferencesController() override;
+
+    /// Returns when the window has closed, in whatever way, and what it shows is saved.
+    void ShowWindow();
+
+private:
+    struct Adapters;
+
+    void Localize();
+
+    std::unique_ptr<Ui::Preferences> ui_;
+    std::unique_ptr<Adapters> adapters_;
+};
+
+} // namespace Velmora

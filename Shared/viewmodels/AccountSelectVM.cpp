@@ -1,0 +1,151 @@
+#include "viewmodels/AccountSelectVM.h"
+
+#include "operations/Macro_FormLogin.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+QString LabelOf(const Admin& account) {
+    const QString site = account.DomainIsQUARRIN() ? " (Quarrin)" : " (Lumbre)";
+    return account.Data().LoginData.UserName + (account.UserDataIsValid() ? site : QString());
+}
+
+bool IsOpen(const QString& dirName) {
+    return Env::Current().Initialized && dirName == Env::Current().AccountDirName;
+}
+
+Task<QString> ReadLabel(QString dirName) {
+    Admin account;
+    const QString file = QDir(Env::DataPathAccount()).relativeFilePath(account.CurPath());
+    const QString path = Env::DataPath() + u'/' + dirName + u'/' + file;
+    if (!QFile::exists(path))
+        co_return QString();
+    co_return co_await account.ReadFromFile(path) ? LabelOf(account) : Env::rsc(Phrase::AccountUnreadable);
+}
+
+void Reporting(AppEvent failed, const std::function<void()>& action) {
+    try {
+        action();
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(failed, std::current_exception());
+    }
+}
+
+} // namespace
+
+void AccountSelectVM::OnLoad() {
+    ui_.accountsBox.SetText(Env::rsc(Phrase::Accounts));
+    ui_.addAccount.SetText(Env::rsc(Phrase::AddAccount));
+    ui_.restart.SetText(
+        Env::rsc(mode_ == Mode::InPreferences ? Phrase::RestartWithThisAccount : Phrase::OpenThisAccount));
+    ui_.showAtStartup.SetText(Env::rsc(Phrase::ChooseAccountAtStart));
+    for (size_t row = 0; row < Rows; ++row)
+        listeners_.emplace_back(ui_.accountButtons[row]->Clicked.connect([this, row] {
+            activeDirName_ = accounts_.at(row).DirName;
+            ShowRows();
+        }));
+    listeners_.emplace_back(ui_.addAccount.Clicked.connect(
+        [this] { Reporting(AppEvent::AccountChooserNotRefreshed, [this] { AddAccount_Clicked(); }); }));
+    listeners_.emplace_back(
+        ui_.restart.Clicked.connect([this] { Reporting(AppEvent::AccountNotChosen, [this] { Restart_Clicked(); }); }));
+    listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect([this](bool) { ShowOpenAccount(); }));
+}
+
+void AccountSelectVM::ModelToView() {
+    Reporting(AppEvent::AccountChooserFailed, [this] {
+        activeDirName_ = Dbs::Options().Data().ActiveAccountDirName;
+        newDirName_.clear();
+        accounts_.clear();
+        for (const QString& name : Env::ListAccountDirNames().mid(0, Rows))
+            accounts_.push_back({name, {}});
+        ShowOpenAccount();
+        UpdateShowAtStartup();
+        std::exchange(reading_, {}).request_stop();
+        Forget(ReadLabels(reading_.get_token()));
+    });
+}
+
+Task<> AccountSelectVM::ReadLabels(std::stop_token stop) {
+    for (size_t row = 0; row < accounts_.size(); ++row) {
+        if (accounts_[row].ConfiguredLabel)
+            continue;
+        const QString label = co_await ReadLabel(accounts_[row].DirName);
+        ThrowIfStopped(stop);
+        accounts_[row].ConfiguredLabel = label;
+        ShowRows();
+    }
+}
+
+void AccountSelectVM::ShowOpenAccount() {
+    // Its file may be behind.
+    for (AccountData& account : accounts_)
+        if (IsOpen(account.DirName))
+            account.ConfiguredLabel = LabelOf(Dbs::Admin());
+    ShowRows();
+}
+
+void AccountSelectVM::ShowRows() {
+    bool allConfigured = true;
+    for (size_t row = 0; row < Rows; ++row) {
+        IButtonVM& button = *ui_.accountButtons[row];
+        button.SetVisible(row < accounts_.size());
+        if (row >= accounts_.size())
+            continue;
+        const auto& [dirName, label] = accounts_[row];
+        allConfigured &= label && !label->isEmpty();
+        button.SetText(label && label->isEmpty() ? Env::rsc(Phrase::NotSetUpYet) : label.value_or(QString()));
+        button.SetBackgroundColor((dirName == activeDirName_ ? ColorName::Active : ColorName::Plain).toString());
+    }
+    ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < Rows);
+    ui_.restart.SetEnabled(accounts_.size() > 1);
+}
+
+void AccountSelectVM::UpdateShowAtStartup() {
+    const bool hasChoice = accounts_.size() > 1;
+    ui_.showAtStartup.SetChecked(hasChoice && Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup));
+    ui_.showAtStartup.SetEnabled(hasChoice);
+}
+
+void AccountSelectVM::AddAccount_Clicked() {
+    if (accounts_.size() < Rows) {
+        activeDirName_ = newDirName_ = Env::FindNextFreeAccountDirName();
+        accounts_.push_back({newDirName_, QString()});
+    }
+    ShowRows();
+    UpdateShowAtStartup();
+}
+
+void AccountSelectVM::StoreChoice() {
+    Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, ui_.showAtStartup.Checked());
+    Dbs::Options().Change([&](OptionsFields& f) { f.ActiveAccountDirName = activeDirName_; });
+}
+
+void AccountSelectVM::Restart_Clicked() {
+    Dbs::Admin().CountUse(UIEvent::RestartWithAccount);
+    if (!newDirName_.isEmpty() && newDirName_ == activeDirName_)
+        Env::CreateAccountDir(newDirName_);
+    StoreChoice();
+    if (mode_ == Mode::InPreferences)
+        Env::Platform().RestartApplication();
+    else
+        Done();
+}
+
+void AccountSelectVM::OK_Clicked() {
+    StoreChoice();
+    if (!newDirName_.isEmpty())
+        Env::CreateAccountDir(newDirName_);
+}
+
+} // namespace Velmora

@@ -1,0 +1,158 @@
+#include "viewmodels/PreferencesVM.h"
+
+#include "catalogue/Refs.h"
+#include "operations/Macro_UpdateRuntime.h"
+#include "operations/Macros.h"
+#include "portal/KRTAuth.h"
+#include "portal/KRTCmd.h"
+#include "portal/KRTUIAuth.h"
+#include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+namespace Velmora {
+
+namespace {
+
+/// Each in itself, for those who can't read the present one.
+constexpr std::pair<QStringView, QStringView> InterfaceLanguages[] = {
+    {u"en", u"English"}, {u"de", u"Deutsch"},    {u"es", u"Español"},   {u"fr", u"Français"}, {u"it", u"Italiano"},
+    {u"ja", u"日本語"},  {u"nl", u"Nederlands"}, {u"pt", u"Português"}, {u"ru", u"Русский"},  {u"tr", u"Türkçe"},
+};
+
+/// The choices of the default country that come before the countries.
+constexpr int NoCountry = 0, LastUsedCountry = 1, FirstCountry = 2;
+
+int DefaultCountryChoice(const AdminFields& account) {
+    if (account.ShootCountryMode == ShootCountryMode::LastUsed)
+        return LastUsedCountry;
+    const bool isFixed = account.ShootCountryMode == ShootCountryMode::Fixed && account.ShootCountry;
+    return isFixed ? FirstCountry + account.ShootCountry->Index : NoCountry;
+}
+
+Task<> TellPortal(const Language* language) {
+    try {
+        co_await KRTCmd::SetKeywordsLocaleAsync(*language, {});
+    } catch (const Exception&) {
+        // It is reported, and every sign-in tells the language again.
+        co_return;
+    }
+}
+
+} // namespace
+
+void PreferencesVM::OnLoad() {
+    keywordLanguageInForce_ = &Dbs::Options().KeywordLanguage();
+    uiLanguageInForce_ = Dbs::Options().Data().UILanguage;
+    FillChoices();
+    for (VM* section : Sections())
+        section->Load();
+    listeners_.emplace_back(ui_.ok.Clicked.connect([this] { Done(); }));
+    listeners_.emplace_back(ui_.maintenance.Done.connect([this] { Done(); }));
+    // Else Save would bring back the old values. The account that is chosen stays.
+    listeners_.emplace_back(ui_.maintenance.WasReset.connect([this] {
+        ShowSettings();
+        ui_.accounts.UpdateShowAtStartup();
+    }));
+}
+
+void PreferencesVM::OnUnload() {
+    listeners_.clear();
+    for (VM* section : Sections())
+        section->Unload();
+}
+
+void PreferencesVM::FillChoices() {
+    for (const Language& language : Refs::Languages().List())
+        ui_.keywordLanguage.AddItem(language.DisplayName);
+    for (const auto& [code, name] : InterfaceLanguages)
+        ui_.uiLanguage.AddItem(name.toString());
+    for (const Phrase choice : {Phrase::None, Phrase::LastUsed})
+        ui_.defaultCountry.AddItem(u'(' + Env::rsc(choice) + u')');
+    for (const Country& country : Refs::Countries().List())
+        ui_.defaultCountry.AddItem(country.Name);
+    for (const QString& region : Options::UploadRegions())
+        ui_.uploadRegion.AddItem(region);
+}
+
+void PreferencesVM::ModelToView() {
+    ui_.accounts.ModelToView();
+    ShowSettings();
+}
+
+void PreferencesVM::ShowSettings() {
+    const Options& options = Dbs::Options();
+    const Admin& account = Dbs::Admin();
+    ui_.signIn.ModelToView();
+    ui_.maintenance.ModelToView();
+    ui_.suggestions.ModelToView();
+    ui_.updates.ModelToView();
+    ui_.keywordLanguage.SetSelectedIndex(options.KeywordLanguage().Index);
+    const auto* spoken = std::ranges::find(InterfaceLanguages, QStringView(options.Data().UILanguage),
+                                           &std::pair<QStringView, QStringView>::first);
+    ui_.uiLanguage.SetSelectedIndex(spoken == std::end(InterfaceLanguages) ? 0 : int(spoken - InterfaceLanguages));
+    ui_.defaultCountry.SetSelectedIndex(DefaultCountryChoice(account.Data()));
+    ui_.uploadRegion.SetSelectedIndex(int(options.Data().UploadRegion));
+    ui_.copyImages.SetChecked(account.CopyFileOnImport(BatchType::Photo));
+    ui_.copyIllustrations.SetChecked(account.CopyFileOnImport(BatchType::Illustration));
+    ui_.copyVideo.SetChecked(account.CopyFileOnImport(BatchType::Video));
+    ui_.submit.SetChecked(options.Is(MiscFlag::SubmitAfterUpload));
+    ui_.darkTheme.SetChecked(options.Is(MiscFlag::DarkTheme));
+}
+
+void PreferencesVM::Save() {
+    // Whatever was changed here, the next request begins afresh.
+    KRTAuth::InvalidateAuthToken();
+    KRTUIAuth::ClearCookies();
+
+    Options& options = Dbs::Options();
+    options.Change([&](OptionsFields& f) {
+        f.UploadRegion = Enum<UploadRegion>::CastOrDefault(ui_.uploadRegion.SelectedIndex(), UploadRegion::Virginia);
+    });
+    options.Set(MiscFlag::SubmitAfterUpload, ui_.submit.Checked());
+    options.Set(MiscFlag::DarkTheme, ui_.darkTheme.Checked());
+    SaveAccount();
+    SaveLanguages();
+    ui_.accounts.OK_Clicked();
+}
+
+void PreferencesVM::SaveAccount() {
+    Admin& account = Dbs::Admin();
+    for (const auto& [type, name] : EnumMembers<BatchType>) {
+        const MediaType media = Batch::MediaTypeFromType(type);
+        const ICheckBoxVM& copy = media == MediaType::Video          ? ui_.copyVideo
+                                  : media == MediaType::Illustration ? ui_.copyIllustrations
+                                                                     : ui_.copyImages;
+        account.SetCopyFileOnImport(type, copy.Checked());
+    }
+
+    if (const int choice = ui_.defaultCountry.SelectedIndex(); choice >= FirstCountry)
+        account.SetFixedShootCountry(Refs::Countries()[choice - FirstCountry]);
+    else
+        account.Change([&](AdminFields& f) {
+            f.ShootCountryMode = choice == LastUsedCountry ? ShootCountryMode::LastUsed : ShootCountryMode::None;
+        });
+
+    if (const KeywordSuggestions chosen = ui_.suggestions.Chosen(); chosen != account.Data().KeywordSuggestions) {
+        account.Change([&](AdminFields& f) { f.KeywordSuggestions = chosen; });
+        account.KeywordingChanged();
+    }
+}
+
+void PreferencesVM::SaveLanguages() {
+    const Language* keywords = &Refs::Languages()[ui_.keywordLanguage.SelectedIndex()];
+    const QString spoken = InterfaceLanguages[std::max(0, ui_.uiLanguage.SelectedIndex())].first.toString();
+    Dbs::Options().Change([&](OptionsFields& f) {
+        f.KeywordLanguage = keywords;
+        f.UILanguage = spoken;
+    });
+    if (std::exchange(keywordLanguageInForce_, keywords) != keywords) {
+        Forget(TellPortal(keywords));
+        Macros::UpdateRuntime().Request();
+    }
+    if (std::exchange(uiLanguageInForce_, spoken) != spoken)
+        Refs::Phrases().Reset(spoken);
+}
+
+} // namespace Velmora

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "viewmodels/AccountSelectVM.h"
+#include "viewmodels/MaintenanceVM.h"
+#include "viewmodels/PortalSignInVM.h"
+#include "viewmodels/SuggestionChoicesVM.h"
+#include "viewmodels/UpdateStatusVM.h"
+
+namespace Velmora {
+
+struct Language;
+
+/// The preferences: the settings of this machine and those of the open account. There is no Cancel; however the window
+/// closes, Save follows.
+class PreferencesVM final : public VM {
+public:
+    struct Controls {
+        PortalSignInVM& signIn;
+        MaintenanceVM& maintenance;
+        SuggestionChoicesVM& suggestions;
+        UpdateStatusVM& updates;
+        AccountSelectVM& accounts;
+        IChoiceVM& keywordLanguage;
+        IChoiceVM& uiLanguage;
+        IChoiceVM& defaultCountry;
+        IChoiceVM& uploadRegion;
+        ICheckBoxVM& copyImages;
+        ICheckBoxVM& copyIllustrations;
+        ICheckBoxVM& copyVideo;
+        ICheckBoxVM& submit;
+        ICheckBoxVM& darkTheme;
+        IButtonVM& ok;
+    };
+
+    Event<> Done;
+
+    explicit PreferencesVM(Controls controls) : ui_(controls) {}
+
+    void ModelToView();
+    void Save();
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    std::array<VM*, 4> Sections() const { return {&ui_.signIn, &ui_.maintenance, &ui_.updates, &ui_.accounts}; }
+
+    void FillChoices();
+    void ShowSettings();
+    void SaveAccount();
+    void SaveLanguages();
+
+    Controls ui_;
+    /// What the program goes by. After a reset the settings say something else.
+    const Language* keywordLanguageInForce_ = nullptr;
+    QString uiLanguageInForce_;
+    std::vector<Connection> listeners_;
+};
+
+} // namespace Velmora

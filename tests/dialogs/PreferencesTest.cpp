@@ -1,0 +1,323 @@
+#include "StandIn/portal/Portal.h"
+#include "appkit/NSButton.h"
+#include "appkit/NSLabel.h"
+#include "appkit/NSPopUpButton.h"
+#include "appkit/Theme.h"
+#include "base/Clock.h"
+#include "catalogue/Refs.h"
+#include "desktop/DesktopTest.h"
+#include "dialogs/AccountSelectController.h"
+#include "dialogs/PreferencesController.h"
+#include "operations/Macro_FormLogin.h"
+#include "operations/Macro_UpdateRuntime.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "support/SignedIn.h"
+#include "sync/Macro_Sync.h"
+
+#include <QCheckBox>
+#include <QDir>
+#include <QTabWidget>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+using testing::ElementsAre;
+
+class PreferencesTest : public DesktopTest {
+protected:
+    PreferencesTest() {
+        agency_.Deploy();
+        agency_.Answer("blob/", AgencyAnswer::Json(R"({"items":{}})"));
+    }
+
+    ~PreferencesTest() override {
+        Macros::Close();
+        Theme::SetDark(false);
+        Refs::Phrases().Load("en");
+    }
+
+    /// Opens them, acts, and presses Escape unless that has closed them. Returns whether it had.
+    bool InPreferences(PreferencesTab tab, const std::function<void()>& act) {
+        PreferencesController dialog(tab);
+        return Running(dialog.Window(), act, [&] { dialog.ShowWindow(); });
+    }
+
+    bool InChooser(const std::function<void()>& act) {
+        AccountSelectController dialog;
+        return Running(dialog.Window(), act, [&] { dialog.RunModal(); });
+    }
+
+    template <typename Widget = QAbstractButton>
+    Widget& The(const char* name) {
+        return Find<Widget>(*window_, name);
+    }
+
+    QString Text(const char* label) { return The<QLabel>(label).text(); }
+
+    static void Press(QAbstractButton& button) {
+        ASSERT_TRUE(button.isVisible() && button.isEnabled()) << qPrintable(button.objectName() + button.text());
+        QTest::keyClick(&button, Qt::Key_Space);
+    }
+
+    void Press(const char* name) { Press(The(name)); }
+
+    void Choose(const char* name, const QString& text) {
+        auto& list = The<NSPopUpButton>(name);
+        ASSERT_GE(list.findText(text), 0) << qPrintable(text);
+        list.setCurrentIndex(list.findText(text));
+    }
+
+    /// Another account's folder, with the record of this user.
+    static void MakeAccount(const QString& dirName, const QString& user) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = user; });
+        Await(Dbs::Admin().PersistToFile());
+        const QString folder = Env::DataPath() + '/' + dirName + "/Dbs";
+        QDir().mkpath(folder);
+        QFile::copy(Dbs::Admin().CurPath(), folder + "/Admin.db");
+    }
+
+    static const AdminFields& Account() { return Dbs::Admin().Data(); }
+
+    static const OptionsFields& Settings() { return Dbs::Options().Data(); }
+
+    ManualClock clock_;
+    AgencyServer agency_;
+    QWidget* window_ = nullptr;
+
+private:
+    bool Running(QDialog& window, const std::function<void()>& act, const std::function<void()>& run) {
+        window_ = &window;
+        bool closed = false;
+        QTimer::singleShot(0, [&] {
+            EXPECT_NO_THROW(act());
+            closed = !window.isVisible();
+            if (!closed)
+                QTest::keyClick(&window, Qt::Key_Escape);
+        });
+        run();
+        return closed;
+    }
+};
+
+TEST_F(PreferencesTest, SignsInAndOut) {
+    InPreferences(PreferencesTab::General, [&] {
+        Press("verifyCredentialsKRT");
+        EXPECT_TRUE(The<QWidget>("loginProgressKRT").isVisible() && !The("verifyCredentialsKRT").isVisible());
+        RunUntil([&] { return !Platform().browsed.isEmpty(); });
+        Press("cancelButtonKRT");
+        Macros::FormLogin().OnTimerTick();
+        EXPECT_EQ(Text("loginStatusTextKRT"), "");
+
+        Press("verifyCredentialsKRT");
+        RunUntil([&] { return Platform().browsed.size() == 2; });
+        agency_.The<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
+        for (int second = 0; second < 3; ++second)
+            Macros::FormLogin().OnTimerTick();
+        RunUntil([&] { return agency_.CountOf("blob/") > 0; });
+        const QString name = agency_.The<Portal>()->Account(AgencySite::Lumbre).username;
+        EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
+        EXPECT_EQ(The("account0").text(), name + " (Lumbre)");
+
+        Press("verifyCredentialsKRT");
+        EXPECT_FALSE(KRTAuth::IsLoggedIn() || Account().LoginData.AuthRefreshIsPossible());
+        EXPECT_EQ(The("verifyCredentialsKRT").text(), Env::rsc(Phrase::SignInButton));
+        Press("helpKRT");
+        EXPECT_EQ(Platform().browsed.last(), Deployment::Current().pages.Help);
+    });
+}
+
+TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
+    SignIn(agency_);
+    Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, "old", "secret");
+    int languageChanges = 0;
+    const Connection onLanguage = Refs::Phrases().LanguageChanged.connect([&] { ++languageChanges; });
+    InPreferences(PreferencesTab::General, [&] {
+        Choose("keywordLanguage", "Deutsch");
+        Choose("uiLanguage", "Türkçe");
+        Choose("defaultCountry", Refs::UnitedStates()->Name);
+        Choose("uploadRegion", Options::UploadRegionStr(UploadRegion::Frankfurt));
+        for (const char* box : {"copyImages", "copyVideo", "submit"})
+            Press(box);
+        The<QTabWidget>("tabControl").setCurrentIndex(1);
+        Press("darkTheme");
+        EXPECT_TRUE(Theme::IsDark());
+    });
+    const auto saved = [&] {
+        EXPECT_EQ(Dbs::Options().KeywordLanguage().Locale, "de");
+        EXPECT_EQ(Settings().UILanguage, "tr");
+        EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
+        EXPECT_TRUE(Dbs::Options().Is(MiscFlag::DarkTheme) && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
+        EXPECT_EQ(Account().ShootCountryMode, ShootCountryMode::Fixed);
+        EXPECT_EQ(Account().ShootCountry, Refs::UnitedStates());
+        EXPECT_THAT(Account().ImportFlags, ElementsAre(0, 0, 1, 1, 1));
+        EXPECT_TRUE(Account().LUMBRE.ArePresent());
+        EXPECT_EQ(languageChanges, 1);
+    };
+    saved();
+    EXPECT_TRUE(RunUntil([&] {
+        return agency_.The<Portal>()->Account(AgencySite::Lumbre).locale == "de" && !Macros::UpdateRuntime().Running();
+    }));
+    EXPECT_GT(agency_.CountOf("blob/"), 0) << "for the vocabulary of that language";
+
+    EXPECT_TRUE(InPreferences(PreferencesTab::General, [&] { QTest::keyClick(window_, Qt::Key_Return); }));
+    saved();
+    EXPECT_FALSE(Macros::UpdateRuntime().Running());
+}
+
+TEST_F(PreferencesTest, EachSuggestionHasItsOwnBox) {
+    int changes = 0;
+    const Connection onChange = Dbs::Admin().KeywordingChanged.connect([&] { ++changes; });
+    InPreferences(PreferencesTab::Keywords, [] {});
+    EXPECT_EQ(changes, 0);
+    const std::tuple<Phrase, qint32, qint32> boxes[] = {
+        {Phrase::Suggestions, 0x1, 0},
+        {Phrase::VisualSuggestions, 0x2, 0},
+        {Phrase::ColorSuggestionsLabel, 0x100, 0},
+        {Phrase::Age, 0x4, 0},
+        {Phrase::WomenAndGirls, 0x8, 0},
+        {Phrase::MenAndBoys, 0x10, 0},
+        {Phrase::NumberOfPeople, 0x20, 0},
+        {Phrase::Composition, 0x40, 0},
+        {Phrase::Viewpoint, 0x80, 0},
+        {Phrase::ImageTechnique, 0x20000, 0},
+        {Phrase::VideoTechnique, 0x10000, 0},
+        {Phrase::PositiveEmotions, 0x40000, 0},
+        {Phrase::NegativeEmotions, 0x80000, 0},
+        {Phrase::Pandemic, 0x200, 0},
+        {Phrase::ShowPopularity, 0, 0x1},
+        {Phrase::UseMoreButtons, 0, 0x2},
+    };
+    for (const auto& [title, type, option] : boxes) {
+        const KeywordSuggestions before = Account().KeywordSuggestions;
+        InPreferences(PreferencesTab::Keywords, [&] {
+            for (auto* box : window_->findChildren<QCheckBox*>())
+                if (box->text() == Env::rsc(title))
+                    Press(*box);
+        });
+        EXPECT_EQ(Account().KeywordSuggestions,
+                  (KeywordSuggestions{before.TypeBank ^ type, before.OptionBank ^ option}))
+            << int(title);
+    }
+    EXPECT_EQ(changes, 16);
+}
+
+TEST_F(PreferencesTest, AResetIsNotUndoneByClosing) {
+    Dbs::Options().Change([](OptionsFields& f) { f.UploadRegion = UploadRegion::Frankfurt; });
+    Dbs::Options().Set(MiscFlag::DarkTheme, true);
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
+    Dbs::Admin().Change([](AdminFields& f) { f.KeywordSuggestions = {0, 0}; });
+    EXPECT_FALSE(InPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
+    EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
+
+    Platform().answers = {true};
+    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
+    EXPECT_EQ(Settings().UploadRegion, OptionsFields().UploadRegion);
+    EXPECT_FALSE(Dbs::Options().Is(MiscFlag::DarkTheme));
+    EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
+    EXPECT_EQ(Account().KeywordSuggestions, KeywordSuggestions());
+}
+
+TEST_F(PreferencesTest, ShowsAndDeletesTheLocalData) {
+    SignIn(agency_);
+    Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
+    Platform().answers = {false, true};
+    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] {
+        Press("openLocalDbsDir");
+        Press("clearLocalDbs");
+        Press("clearLocalDbs");
+    }));
+    EXPECT_THAT(Platform().opened, ElementsAre(Env::DataPath()));
+    clock_.Advance(2000);
+    EXPECT_TRUE(RunUntil([] { return Dbs::Batches().Count() == 0 && Dbs::Admin().MemberConfigNeeded(); }));
+    EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
+    EXPECT_EQ(Await(KRTAuth::GetTokenAsync()), QString());
+}
+
+TEST_F(PreferencesTest, ThePortfolioIsImportedByASyncUnlessOneRuns) {
+    SignIn(agency_);
+    agency_.Answer("portal/api/", AgencyAnswer::Stall());
+    Platform().answers = {true};
+    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
+    EXPECT_TRUE(Macros::Sync().Running() && Account().Flags.Is(AdminFlag::ImportFullPortfolio));
+    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
+    EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::SyncIsRunning)));
+    EXPECT_EQ(Platform().questions.size(), 1);
+}
+
+TEST_F(PreferencesTest, TheBetaChoiceActsAtOnce) {
+    InPreferences(PreferencesTab::Updates, [&] {
+        EXPECT_FALSE(The("updateOpenDownloadPage").isEnabled());
+        Env::Current().LatestVersions = {{1, 0, 0}, DateTime(2026, 1, 1), {1, 1, 0}, DateTime(2026, 2, 1)};
+        VL::NotifyLatestSoftVersionChanged();
+        EXPECT_EQ(Text("updateStatus"), Env::rsc(Phrase::YouHaveLatestVersion));
+        Press("updateCheckBeta");
+        EXPECT_TRUE(Settings().UpdateCheckBeta);
+        EXPECT_EQ(Text("updateStatus"), Env::rsc(Phrase::NewVersionAvailable));
+        EXPECT_TRUE(Text("updateDetails").contains("1.1.0"));
+        Press("updateOpenDownloadPage");
+    });
+    EXPECT_THAT(Platform().browsed, ElementsAre(Deployment::Current().pages.Download));
+    EXPECT_EQ(Platform().exits, 1);
+}
+
+TEST_F(PreferencesTest, FitsASmallScreenWithAllEightAccounts) {
+    for (int number = 4; number < 13; ++number)
+        Env::CreateAccountDir("Account" + QString::number(number));
+    InPreferences(PreferencesTab::Advanced, [&] {
+        EXPECT_TRUE(The("account7").isVisible());
+        EXPECT_LE(window_->width(), 1024);
+        EXPECT_LE(window_->height(), 610) << "and its title bar";
+    });
+}
+
+TEST_F(PreferencesTest, AnAccountIsAddedOnceAllAreSetUp) {
+    InPreferences(PreferencesTab::Advanced, [&] {
+        for (const char* control : {"addAccount", "restart", "showAtStartup"})
+            EXPECT_FALSE(The(control).isEnabled()) << control;
+    });
+    SignIn(agency_);
+    InPreferences(PreferencesTab::Advanced, [&] {
+        Press("addAccount");
+        EXPECT_EQ(The("account1").text(), Env::rsc(Phrase::NotSetUpYet));
+        EXPECT_FALSE(The("addAccount").isEnabled());
+        Press("showAtStartup");
+        Press("restart");
+        EXPECT_EQ(Platform().restarts, 1);
+        EXPECT_THAT(Env::ListAccountDirNames(), ElementsAre("Account3", "Account4"));
+    });
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account4");
+    EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup));
+}
+
+TEST_F(PreferencesTest, TheChooserListsEveryAccountAndStoresOnlyWhatIsConfirmed) {
+    MakeAccount("Account4", "broken");
+    QFile::resize(Env::DataPath() + "/Account4/Dbs/Admin.db", 9);
+    MakeAccount("Account5", "R&D");
+    Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
+    const auto chooseLast = [&] {
+        EXPECT_TRUE(RunUntil([&] { return The("account2").text() == "R&&D"; }));
+        EXPECT_EQ(The("account1").text(), Env::rsc(Phrase::AccountUnreadable));
+        EXPECT_FALSE(The("account3").isVisible());
+        Press("addAccount");
+        Press("account2");
+        EXPECT_EQ(The("account2").palette().color(QPalette::Button), Theme::Current().Active);
+    };
+    InChooser(chooseLast);
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
+    EXPECT_TRUE(InChooser([&] {
+        chooseLast();
+        Press("restart");
+    }));
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account5");
+    EXPECT_EQ(Env::ListAccountDirNames().size(), 3) << "the added one was not chosen";
+    EXPECT_EQ(Platform().restarts, 0);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,254 @@
+#include "portal/KRTCmd.h"
+#include "portal/KRT_Contribution_PUT.h"
+#include "portal/PortalTest.h"
+#include "submission/Ethnicity.h"
+#include "submission/Reason.h"
+#include "submission/Reviews.h"
+#include "vocabulary/ControlledValues.h"
+
+namespace Velmora {
+
+namespace {
+
+using testing::ElementsAre;
+using MessagesTest = PortalTest;
+
+Asset Read(const QByteArray& json, Asset asset = {}) {
+    Json::Read<KRT_Contribution>(json).ReadAssetFromKRT(asset);
+    return asset;
+}
+
+void AllowEveryField(AssetAPIType type) {
+    Dbs::Admin().Change([&](AdminFields& f) {
+        for (const auto& [field, name] : EnumMembers<FieldDef>)
+            f.FieldRestrictions.ByType[type].Fields[field] = {};
+    });
+}
+
+TEST_F(MessagesTest, EveryFieldComesBackAsItWasSent) {
+    using enum FieldDef;
+    SetDomain("quarrin.example");
+    AllowEveryField(AssetAPIType::QuarrinVideo);
+    Asset sent(*AddBatch(BatchType::Video));
+    std::vector<FieldDef> fields;
+    const auto set = [&](std::initializer_list<FieldDef> some, const auto& valueOf) {
+        for (const FieldDef field : some) {
+            sent.SetField(field, valueOf(field));
+            fields.push_back(field);
+        }
+    };
+    set({Title, Description, EventID, FrameSize, OriginalFrameSize, CreditLine, Copyright, City, ProvinceState,
+         ContentProviderName, AlternateId, SpecialInstructions, MasteredToCompression},
+        [](FieldDef field) { return QString("港 \"Ø\" %1").arg(int(field)); });
+    set({FrameComposition, FrameRate, MediaFormat, OriginalFrameComposition, OriginalFrameRate, OriginalMediaFormat,
+         ContentProviderTitle, ParentSource, PreferredLicenseModel, ReleaseInformation, PulledReason, ClipType, Source,
+         ShotSpeed, VisualColor, IptcCategory, SourceCode, RiskCategory, RawMediaType},
+        [](FieldDef field) { return qint32(1 + int(field) % (ControlledValues::GetValues(field).size() - 1)); });
+    set({EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage, TPlusNominated},
+        [](FieldDef) { return true; });
+    set({Rank}, [](FieldDef) { return 3; });
+    set({ShootCountry}, [](FieldDef) { return Refs::UnitedStates(); });
+    set({CameraShotDate}, [](FieldDef) { return std::optional(DateTime(2021, 3, 5)); });
+    sent.SetContentWarnings(AssetContentWarning::Blood | AssetContentWarning::DrugUse);
+    sent.SetSiteDestination({3, 1});
+    sent.SetIptcSubjects({2});
+    sent.SetCollectionCode("ZEN");
+
+    KRT_Contribution_PUT message(sent, {});
+    EXPECT_EQ(message.value("camera_shot_date"), "3/5/2021");
+    EXPECT_EQ(message.value("recorded_date"), "2021-3-5");
+    EXPECT_EQ(message.value("content_warnings").dump(), R"(["blood","drugs"])");
+    EXPECT_TRUE(message.value("keywords").is_null());
+    message["recorded_date"] = nullptr;
+    message["status"] = "open";
+    const Asset back = Read(Json::Write(message));
+    for (const FieldDef field : fields)
+        EXPECT_EQ(back.GetField(field), sent.GetField(field)) << int(field);
+    EXPECT_EQ(back.ContentWarnings(), sent.ContentWarnings());
+    EXPECT_THAT(back.SiteDestination(), ElementsAre(3, 1));
+    EXPECT_THAT(back.IptcSubjects(), ElementsAre(2));
+    EXPECT_EQ(back.CollectionCode(), "ZEN");
+    EXPECT_THAT(Events(), testing::IsEmpty());
+}
+
+TEST_F(MessagesTest, SiteAndRulesDecideWhatIsSent) {
+    Asset asset(*AddBatch(BatchType::EditorialVideo));
+    asset.SetCity("Oslo");
+    asset.SetCreditLine("Mine");
+    asset.SetShootDate(DateTime(2021, 3, 5));
+    Dbs::Admin().Change([](AdminFields& f) {
+        f.FieldRestrictions.ByType[AssetAPIType::QuarrinEditorialVideo].Fields = {
+            {FieldDef::City, {}},
+            {FieldDef::CreditLine, {FieldRestriction::ReadOnly}},
+            {FieldDef::CreatedDate, {}},
+            {FieldDef::Copyright, {FieldRestriction::HasDefault, "Theirs"}},
+            {FieldDef::SiteDestination, {FieldRestriction::HasDefault, R"(["Editorial"])"}},
+        };
+    });
+    const QByteArray common = R"({"id":"","headline":"","caption":"","created_date":"3/5/2021")";
+    SetDomain("lumbre.example");
+    EXPECT_EQ(Json::Write(KRT_Contribution_PUT(asset, {})), common + '}');
+    SetDomain("quarrin.example");
+    EXPECT_EQ(Json::Write(KRT_Contribution_PUT(asset, {})),
+              common + R"(,"copyright":"Theirs","city":"Oslo","site_destination":["Editorial"],"iptc_subjects":[")"
+                  + ControlledValues::GetValue(FieldDef::IptcSubjects, 167).toUtf8() + "\"]}");
+}
+
+TEST_F(MessagesTest, StatesOfAContribution) {
+    using enum AssetStatus;
+    const std::pair<QByteArray, AssetStatus> cases[] = {
+        {R"("open")", New},
+        {R"("open","submittable":true)", ReadySubmit},
+        {R"("open","submittable":true,"submitted_at":"2021-03-05T10:00:00Z")", Submitted},
+        {R"("submitted")", Submitted},
+        {R"("queued")", Submitted},
+        {R"("awaiting_review")", Submitted},
+        {R"("accepted")", Active},
+        {R"("published")", Active},
+        {R"("revisable")", Revise},
+        {R"("rejected")", Rejected},
+        {R"("invalid")", Invalid},
+        {R"("resubmitted")", Resubmitted},
+        {R"("Open")", Unknown},
+    };
+    for (const auto& [state, status] : cases)
+        EXPECT_EQ(Read(R"({"status":)" + state + '}').Status(), status) << state.data();
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::UnknownContributionStatus));
+}
+
+TEST_F(MessagesTest, AContributionLeavesWhatIsLocalAndNamesNoFileHere) {
+    SetDomain("lumbre.example");
+    Asset mine;
+    mine.SetFileOrigPath("/photos/a.eps");
+    mine.SetImageWidth(600);
+    mine.SetTPlusNominated(false);
+    const Asset read = Read(R"({"status":"published","file_name":"b.eps","raster_file_name":"/etc/..\\ssh/key",
+        "image_height":400,"rank":null,"collection_cfw_name":"Tallisk","nominate_for_tallisk_plus":true,
+        "camera_shot_date":"14/3/2021","created_date":"3/14/2021 1:05:09 PM","created_at":"2021-03-14T10:00:00+02:00"})",
+                            mine);
+    EXPECT_EQ(read.FileOrigPath(), "/photos/a.eps");
+    EXPECT_EQ(read.RasterOrigPath(), "key");
+    EXPECT_EQ(QSize(read.ImageWidth(), read.ImageHeight()), QSize(600, 400));
+    EXPECT_EQ(read.LumbreID(), -1);
+    EXPECT_EQ(read.RawLumbreCollection(), AssetLumbreCollection::TalliskPlus);
+    EXPECT_TRUE(read.TPlusAccepted() && !read.TPlusNominated());
+    EXPECT_EQ(read.ShootDate(), DateTime(2021, 3, 14, 1, 5, 9));
+    EXPECT_EQ(read.RawUploadedAt(), DateTime(2021, 3, 14, 8));
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::PortalDateUnreadable));
+}
+
+TEST_F(MessagesTest, KeywordsWithoutANumberAreNoTerms) {
+    const auto terms = Json::Read<KRT_Contribution>(R"({"keywords":[{"term_id":"12a","term":"x","valid":true},
+        {"term_id":"7","term":"sea","valid":true},{"term_id":"8","term":"my dog","valid":false}]})")
+                           .Terms();
+    ASSERT_EQ(terms.size(), 2u);
+    EXPECT_EQ(terms[0]->ID(), 7);
+    EXPECT_TRUE(terms[1]->IsCandidate());
+}
+
+TEST_F(MessagesTest, EveryKindOfBatchOfASiteGoesThereAndBack) {
+    for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
+        SignIn(agency_, site);
+        for (const auto& [type, name] : EnumMembers<BatchType>) {
+            Batch sent;
+            sent.Change([&](BatchFields& f) {
+                f.Type = type;
+                f.Name = name.toString();
+                f.Note = "Ünïcode";
+                f.EventType = BatchEventType::Sports;
+            });
+            const bool isTaken =
+                type != (site == AgencySite::Lumbre ? BatchType::EditorialVideo : BatchType::Illustration);
+            ASSERT_EQ(Account().Roles.UserCanUpload(type), isTaken);
+            if (!isTaken)
+                continue;
+            Batch back;
+            ReadFromKRT(back, Await(KRTCmd::CreateSubmissionBatchAsync(sent, {})));
+            EXPECT_EQ(std::tuple(back.Type(), back.Name(), back.Note(), back.Status()),
+                      std::tuple(type, sent.Name(), sent.Note(), BatchStatus::Active));
+            EXPECT_EQ(back.EventType(), back.AllowEventType() ? BatchEventType::Sports : BatchEventType::None);
+        }
+    }
+}
+
+TEST_F(MessagesTest, UnsentChangesOfABatchStayUntilItIsClosed) {
+    Batch batch;
+    batch.Change([](BatchFields& f) { f.Name = "Mine"; });
+    batch.SetStockDirtyAndFailCount(true);
+    auto told =
+        Json::Read<KRT_SubmissionBatch>(R"({"status":"open","submission_type":"photo","submission_name":"Theirs",
+        "contributions_count":null,"revisable_contributions_count":2})");
+    ReadFromKRT(batch, told);
+    EXPECT_EQ(std::tuple(batch.Name(), batch.Status()), std::tuple("Mine", BatchStatus::ToRevise));
+    told.status = "closed";
+    ReadFromKRT(batch, told);
+    EXPECT_EQ(std::tuple(batch.Name(), batch.Status(), batch.StockDirty()),
+              std::tuple("Theirs", BatchStatus::Closed, false));
+}
+
+TEST_F(MessagesTest, OnlyAModelReleaseTellsOfAPerson) {
+    Release sent;
+    sent.Change([](ReleaseFields& f) {
+        f.Gender = ReleaseGender::PreferNotToSay;
+        f.Enhanced = ReleaseEnhanced::Yes;
+        f.BirthDate = DateTime(1985, 7, 4);
+        f.Ethnicities = {Ethnicity::All()[3].DbsIdx};
+    });
+    const auto thereAndBack = [&] {
+        Release back;
+        ReadFromKRT(back, Json::Read<KRT_Release>(Json::Write(KRT_ReleaseCreate(Batch(), sent))));
+        const ReleaseFields& f = back.Data();
+        return std::tuple(f.Type, f.Gender, f.Enhanced, f.BirthDate, f.Ethnicities);
+    };
+    EXPECT_EQ(thereAndBack(), std::tuple(ReleaseType::Model, sent.Gender(), sent.Enhanced(), sent.BirthDate(),
+                                         sent.Data().Ethnicities));
+    sent.Change([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
+    EXPECT_EQ(thereAndBack(), std::tuple(ReleaseType::Property, ReleaseGender::NotGiven, ReleaseEnhanced::NotAnswered,
+                                         std::optional<DateTime>(), std::vector<qint32>()));
+}
+
+TEST_F(MessagesTest, AReviewFindsItsAssetsAndAReasonItsReview) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "8"; });
+    const auto told = Json::Read<KRT_Review>(R"({"id":"3","status":"to_revise","contribution_ids":["9","8"],
+        "review_revision_reasons":[{"id":57,"contribution_review_id":3,"title":"Noise"}]})");
+    const auto review = std::make_shared<Review>();
+    ReadFromKRT(*review, told);
+    Dbs::Reviews().AddOrUpdate(review);
+    EXPECT_EQ(review->Status(), ReviewStatus::ToRevise);
+    EXPECT_THAT(review->AssetIDs(), ElementsAre(asset->ID()));
+    Reason reason;
+    ReadFromKRT(reason, told.review_revision_reasons.at(0));
+    EXPECT_EQ(std::tuple(reason.ReviewID(), reason.KRTID(), reason.Title()), std::tuple(review->ID(), "57", "Noise"));
+}
+
+TEST_F(MessagesTest, FieldRulesWithTheirExceptions) {
+    using enum FieldRestriction::Flag;
+    const auto told = Json::Read<KRT_FieldRestrictions>(R"({"max_batch_size":40,"body":{
+        "HEADLINE":{"required_for_publish":true}, "no_such_field":{}, "rank":{"default_value":12},
+        "site_destination":{"restriction":"read_only","default_value":["a","b"]}, "embargo":{"required_for_publish":true},
+        "event_id":{"restriction":"hidden","default_value":null}, "pulled_reason":{}, "ready_for_sale":{},
+        "clip_type":{}, "source_code":{}}})");
+    std::map<FieldDef, FieldRestriction> expected = {
+        {FieldDef::Title, {Required}},
+        {FieldDef::Embargo, {Required}},
+        {FieldDef::Rank, {HasDefault, "12"}},
+        {FieldDef::SiteDestination, {ReadOnly | HasDefault, R"(["a","b"])"}},
+        {FieldDef::EventID, {}},
+        {FieldDef::PulledReason, {Hidden}},
+        {FieldDef::ReadyForSale, {Hidden, "true"}},
+        {FieldDef::ClipType, {}},
+        {FieldDef::SourceCode, {}},
+    };
+    const auto rules = ReadFromKRT(told, AssetAPIType::LumbreEditorialPhoto);
+    EXPECT_EQ(rules, (FieldRestrictionsForType{40, expected}));
+    EXPECT_THAT(rules.DefsMissingUI(), ElementsAre(FieldDef::Embargo));
+
+    expected[FieldDef::EventID] = {Hidden};
+    expected[FieldDef::ClipType] = {HasDefault, "News footage"};
+    expected[FieldDef::SourceCode] = {HasDefault, ControlledValues::GetKey(FieldDef::SourceCode, 19)};
+    EXPECT_EQ(ReadFromKRT(told, AssetAPIType::QuarrinEditorialVideo).Fields, expected);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,82 @@
+#include "StandIn/Backend.h"
+#include "StandIn/Blob.h"
+#include "operations/Macro_DownloadSoftUpdate.h"
+#include "operations/Macros.h"
+#include "portal/PortalTest.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+class SoftUpdateDownloadTest : public PortalTest {
+protected:
+    /// The backend knows a newer version, and the store has it, signed with the key that the program trusts.
+    SoftUpdateDownloadTest() {
+        agency_.The<Backend>()->versions = {{"ReleaseVersion", "1.2.0"}, {"ReleaseDate", "2026-01-31T00:00:00Z"}};
+        Trust(agency_.The<Blob>()->PutUpdate("1.2.0", "#!/bin/sh\n"));
+    }
+
+    ~SoftUpdateDownloadTest() override { Macros::Close(); }
+
+    static void Trust(const QString& key) {
+        Deployment changed = Deployment::Current();
+        changed.keys.UpdatePublicKey = key;
+        Deployment::Use(changed);
+    }
+
+    /// What a run of the program does about updates.
+    static void Run() {
+        Macros::Init();
+        Await(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
+        bool told = false;
+        const Connection onTold = VL::LatestSoftVersionChanged.connect([&] { told = true; });
+        Macros::DownloadSoftUpdate().Request();
+        ASSERT_TRUE(RunUntil([&] { return told; }));
+    }
+
+    static QStringList Downloads() {
+        return QDir(Env::DataPathUpdates()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    }
+};
+
+TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsFetchedOnce) {
+    QDir().mkpath(Env::DataPathUpdates() + "/left-over.part");
+    Run();
+    EXPECT_FALSE(Env::SoftIsLatestVersion());
+    EXPECT_TRUE(QFileInfo(Env::SoftUpdateExeLaunchPath()).isExecutable());
+    EXPECT_EQ(Downloads(), QStringList(Env::SoftUpdateFilename()));
+    Run();
+    EXPECT_EQ(agency_.CountOf("blob/updates/"), 2) << "the archive and its signature";
+    EXPECT_EQ(CountOf(AppEvent::SoftUpdateDownloaded), 1);
+}
+
+TEST_F(SoftUpdateDownloadTest, NoOtherIsUnpackedOrOffered) {
+    const QString archive = "blob/updates/velmora-linux-1.2.0.zip";
+    const std::function<void()> frauds[] = {
+        [&] { agency_.Answer(archive, {.body = MakeZip({{"velmora-linux-1.2.0.run", "rm -rf", 0100755}})}, 1); },
+        [&] { agency_.Answer(archive + ".sig", {.status = 404}, 1); },
+        [&] { agency_.The<Blob>()->PutUpdate("1.2.0", "signed by somebody else"); },
+        [&] { Trust({}); },
+    };
+    for (int count = 0; const auto& fraud : frauds) {
+        fraud();
+        Run();
+        EXPECT_TRUE(Env::SoftIsLatestVersion()) << count;
+        EXPECT_THAT(Downloads(), testing::IsEmpty()) << count;
+        EXPECT_EQ(CountOf(AppEvent::SoftUpdateFailed), ++count);
+    }
+}
+
+TEST_F(SoftUpdateDownloadTest, AfterABrokenDownloadTheVersionIsStillKnown) {
+    agency_.Answer("blob/updates/", AgencyAnswer::CutOff());
+    Run();
+    EXPECT_FALSE(Env::SoftIsLatestVersion() || Env::SoftUpdateIsInstallable());
+    Macros::DownloadSoftUpdate().Request();
+    EXPECT_FALSE(Macros::DownloadSoftUpdate().Running());
+}
+
+} // namespace
+
+} // namespace Velmora
