@@ -1,0 +1,26 @@
+#pragma once
+
+#include "sync/SyncRun.h"
+
+#include <QUuid>
+
+namespace Velmora {
+
+struct SyncBatches {
+    /// The batches whose contributions and reviews are to be fetched, in the portal's order.
+    QList<QUuid> IDs = {};
+    /// Whether all pages were read that had to be.
+    bool Complete = false;
+};
+
+/// Stores the portal's batches that are new or changed, reading no more pages than it must. With `fullSync` all count
+/// as changed. Those that it names stay due, whatever becomes of this run, until MarkPulled hears of them.
+Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync);
+
+void MarkPulled(const QUuid& batchID);
+
+/// Looks for batches by their numbers on the portal, for diagnosis, and stores those that there are. When the portal is
+/// in trouble, a whole sync comes between two numbers.
+Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count);
+
+} // namespace Velmora

@@ -1,0 +1,72 @@
+#include "sync/CatalogueCleanup.h"
+
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "runtime/VL.h"
+
+namespace Velmora {
+
+namespace {
+
+/// The first and the last asset of each key that several have.
+QMap<QString, std::pair<QUuid, QUuid>> FindTwins(const RecordTable<AssetFields>& assets, bool byLumbreID) {
+    QHash<QString, QUuid> first;
+    QMap<QString, std::pair<QUuid, QUuid>> twins;
+    assets.ForEach([&](const auto& asset) {
+        const QString key = byLumbreID ? Asset(asset).LumbreIDStr() : asset->MasterID;
+        if (key.isEmpty())
+            return;
+        if (QUuid& met = first[key]; met.isNull())
+            met = asset->ID;
+        else
+            twins[key] = {met, asset->ID};
+    });
+    return twins;
+}
+
+} // namespace
+
+Task<> DedupAssets(bool byLumbreID) {
+    auto& assets = Dbs::Assets();
+    const auto twins = co_await OnPool([all = assets.Values(), byLumbreID] { return FindTwins(all, byLumbreID); });
+    if (!twins.isEmpty())
+        VL::ReportAppEvent(AppEvent::DuplicateAssetsRemoved, nullptr,
+                           (byLumbreID ? "By Lumbre ID: " : "By master ID: ") + twins.keys().join(','));
+    Turns turns;
+    for (const auto& [firstID, lastID] : twins) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        auto keeper = assets[firstID];
+        auto other = assets[lastID];
+        if (!keeper || !other || keeper->IsUploading() || other->IsUploading())
+            continue;
+        if (other->AddedAt() <= keeper->AddedAt())
+            std::swap(keeper, other);
+        const auto merged = std::make_shared<Asset>(*keeper);
+        merged->MergeToThis(*other);
+        assets.AddOrUpdate(merged, false);
+        other->Delete();
+    }
+}
+
+Task<> ResetNominationsAndPubStates() {
+    using enum AssetFlag;
+    Turns turns;
+    for (const auto next = Dbs::Assets().Walk(); const auto asset = next();) {
+        const auto copy = std::make_shared<Asset>(*asset);
+        copy->Change([&](AssetFields& f) {
+            for (const AssetFlag flag : {PublishedQUARRIN, PublishedLUMBRE, PublishedValid})
+                f.Set(flag, false);
+            if (f.Has(TPlusNominated) && asset->StatusIsPastSubmit()) {
+                f.Set(TPlusAccepted, false);
+                f.Set(TPlusNominated, false);
+            }
+        });
+        Dbs::Assets().AddOrUpdate(copy, false);
+        if (turns.IsOver())
+            co_await turns.Next();
+    }
+}
+
+} // namespace Velmora

@@ -1,0 +1,163 @@
+#include "sync/ContributionPull.h"
+
+#include "base/Turns.h"
+#include "catalogue/AssetChanges.h"
+#include "catalogue/Assets.h"
+#include "operations/Macros.h"
+#include "portal/KRTCmd.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+
+namespace Velmora {
+
+namespace {
+
+using enum AssetStatus;
+
+std::shared_ptr<Asset> Find(const KRT_Contribution& contribution) {
+    const auto& assets = Dbs::Assets();
+    auto asset = assets.GetForKRTID(contribution.id);
+    if (!asset)
+        asset = assets.GetForLumbreID(contribution.LumbreID());
+    return asset ? asset : assets.GetForMasterID(contribution.master_id);
+}
+
+/// Only what no form lets the user change.
+void TakePortalsOwn(Asset& asset, const KRT_Contribution& contribution) {
+    Asset read(asset);
+    contribution.ReadAssetFromKRT(read);
+    asset.Change([&from = read.Data()](AssetFields& f) {
+        f.Status = from.Status;
+        f.KRTID = from.KRTID;
+        f.MasterID = from.MasterID;
+        f.LumbreID = from.LumbreID;
+        f.RawLumbreCollection = from.RawLumbreCollection;
+        f.RawUploadedAt = from.RawUploadedAt;
+        f.KRTUpdatedAt = from.KRTUpdatedAt;
+        f.KRTPublishedAt = from.KRTPublishedAt;
+        f.Statistics = from.Statistics;
+        f.Memory = from.Memory;
+        f.Set(AssetFlag::TPlusAccepted, from.Has(AssetFlag::TPlusAccepted));
+    });
+}
+
+void TakeAll(Asset& asset, const KRT_Contribution& contribution) {
+    const bool replacesTerms = !contribution.keywords.empty() && Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync);
+    asset.Change([&](AssetFields& f) {
+        if (replacesTerms)
+            f.TermRefs.Clear();
+        f.TermRefs.RegisterAndAddTerms(contribution.Terms());
+    });
+    contribution.ReadAssetFromKRT(asset);
+}
+
+/// Whether the user has taken it a step further than the portal can know.
+bool IsAheadOf(const Asset& mine, AssetStatus portals) {
+    const AssetStatus status = mine.StoredStatus();
+    if (portals == Revise)
+        return status == ReadyResubmit;
+    return IsOneOf(portals, {New, ReadySubmit})
+           && (status == ReadyReleases || (mine.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
+}
+
+void DecideDeleted(Asset& asset, const Batch& batch) {
+    const AssetStatus status = asset.StoredStatus();
+    // A state that is not known here is no reason to take it away.
+    if (status == Invalid || (batch.Status() == BatchStatus::Closed && !IsOneOf(status, {Active, Submitted, Unknown})))
+        asset.SetIsDeleted(true);
+    else if (status == Active)
+        asset.SetIsDeleted(false);
+}
+
+void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& found, const Batch& batch) {
+    const AssetChanges changes(found);
+    const auto asset = found ? std::make_shared<Asset>(*found) : std::make_shared<Asset>(batch);
+    asset->SetType(Asset::TypeForBatchType(batch.Type()));
+    // The portfolio's import and the older layout bring assets whose batch they don't know.
+    if (const auto own = asset->Batch(); !own || own->IsPortfolio())
+        asset->SetBatchID(batch.ID());
+    if (asset->StockDirty())
+        TakePortalsOwn(*asset, contribution);
+    else
+        TakeAll(*asset, contribution);
+    if (found && IsAheadOf(*found, asset->StoredStatus()))
+        asset->SetStatus(found->StoredStatus());
+    DecideDeleted(*asset, batch);
+    if (!asset->AllowEdit())
+        asset->SetVisualSuggestions({});
+
+    // An undo must not bring back what the portal has replaced. It leaves alone what can't be edited.
+    const bool keepUndo = !found || !asset->AllowEdit() || found->StockDirty() || found->Data() == asset->Data();
+    const auto stored = Dbs::Assets().AddOrUpdate(asset, keepUndo);
+    if (!stored->ThumbsExist())
+        Macros::DownloadAssetThumbs().Request(stored->ID());
+    if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
+        LogSynced(Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()), changed, stored->BatchName());
+}
+
+/// False when something had to be left for the next sync.
+Task<bool> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
+    // Of what an upload sends meanwhile, the answer may tell the state before.
+    QSet<QUuid> unsent;
+    for (const auto& asset : batch->Assets())
+        if (asset->StockDirty() || asset->IsInQueue())
+            unsent << asset->ID();
+    const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
+    const bool isBeingFilled = std::ranges::any_of(batch->Assets(), &Asset::IsUploading);
+    bool complete = true;
+    Turns turns;
+    for (const KRT_Contribution& contribution : contributions) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        if (!batch->IsStored())
+            break;
+        if (contribution.id.isEmpty())
+            throw APIParseException(nullptr);
+        const auto found = Find(contribution);
+        if (found && found->IsInQueue())
+            continue;
+        // One that nobody has may be that of an upload which doesn't know its ID yet.
+        if (found ? unsent.contains(found->ID()) && !found->StockDirty() : isBeingFilled)
+            complete = false;
+        else
+            Store(contribution, found, *batch);
+    }
+    co_return complete;
+}
+
+} // namespace
+
+Task<QList<QUuid>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs) {
+    StepEntry entry(Phrase::GettingAssets);
+    QList<QUuid> pulled;
+    try {
+        bool allAnswered = true;
+        for (const QUuid& id : batchIDs) {
+            const auto batch = Dbs::Batches()[id];
+            if (!batch || batch->IsLocal())
+                continue;
+            const QString action = Env::rsc(Phrase::GettingAssetsOfBatch, batch->KRTID(), batch->Name());
+            run.Doing(action);
+            StepEntry own(action, batch->Name());
+            try {
+                if (co_await PullBatchAsync(batch, run.Token))
+                    pulled << id;
+            } catch (...) {
+                allAnswered = own.Failed(AppEvent::SyncBatchFailed);
+                ThrowIfStopped(run.Token);
+            }
+        }
+        if (allAnswered)
+            entry.Succeeded();
+        else
+            entry.Failed(Env::rsc(Phrase::SomeNotSynced));
+    } catch (...) {
+        entry.Failed(AppEvent::SyncContributionsFailed);
+    }
+    co_return pulled;
+}
+
+} // namespace Velmora

@@ -1,0 +1,146 @@
+#include "viewmodels/SyncControlVM.h"
+
+#include "catalogue/Refs.h"
+#include "operations/Macros.h"
+#include "previews/SyncPreviewVM.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
+#include "sync/Macro_Sync.h"
+#include "sync/MetadataPush.h"
+
+#include <QStringBuilder>
+
+namespace Velmora {
+
+namespace {
+
+/// The import takes long, so it is asked for anew each time.
+void ClearPortfolioOption() {
+    Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncPortfolio, false); });
+}
+
+} // namespace
+
+void SyncControlVM::OnLoad() {
+    auto& sync = Macros::Sync();
+    ClearPortfolioOption();
+    controls_.progressText.SetText({});
+    controls_.progress.SetIndeterminate(true);
+    controls_.autoSync.SetSilentCheckedState(Dbs::Admin().Data().Flags.Is(AdminFlag::AutoSync));
+    Localize();
+    preview_.Load();
+
+    listeners_.push_back(controls_.syncButton.Clicked.connect([this] { SyncClicked(); }));
+    for (auto* box : {&controls_.syncToKRT, &controls_.syncPortfolio, &controls_.syncBriefs, &controls_.autoSync})
+        listeners_.push_back(box->Changed.connect([this] { CheckboxChanged(); }));
+    listeners_.push_back(sync.StatusChanged.connect([this](bool running) { SyncStatusChanged(running); }));
+    listeners_.push_back(sync.Progressed.connect([this](int percentage) {
+        controls_.progress.SetIndeterminate(false);
+        controls_.progress.SetValue(percentage);
+    }));
+    listeners_.push_back(
+        sync.ActionChanged.connect([this](const QString& text) { controls_.progressText.SetText(text); }));
+    listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect([this](const QString& text) {
+        // They come many a second, and would hide the sync's steps.
+        if (!Macros::Sync().Running())
+            controls_.progressText.SetText(text);
+    }));
+    listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
+}
+
+void SyncControlVM::OnUnload() {
+    preview_.Unload();
+    listeners_.clear();
+}
+
+void SyncControlVM::OnActivate() {
+    preview_.OnActivate();
+    Forget(UpdateSyncToKRTTextAsync(self_));
+}
+
+void SyncControlVM::OnDeactivate() {
+    preview_.OnDeactivate();
+}
+
+void SyncControlVM::Localize() {
+    SetSyncButtonState();
+    controls_.statusBox.SetText(Env::rsc(Phrase::SyncWithPortal));
+    controls_.syncToKRT.SetText(Env::rsc(Phrase::SendChangesToPortal) % Literals::CountOpen
+                                % Env::rsc(Phrase::AssetsWithCount, unsent_) % Literals::CountClose);
+    controls_.syncPortfolio.SetText(Env::rsc(Phrase::PortfolioImportSummary));
+    controls_.syncBriefs.SetText(Env::rsc(Phrase::GetBriefs));
+    controls_.autoSync.SetText(Env::rsc(Phrase::SyncAfterEverySignIn));
+}
+
+void SyncControlVM::SetSyncButtonState() {
+    const bool running = Macros::Sync().Running();
+    const AdminFlags flags = Dbs::Admin().Data().Flags;
+    controls_.syncButton.SetText(Env::rsc(running ? Phrase::CancelSync : Phrase::StartSync));
+    controls_.syncButtonImage.SetName(running ? QStringLiteral("Close") : QStringLiteral("Sync"));
+    controls_.progress.SetVisible(running);
+    controls_.syncToKRT.SetSilentCheckedState(flags.Is(AdminFlag::SyncToKRT));
+    controls_.syncPortfolio.SetSilentCheckedState(flags.Is(AdminFlag::SyncPortfolio));
+    controls_.syncBriefs.SetSilentCheckedState(flags.Is(AdminFlag::SyncBriefs));
+}
+
+Task<> SyncControlVM::UpdateSyncToKRTTextAsync(Weak pane) {
+    const QList<QUuid> unsent = co_await FindAssetsToPushAsync();
+    if (const auto vm = pane.lock()) {
+        vm->unsent_ = unsent.size();
+        vm->Localize();
+    }
+}
+
+void SyncControlVM::SyncClicked() {
+    Dbs::Admin().CountUse(UIEvent::Sync);
+    const bool cancels = Macros::Sync().Running();
+    if (!cancels) {
+        const Weak alive = self_;
+        Env::Platform().ShowConfigFormIfNeeded();
+        // A sign-in there may have started one.
+        if (alive.expired() || Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
+            return;
+    }
+    controls_.progressText.SetText(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
+    controls_.progress.SetIndeterminate(true);
+    if (cancels)
+        Macros::Sync().Cancel();
+    else
+        Forget(SyncAsync(self_));
+}
+
+Task<> SyncControlVM::SyncAsync(Weak pane) {
+    try {
+        co_await Macros::Sync().StartAsync();
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::SyncFailed, std::current_exception());
+    }
+    ClearPortfolioOption();
+    if (const auto vm = pane.lock())
+        vm->SetSyncButtonState();
+}
+
+void SyncControlVM::CheckboxChanged() {
+    Dbs::Admin().Change([this](AdminFields& f) {
+        f.Flags.Set(AdminFlag::SyncToKRT, controls_.syncToKRT.Checked());
+        f.Flags.Set(AdminFlag::SyncPortfolio, controls_.syncPortfolio.Checked());
+        f.Flags.Set(AdminFlag::SyncBriefs, controls_.syncBriefs.Checked());
+        f.Flags.Set(AdminFlag::AutoSync, controls_.autoSync.Checked());
+    });
+}
+
+void SyncControlVM::SyncStatusChanged(bool running) {
+    SetSyncButtonState();
+    Forget(UpdateSyncToKRTTextAsync(self_));
+    if (running)
+        controls_.progress.SetIndeterminate(true);
+    else
+        preview_.UpdatePreviewThrottled();
+}
+
+} // namespace Velmora

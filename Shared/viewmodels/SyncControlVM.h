@@ -1,0 +1,56 @@
+#pragma once
+
+#include "base/Task.h"
+#include "viewmodels/ControlInterfaces.h"
+#include "viewmodels/VM.h"
+
+namespace Velmora {
+
+class SyncPreviewVM;
+
+/// Starts the sync, says what it is to include, shows how it goes and cancels it. It goes on when the user leaves the
+/// pane.
+class SyncControlVM final : public VM {
+public:
+    struct Controls {
+        ILabelVM& statusBox;
+        IButtonVM& syncButton;
+        IImageVM& syncButtonImage;
+        IProgressBarVM& progress;
+        ILabelVM& progressText;
+        ICheckBoxVM& syncToKRT;
+        ICheckBoxVM& syncPortfolio;
+        ICheckBoxVM& syncBriefs;
+        ICheckBoxVM& autoSync;
+    };
+
+    SyncControlVM(const Controls& controls, SyncPreviewVM& preview) : controls_(controls), preview_(preview) {}
+
+    void OnActivate();
+    void OnDeactivate();
+    void Localize();
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    using Weak = std::weak_ptr<SyncControlVM>;
+
+    void SetSyncButtonState();
+    void SyncClicked();
+    void CheckboxChanged();
+    void SyncStatusChanged(bool running);
+    static Task<> UpdateSyncToKRTTextAsync(Weak pane);
+    static Task<> SyncAsync(Weak pane);
+
+    Controls controls_;
+    SyncPreviewVM& preview_;
+    /// The assets whose edits the next sync would send, when they were last counted.
+    qsizetype unsent_ = 0;
+    std::vector<Connection> listeners_;
+    /// Owns nothing: it only ends with the view-model.
+    const std::shared_ptr<SyncControlVM> self_{this, [](SyncControlVM*) {}};
+};
+
+} // namespace Velmora
