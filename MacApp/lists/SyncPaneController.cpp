@@ -64,8 +64,8 @@ QWidget* SyncPaneController::MakeView() {
     auto* view = new QWidget;
     ui_->setupUi(view);
     preview_ = new PreviewPane(ViewSectionID::SyncHistory);
-    preview_->setMinimumHeight(300);
     ui_->mainSplitter->insertWidget(0, preview_);
+    ui_->mainSplitter->SetLimits(300, 50);
     ui_->mainSplitter->SetAutosaveName(QStringLiteral("Sync"), 0.62);
     return view;
 }

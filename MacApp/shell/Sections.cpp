@@ -9,6 +9,7 @@
 #include "lists/ReviewListController.h"
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
+#include "lists/SyncPaneController.h"
 #include "lists/TermListController.h"
 #include "lists/UploadPaneController.h"
 #include "previews/StatsPanelController.h"
@@ -47,7 +48,7 @@ const Section sections[] = {
     {UISection::Boards, Phrase::Catalog, Phrase::Boards, "Boards", UIEvent::GoToBoards, Phrase::SearchBoards,
      Make<BoardListController>},
     {UISection::Sync, Phrase::Transfer, Phrase::Sync, "Sync", UIEvent::GoToSync, NoSearch,
-     MakeEmptyPane<UISection::Sync>},
+     Make<SyncPaneController>},
     {UISection::Upload, Phrase::Transfer, Phrase::Upload, "Upload", UIEvent::GoToUpload, NoSearch,
      Make<UploadPaneController>},
     {UISection::Statements, Phrase::Information, Phrase::Statements, "Statements", UIEvent::GoToStatements,

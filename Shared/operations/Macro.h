@@ -39,6 +39,9 @@ public:
 
     void Cancel() override { stop_.request_stop(); }
 
+    /// Whether the account's records are there to work with. If not, the user is told.
+    static bool TestAndReportExecIsAllowed();
+
 protected:
     /// Marks the operation as running until it goes out of scope, however that comes about. Cancel reaches the latest
     /// run alone.
@@ -55,9 +58,6 @@ protected:
         Macro& macro_;
         std::stop_token token_;
     };
-
-    /// Whether the account's records are there to work with. If not, the user is told.
-    static bool TestAndReportExecIsAllowed();
 
     /// A new source for one item or request of a run; Cancel reaches it from now on.
     std::stop_token NewToken();

@@ -51,7 +51,7 @@ struct KRT_SubmissionBatchMeta {
 /// One page of the account's batches.
 struct KRT_SubmissionBatches : KRT_Response {
     std::vector<KRT_SubmissionBatch> items;
-    KRT_SubmissionBatchMeta meta;
+    std::optional<KRT_SubmissionBatchMeta> meta;
 
     template <class V>
     void Fields(V& v) {

@@ -59,6 +59,7 @@ inline constexpr auto EnumMembers<BatchEventType> = EnumTable<BatchEventType>({
 struct BatchFields : PersistableObject {
     static constexpr qint32 StockDirtyFlag = 0x1;
     static constexpr qint32 LockedToBriefFlag = 0x2;
+    static constexpr qint32 PullDueFlag = 0x4;
 
     QUuid ID;
     /// The portal's ID of the batch, empty as long as it exists only here.
@@ -123,6 +124,9 @@ public:
 
     /// Whether it was made for a brief.
     bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }
+
+    /// Whether a sync has begun to fetch its contributions and reviews, and none got through them since.
+    bool PullDue() const { return Data().Flags & BatchFields::PullDueFlag; }
 
     bool IsLocal() const { return Data().KRTID.isEmpty(); }
 

@@ -25,18 +25,16 @@ void MakePictures(const QString& download, const QUuid& releaseID, ReleaseType t
 
 } // namespace
 
-void Macro_DownloadReleaseThumbs::Request(const QUuid& releaseID, const QString& storageUrl) {
-    storageUrls_.insert(releaseID, storageUrl);
+void Macro_DownloadReleaseThumbs::Request(const QUuid& releaseID) {
     Enqueue(releaseID);
     Start();
 }
 
 Task<> Macro_DownloadReleaseThumbs::HandleAsync(QUuid releaseID) {
-    const QString address = storageUrls_.take(releaseID);
     const auto release = Dbs::Releases()[releaseID];
     if (!release)
         co_return;
-    co_await FetchAsync(releaseID, address, [releaseID, type = release->Type()](const QString& file) {
+    co_await FetchAsync(releaseID, release->StorageURL, [releaseID, type = release->Type()](const QString& file) {
         MakePictures(file, releaseID, type);
     });
     if (release->IsStored())

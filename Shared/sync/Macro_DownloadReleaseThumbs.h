@@ -2,8 +2,6 @@
 
 #include "sync/ThumbMacro.h"
 
-#include <QHash>
-
 namespace Velmora {
 
 /// Fetches the documents of releases from the portal's storage, and makes their pictures.
@@ -14,13 +12,11 @@ public:
 
     Macro_DownloadReleaseThumbs() : ThumbMacro(AppEvent::ThumbNotDownloaded) {}
 
-    void Request(const QUuid& releaseID, const QString& storageUrl);
+    /// For a release that knows its StorageURL.
+    void Request(const QUuid& releaseID);
 
 protected:
     Task<> HandleAsync(QUuid releaseID) override;
-
-private:
-    QHash<QUuid, QString> storageUrls_;
 };
 
 } // namespace Velmora

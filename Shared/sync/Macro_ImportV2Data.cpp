@@ -1,10 +1,8 @@
 #include "sync/Macro_ImportV2Data.h"
 
-#include "base/ToUser.h"
 #include "exchange/V2Import.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 
@@ -37,8 +35,7 @@ Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
         }
     } catch (...) {
         SyncRun{this}.ShowFailure();
-        LogSynced(Env::rsc(Phrase::Sync), ToUser(std::current_exception()));
-        VL::ReportAppEvent(AppEvent::OldDatesNotImported, std::current_exception());
+        StepEntry(Phrase::Sync).Failed(AppEvent::OldDatesNotImported);
     }
     co_return {};
 }

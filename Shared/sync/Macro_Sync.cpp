@@ -2,14 +2,23 @@
 
 #include "base/ToUser.h"
 #include "operations/Macros.h"
+#include "portal/AccountRefresh.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/KeepAwake.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Releases.h"
+#include "sync/BatchSync.h"
+#include "sync/CatalogueCleanup.h"
+#include "sync/ContributionPull.h"
 #include "sync/Macro_GetPortfolio.h"
+#include "sync/Macro_ImportV2Data.h"
+#include "sync/MetadataPush.h"
+#include "sync/ReleaseSync.h"
+#include "sync/ReviewSync.h"
 #include "sync/SyncBoards.h"
 #include "sync/SyncBriefs.h"
 
@@ -25,7 +34,7 @@ Task<> Macro_Sync::StartAsync() {
     {
         const Run running(*this);
         const SyncRun run{this, running.Token()};
-        Env::Platform().PreventOSSystemSleep("Syncing with the agency");
+        const KeepAwake awake(QStringLiteral("Syncing with the agency"));
         try {
             co_await RunStepsAsync(run, Dbs::Admin().Data().Flags);
         } catch (const TaskCancelled&) {
@@ -33,12 +42,10 @@ Task<> Macro_Sync::StartAsync() {
             LogSynced(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
         } catch (...) {
             run.ShowFailure();
-            LogSynced(Env::rsc(Phrase::Sync), ToUser(std::current_exception()));
-            VL::ReportAppEvent(AppEvent::SyncStepFailed, std::current_exception());
+            StepEntry(Phrase::Sync).Failed(AppEvent::SyncStepFailed);
         }
     }
     SetProgress(0);
-    Env::Platform().AllowOSSystemSleep();
     Dbs::Admin().NotifyChanged();
     VL::ReportAppEvent(AppEvent::SyncFinished, nullptr, QString("%1 ms").arg(elapsed.elapsed()));
     if (const QStringList messages = std::exchange(messages_, {}); !messages.isEmpty())
@@ -47,7 +54,11 @@ Task<> Macro_Sync::StartAsync() {
 
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     run.Doing(Env::rsc(Phrase::Syncing));
+    co_await PrepareAsync(run, asked);
     const bool batchesAreLevel = co_await PortalStepsAsync(run, asked);
+    if (!run.Cancelled() && asked.Is(AdminFlag::AllowV2Import) && Macro_ImportV2Data::CanBeImported())
+        if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
+            messages_ << message;
     const bool boardsAreLevel = co_await ServiceStepsAsync(run, asked);
     // Both skip what is older than this time, so it moves only when nothing older is left to fetch.
     if (batchesAreLevel && boardsAreLevel && !run.Cancelled())
@@ -55,10 +66,46 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     ReportAction(Env::rsc(Phrase::SyncEnded));
 }
 
-Task<bool> Macro_Sync::PortalStepsAsync(SyncRun run, AdminFlags) {
-    run.Doing(Env::rsc(Phrase::CheckingReleases));
-    co_await Dbs::Releases().CalcMissingHashes();
-    co_return true;
+Task<> Macro_Sync::PrepareAsync(SyncRun run, AdminFlags asked) {
+    if (!Dbs::Admin().UserDataIsValid() && !Dbs::Options().Is(Switch::SkipUserDataRefresh))
+        if (!co_await RefreshUserDataAsync(run.Token) && !run.Cancelled())
+            StepEntry(Phrase::Sync).Failed(Env::rsc(Phrase::AccountNotRead));
+    if (!run.Cancelled()) {
+        run.Doing(Env::rsc(Phrase::CheckingReleases));
+        co_await Dbs::Releases().CalcMissingHashes();
+    }
+    if (!run.Cancelled() && asked.Is(AdminFlag::ResetNominations)) {
+        co_await ResetNominationsAndPubStates();
+        Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ResetNominations, false); });
+    }
+    for (const bool byLumbreID : {false, true})
+        if (!run.Cancelled() && !Dbs::Options().Is(Switch::SkipAssetDedup))
+            co_await DedupAssets(byLumbreID);
+}
+
+Task<bool> Macro_Sync::PortalStepsAsync(SyncRun run, AdminFlags asked) {
+    if (run.Cancelled())
+        co_return false;
+    const bool full = asked.Is(AdminFlag::FullSyncRequested);
+    const SyncBatches batches = co_await GetBatchesAsync(run, Dbs::Admin().Data().IntegrationID, full);
+    if (batches.Complete && full)
+        Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::FullSyncRequested, false); });
+    if (!run.Cancelled() && asked.Is(AdminFlag::SyncToKRT))
+        co_await SendAssetsAsync(run);
+    if (run.Cancelled() || batches.IDs.isEmpty())
+        co_return batches.Complete;
+
+    const QList<QUuid> pulled = co_await GetAssetsAsync(run, batches.IDs);
+    if (!Dbs::Options().Is(Switch::SkipLogReleasesAtSync))
+        co_await LogBatchReleasesAsync(run, batches.IDs);
+    if (run.Cancelled())
+        co_return false;
+    const QSet<QUuid> reviewed = co_await GetReviewsAsync(run, batches.IDs);
+    // What a contribution's collection is depends on the account's site.
+    for (const QUuid& id : pulled)
+        if (reviewed.contains(id) && Dbs::Admin().UserDataIsValid())
+            MarkPulled(id);
+    co_return batches.Complete;
 }
 
 Task<bool> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {

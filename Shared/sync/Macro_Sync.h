@@ -20,6 +20,8 @@ public:
 private:
     /// `asked` holds the account's flags as they were at the start.
     Task<> RunStepsAsync(SyncRun run, AdminFlags asked);
+    static Task<> PrepareAsync(SyncRun run, AdminFlags asked);
+    /// These two answer whether the lists of batches, and of boards, were read whole.
     static Task<bool> PortalStepsAsync(SyncRun run, AdminFlags asked);
     static Task<bool> ServiceStepsAsync(SyncRun run, AdminFlags asked);
 

@@ -22,12 +22,15 @@ void SyncRun::Doing(const QString& action) const {
 }
 
 void SyncRun::ShowFailure() const {
+    if (Cancelled())
+        return;
     Operation->ReportAction(AsError(ToUser(std::current_exception())));
 }
 
 StepEntry::StepEntry(Phrase action) : StepEntry(Env::rsc(action)) {}
 
-StepEntry::StepEntry(const QString& action) {
+StepEntry::StepEntry(const QString& action, const QString& batchName) {
+    item_.BatchName = batchName;
     item_.Action = action;
 }
 
@@ -38,10 +41,18 @@ bool StepEntry::Succeeded(const QString& result) {
 
 bool StepEntry::Failed(AppEvent event) {
     VL::ReportAppEvent(event, std::current_exception());
-    return Failed(ToUser(std::current_exception()));
+    try {
+        throw;
+    } catch (const TaskCancelled&) {
+        Dbs::History().Add(item_, Env::rsc(Phrase::Canceled));
+        return false;
+    } catch (...) {
+        return Failed(ToUser(std::current_exception()));
+    }
 }
 
 bool StepEntry::Failed(const QString& reason) {
+    item_.Failed = true;
     Dbs::History().Add(item_, AsError(reason));
     return false;
 }

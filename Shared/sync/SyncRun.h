@@ -43,12 +43,13 @@ struct SyncRun {
 class StepEntry {
 public:
     explicit StepEntry(Phrase action);
-    explicit StepEntry(const QString& action);
+    explicit StepEntry(const QString& action, const QString& batchName = {});
 
     /// Always true. The result is "OK" unless one is given.
     bool Succeeded(const QString& result = {});
 
-    /// For a `catch` block: reports the failure that is being handled as that event, and names it. Always false.
+    /// For a `catch` block: reports the failure that is being handled as that event, and names it, or says
+    /// that it was a cancellation. Always false.
     bool Failed(AppEvent event);
 
     /// For a failure that is reported already. Always false.
