@@ -1,0 +1,140 @@
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/Library.h"
+#include "StandIn/services/TokenService.h"
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "submission/Reasons.h"
+#include "submission/Reviews.h"
+#include "sync/SyncTest.h"
+
+namespace Velmora {
+
+namespace {
+
+using testing::IsEmpty;
+
+enum class Upset { Outage, CutOff, Nonsense, EmptyObject, SignInPage, Cancel, Quit };
+
+/// A contributor who has synced before, has edited since, and for whom there is news of every kind.
+class DisturbedSyncTest : public SyncTest, public testing::WithParamInterface<Upset> {
+protected:
+    void SetScene() {
+        Begin();
+        // The sync doesn't wait for pictures, so their requests would come at any place of its count.
+        agency_->Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
+        Want({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
+        Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
+        const QString coast = AddBatch("Coast", {State::Published, State::Revisable, State::AwaitingReview});
+        const QString older = agency_->The<Library>()->Publish({.title = "Older"});
+        agency_->The<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {older}});
+        agency_->The<BriefFeeds>()->Add({.title = "Gardens"});
+        Sync();
+
+        clock_.Advance(60'000);
+        Retitle(AssetAt(1), "Mended");
+        ThePortal()->Review(ContributionID(2), Verdict::Reject);
+        const QString hills = AddBatch("Hills", {State::AwaitingReview});
+        ThePortal()->Review(ContributionID(3), Verdict::Accept);
+        ThePortal()->Batch(hills).closed = true;
+        agency_->Ask<Library>([&](Library& library) {
+            library.boards[0].masterIDs = {library.Publish({.isVideo = true, .title = "Found"})};
+            library.boards[0].updated = AgencyNow();
+        });
+        agency_->The<BriefFeeds>()->Add({.title = "Bridges"});
+        clock_.Advance(60'000);
+    }
+
+    /// All that the user would miss, without the IDs that are made here.
+    QStringList Catalogue() {
+        QStringList lines;
+        const auto line = [&](const auto&... values) { (QDebug(&lines.emplace_back()) << ... << values); };
+        for (const auto& a : Dbs::Assets())
+            line("asset", a->MasterID(), a->KRTID(), a->LumbreID(), a->Title(), a->StatusStr(), a->BatchName(),
+                 a->TermCount(), a->StockDirty(), a->PublishedValid(), a->PublishedLUMBRE(), a->PublishedQUARRIN());
+        for (const auto& b : Dbs::Batches())
+            if (b->LocalAssetCount() > 0 || b->IsOnKRT())
+                line("batch", b->KRTID(), b->Name(), b->StatusStr(), b->LocalAssetCount(), b->PullDue());
+        for (const auto& r : Dbs::Reviews())
+            line("review", r->KRTID(), r->BatchName(), r->StatusStr(), r->Assets().size(), r->ReasonList().size());
+        for (const auto& b : Dbs::Briefs())
+            line("brief", b->Data().KRTID, b->Data().Title);
+        for (const auto& b : Dbs::Boards())
+            line("board", b->Data().Name, b->Data().AssetMasterIDs);
+        line("sent", ThePortal()->Contribution(ContributionID(1)).fields["headline"].toString());
+        lines.sort();
+        return lines;
+    }
+
+    /// Neither removed nor marked, nor taken off sale.
+    static QStringList Kept() {
+        QStringList kept;
+        for (const auto& asset : Dbs::Assets()) {
+            if (!asset->IsDeleted())
+                kept << "asset " + asset->MasterID();
+            if (asset->PublishedLUMBRE())
+                kept << "on sale " + asset->MasterID();
+        }
+        for (const auto& brief : Dbs::Briefs())
+            kept << "brief " + brief->Data().Title;
+        for (const auto& board : Dbs::Boards())
+            kept << "board " + board->Data().Name + (board->Data().AssetMasterIDs.isEmpty() ? ", empty" : "");
+        return kept;
+    }
+
+    /// False when the sync makes fewer requests.
+    bool SyncUpsetAt(int nth) {
+        const Upset upset = GetParam();
+        constexpr Trouble Troubles[] = {Trouble::Fail,       Trouble::CutOff, Trouble::Nonsense, Trouble::EmptyObject,
+                                        Trouble::SignInPage, Trouble::Stall,  Trouble::Stall};
+        // A single failure would only be tried again.
+        agency_->Disturb(nth, Troubles[size_t(upset)], {}, upset == Upset::Outage ? 1000 : 1);
+        Start();
+        Until([this] { return !agency_->Disturbed().isEmpty() || !Macros::Sync().Running(); });
+        const QString struck = agency_->Disturbed();
+        if (upset == Upset::Quit)
+            QuitAndStartAgain();
+        else if (upset == Upset::Cancel)
+            Macros::CancelAll();
+        Finish();
+        agency_->Behave();
+        agency_->Release();
+        const bool isPicture = struck.contains("pictures/") || struck.contains("library/") || struck.contains("thumbs/");
+        if (upset < Upset::Cancel && !struck.isEmpty() && !isPicture)
+            EXPECT_THAT(Failures(), testing::Not(IsEmpty())) << struck.toStdString();
+        return !struck.isEmpty();
+    }
+};
+
+TEST_P(DisturbedSyncTest, LosesNothingAtAnyRequestAndTheNextSyncCatchesUp) {
+    SetScene();
+    const QStringList before = Kept();
+    Sync();
+    ASSERT_THAT(Failures(), IsEmpty());
+    const QStringList undisturbed = Catalogue();
+
+    int nth = 0;
+    for (bool struck = true; struck && !HasFailure();) {
+        SCOPED_TRACE(++nth);
+        SetScene();
+        struck = SyncUpsetAt(nth);
+        EXPECT_THAT(Kept(), testing::IsSupersetOf(before));
+        EXPECT_EQ(AssetAt(1)->Title(), "Mended");
+        Sync();
+        EXPECT_THAT(Failures(), IsEmpty());
+        EXPECT_THAT(Catalogue(), testing::ContainerEq(undisturbed));
+    }
+    EXPECT_GT(nth, 12);
+}
+
+INSTANTIATE_TEST_SUITE_P(, DisturbedSyncTest,
+                         testing::Values(Upset::Outage, Upset::CutOff, Upset::Nonsense, Upset::EmptyObject,
+                                         Upset::SignInPage, Upset::Cancel, Upset::Quit),
+                         [](const auto& info) {
+                             constexpr const char* Names[] = {"Outage",     "CutOff", "Nonsense", "EmptyObject",
+                                                              "SignInPage", "Cancel", "Quit"};
+                             return Names[size_t(info.param)];
+                         });
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,81 @@
+#include "exchange/OldCatalogue.h"
+#include "submission/Releases.h"
+#include "sync/Macro_ImportV2Data.h"
+#include "sync/Macro_ImportV2Dates.h"
+#include "sync/SyncTest.h"
+
+namespace Velmora {
+
+namespace {
+
+class OlderLayoutTest : public SyncTest, protected OldCatalogue {
+protected:
+    /// One that was never sent and has lost its file, one that is on sale, and one with its file and a release.
+    OlderLayoutTest() {
+        Want({AdminFlag::AllowV2Import});
+        WriteTerms();
+        V2Release release;
+        release.ID = 3;
+        WriteRelease(release.ID);
+        WritePicture(release.FilePath(), {200, 300}, Qt::white);
+        V2Asset old;
+        for (const auto& [id, status] : {std::pair(0x8000001, 10), {7, 80}, {0x8000002, 20}}) {
+            old.ID = id;
+            old.Status = status;
+            if (status == 20) {
+                old.ReleaseIDs = {release.ID};
+                WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
+            }
+            WriteAsset(old);
+            WritePicture(old.ThumbPath(), {120, 80}, Qt::blue);
+        }
+    }
+};
+
+TEST_F(OlderLayoutTest, TheSyncImportsItOnceEvenAfterItWasBrokenOff) {
+    const Connection cancel = Dbs::Assets().CollectionChangedUnthrottled.connect([](const auto& change) {
+        if (change.action == Assets::Change::Added && Dbs::Assets().Count() == 1)
+            Macros::Sync().Cancel();
+    });
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+
+    QuitAndStartAgain();
+    Sync();
+    ASSERT_EQ(Dbs::Assets().Count(), 3);
+    EXPECT_EQ(Dbs::Batches().Count(), 2);
+    for (const auto& asset : Dbs::Assets()) {
+        const bool hasFile = asset->Status() == AssetStatus::Ready;
+        EXPECT_TRUE(asset->ThumbsExist());
+        EXPECT_EQ(asset->Batch()->IsPortfolio(), !hasFile);
+        EXPECT_EQ(asset->ReleaseCount(), hasFile ? 1 : 0);
+    }
+    ASSERT_EQ(Dbs::Releases().Count(), 1);
+    EXPECT_TRUE((*Dbs::Releases().begin())->ThumbsExist());
+
+    Sync();
+    EXPECT_EQ(Platform().alerts, QStringList{"The data of the older version has been imported."});
+}
+
+TEST_F(OlderLayoutTest, ADamagedTermFileStopsItUntilTheNextSync) {
+    WriteTerms(false);
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count() + Dbs::Releases().Count(), 0);
+    EXPECT_EQ(CountOf(AppEvent::OldFileUnreadable), 1);
+    EXPECT_EQ(Failures().size(), 1);
+    EXPECT_TRUE(Macro_ImportV2Data::CanBeImported());
+}
+
+TEST_F(OlderLayoutTest, ItsUploadDatesAreSentOnce) {
+    for (int start = 0; start < 2; ++start) {
+        Env::Current().TickCount = 59;
+        Env::HandleTimerTick();
+        Until([] { return !Macros::ImportV2Dates().Running(); });
+    }
+    EXPECT_EQ(CountOf(AppEvent::OldUploadDates), 1);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,277 @@
+#include "StandIn/MadePast.h"
+#include "StandIn/services/TokenService.h"
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "exchange/StatementFile.h"
+#include "submission/Reasons.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
+#include "sync/BatchSync.h"
+#include "sync/ReleaseSync.h"
+#include "sync/SyncTest.h"
+
+namespace Velmora {
+
+namespace {
+
+using testing::IsEmpty;
+
+class PortalSyncTest : public SyncTest {
+protected:
+    int CountPages() {
+        return int(std::ranges::count(agency_->Requests(), "portal/api/batches", &AgencyRequest::path));
+    }
+
+    static std::vector<std::shared_ptr<const AssetFields>> AssetValues() {
+        std::vector<std::shared_ptr<const AssetFields>> values;
+        for (const auto& asset : Dbs::Assets())
+            values.push_back(asset->Shared());
+        return values;
+    }
+};
+
+TEST_F(PortalSyncTest, WhatWasSubmittedComesBackReviewedWithItsReasons) {
+    AddBatch("Coast", {State::AwaitingReview, State::AwaitingReview, State::AwaitingReview});
+    Sync();
+    ASSERT_EQ(Dbs::Assets().Count(), 3);
+    EXPECT_EQ(AssetAt(0)->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(AssetAt(0)->BatchName(), "Coast");
+    EXPECT_EQ(AssetAt(0)->TermCount(), 5);
+    EXPECT_TRUE(AssetAt(0)->ThumbsExist() && AssetAt(0)->HasThumbWithoutWatermark());
+
+    for (size_t place = 0; const Verdict verdict : {Verdict::Accept, Verdict::Revise, Verdict::Reject})
+        ThePortal()->Review(ContributionID(place++), verdict);
+    QStringList shown;
+    const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
+    const DateTime started = DateTime::UtcNow();
+    Sync();
+
+    const std::tuple<AssetStatus, ReviewStatus, std::vector<ReasonType>> verdicts[] = {
+        {AssetStatus::Active, ReviewStatus::Accepted, {}},
+        {AssetStatus::Revise, ReviewStatus::ToRevise, {ReasonType::Revision}},
+        {AssetStatus::Rejected, ReviewStatus::Rejected, {ReasonType::Rejection}},
+    };
+    for (size_t place = 0; const auto& [status, reviewed, reasonTypes] : verdicts) {
+        const auto asset = AssetAt(place++);
+        EXPECT_EQ(asset->Status(), status);
+        const auto review = Dbs::Reviews().GetForAsset(*asset);
+        ASSERT_TRUE(review);
+        EXPECT_EQ(review->Status(), reviewed);
+        std::vector<ReasonType> types;
+        for (const auto& reason : review->ReasonList())
+            types.push_back(reason->Type());
+        EXPECT_EQ(types, reasonTypes);
+    }
+    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(Told().filter("Updated asset").size(), 3);
+    EXPECT_THAT(Told(), testing::IsSupersetOf({"Getting batches | Updated: 1", "Getting reviews | OK"}));
+    EXPECT_EQ(shown.filter("Getting assets of batch").size(), 1);
+    EXPECT_EQ(shown.last(), "Sync ended");
+    EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, started);
+    EXPECT_EQ(CountOf(AppEvent::SyncFinished), 2);
+}
+
+TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenWhenItFetchesEverything) {
+    for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
+        Begin(site);
+        ThePortal()->Seed(site, 2, 8);
+        Want({AdminFlag::SyncPortfolio});
+        Sync();
+        const auto before = AssetValues();
+        const qsizetype reviews = Dbs::Reviews().Count(), reasons = Dbs::Reasons().Count();
+        ASSERT_EQ(before.size(), 16);
+
+        Sync();
+        EXPECT_EQ(agency_->CountOf("portal/api/batches/"), 4);
+        EXPECT_EQ(AssetValues(), before);
+
+        Want({AdminFlag::FullSyncRequested});
+        Sync();
+        EXPECT_EQ(agency_->CountOf("portal/api/batches/"), 8);
+        EXPECT_EQ(AssetValues(), before);
+        EXPECT_THAT(Told().filter("Updated asset") + Failures(), IsEmpty());
+        EXPECT_EQ(std::tuple(Dbs::Batches().Count(), Dbs::Reviews().Count(), Dbs::Reasons().Count()),
+                  std::tuple(2, reviews, reasons));
+        EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::FullSyncRequested));
+    }
+}
+
+TEST_F(PortalSyncTest, ReadsOnlyThePagesOfBatchesThatMayHoldNews) {
+    ThePortal()->Seed(AgencySite::Lumbre, 41, 0);
+    const auto pagesOfASync = [this] {
+        const int before = CountPages();
+        Sync();
+        return CountPages() - before;
+    };
+    EXPECT_EQ(pagesOfASync(), 3);
+    EXPECT_EQ(Dbs::Batches().Count(), 41);
+    // The last hundred days are always read.
+    EXPECT_EQ(pagesOfASync(), 3);
+    clock_.Advance(101LL * 24 * 3600 * 1000);
+    EXPECT_EQ(pagesOfASync(), 1);
+    Dbs::Batches().AsList().back()->Delete();
+    EXPECT_EQ(pagesOfASync(), 3);
+    EXPECT_EQ(Dbs::Batches().Count(), 41);
+}
+
+TEST_F(PortalSyncTest, AnEditReachesThePortalAndIsNeverOverwritten) {
+    const QString batch = AddBatch("Coast", {State::Revisable, State::Revisable, State::Open, State::AwaitingReview});
+    Sync();
+    const auto before = AssetAt(0), during = AssetAt(1), faulty = AssetAt(2);
+    Retitle(before, "Edited before");
+    // The portal would not take it, so it can't be sent yet.
+    Retitle(faulty, "");
+    StartUntilHeldAt("portal/api/batches/" + batch + "/contributions", 2);
+    Retitle(during, "Edited during");
+    during->Change([](AssetFields& f) { f.TermRefs.IDs.pop_back(); });
+    agency_->Release();
+    Finish();
+
+    EXPECT_EQ(ThePortal()->Contribution(before->KRTID()).fields["headline"], "Edited before");
+    EXPECT_EQ(before->Title(), "Edited before");
+    EXPECT_FALSE(before->StockDirty());
+    EXPECT_EQ(std::tuple(during->Title(), during->TermCount(), during->StockDirty()),
+              std::tuple("Edited during", 4, true));
+    EXPECT_EQ(std::tuple(faulty->Title(), faulty->Status(), faulty->StockDirty()),
+              std::tuple("", AssetStatus::New, true));
+    // It can still go into the queue.
+    EXPECT_EQ(before->Status(), AssetStatus::ReadyResubmit);
+
+    // Another edit comes while that one is on its way.
+    during->Change([&](AssetFields& f) { f.TermRefs = before->TermRefs(); });
+    Retitle(during, "On its way");
+    StartUntilHeldAt("portal/api/batches/" + batch + "/contributions/" + during->KRTID());
+    Retitle(during, "The last word");
+    agency_->Release();
+    Finish();
+    EXPECT_EQ(during->Title(), "The last word");
+    Sync();
+    EXPECT_EQ(ThePortal()->Contribution(during->KRTID()).fields["headline"], "The last word");
+    EXPECT_FALSE(during->StockDirty());
+}
+
+TEST_F(PortalSyncTest, OnlyWhatThePortalHasGivenUpCountsAsDeleted) {
+    AddBatch("Open", {State::Invalid, State::Open});
+    const QString closed = AddBatch("Closed", {State::Published, State::AwaitingReview, State::Open, State::Rejected});
+    ThePortal()->Batch(closed).closed = true;
+    Sync();
+    const auto deleted = [this] {
+        std::vector<bool> marks;
+        for (size_t place = 0; place < 6; ++place)
+            marks.push_back(AssetAt(place)->IsDeleted());
+        return marks;
+    };
+    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, true}));
+
+    ThePortal()->Contribution(ContributionID(5)).state = State::Published;
+    Want({AdminFlag::FullSyncRequested});
+    Sync();
+    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, false}));
+}
+
+TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {
+    AddBatch("Coast", {State::Published, State::Published, State::Revisable});
+    const auto contributions = ThePortal()->Contributions();
+    const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
+    const auto add = [&](auto edit) {
+        const auto asset = std::make_shared<Asset>(*portfolio);
+        asset->Change(edit);
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    };
+    const auto byMasterID = add([&](AssetFields& f) { f.MasterID = contributions[0].masterID; });
+    const auto byLumbreID = add([&](AssetFields& f) { f.LumbreID = contributions[1].lumbreID.toLongLong(); });
+    // A younger record of the same asset, with something that the older one lacks.
+    clock_.Advance(1000);
+    add([&](AssetFields& f) {
+        f.LumbreID = byLumbreID->LumbreID();
+        f.FileHash = "hash";
+    });
+    const auto queued = add([&](AssetFields& f) {
+        f.KRTID = contributions[2].id;
+        f.Status = AssetStatus::QueuedResubmit;
+    });
+    const auto queuedBefore = queued->Shared();
+    Sync();
+
+    EXPECT_EQ(Dbs::Assets().Count(), 3);
+    EXPECT_EQ(CountOf(AppEvent::DuplicateAssetsRemoved), 1);
+    EXPECT_EQ(AssetAt(0), byMasterID);
+    EXPECT_EQ(AssetAt(1), byLumbreID);
+    EXPECT_EQ(byLumbreID->FileHash(), "hash");
+    EXPECT_EQ(byMasterID->BatchName(), "Coast");
+    EXPECT_EQ(queued->Shared(), queuedBefore);
+}
+
+TEST_F(PortalSyncTest, TheResetForgetsNominationsThatWereDecidedAndAllPublishStates) {
+    for (const AssetStatus status : {AssetStatus::Submitted, AssetStatus::Active}) {
+        const auto asset = std::make_shared<Asset>();
+        asset->SetStatus(status);
+        asset->SetTPlusNominated(true);
+        asset->SetPublishedLUMBRE(true);
+        Dbs::Assets().AddOrUpdate(asset, false);
+    }
+    Want({AdminFlag::ResetNominations});
+    Sync();
+    for (const auto& asset : Dbs::Assets()) {
+        EXPECT_EQ(asset->TPlusNominated(), asset->Status() == AssetStatus::Submitted);
+        EXPECT_FALSE(asset->PublishedLUMBRE());
+    }
+    EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ResetNominations));
+}
+
+TEST_F(PortalSyncTest, FetchesBatchesByNumberAndTheirReleasesOnRequest) {
+    const QString id = AddBatch("Coast", {State::AwaitingReview});
+    const QString picture = ThePortal()->PictureAddress(ContributionID(0), 400);
+    agency_->Answer("portal/api/batches/" + id + "/releases",
+                    AgencyAnswer::Json(R"([{"id":"7","release_type":"property","file_name":"Barn.jpg","storage_url":")"
+                                       + picture.toUtf8() + "\"}]"));
+    const SyncRun run{&Macros::Sync()};
+    const QList<QUuid> found = Await(GetRandomBatchesAsync(run, id.toInt() - 2, 5));
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(CountOf(AppEvent::SyncFinished), 0);
+
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_TRUE(Await(GetReleasesAsync(run, found)));
+        Finish();
+    }
+    ASSERT_EQ(Dbs::Releases().Count(), 1);
+    const auto release = *Dbs::Releases().begin();
+    EXPECT_EQ(release->Type(), ReleaseType::Property);
+    EXPECT_TRUE(release->ThumbsExist());
+
+    Sync();
+    AssetAt(0)->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
+    Sync();
+    EXPECT_EQ(CountOf(AppEvent::SyncedReleases), 1);
+}
+
+TEST_F(PortalSyncTest, ThePastUnderRunFillsTheCatalogueAndItsStatementsSellIt) {
+    QDir().mkpath(Folder("agency"));
+    Begin(AgencySite::Lumbre, Folder("agency"));
+    MakePast(*agency_, Folder("statements"));
+    agency_->Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
+    Want({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
+    Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
+    Sync();
+    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(Dbs::Assets().Count(), 288);
+    EXPECT_GT(Dbs::Reasons().Count(), 0);
+    EXPECT_EQ(Dbs::Boards().Count(), 5);
+    ASSERT_EQ(Dbs::Briefs().Count(), 10);
+    EXPECT_TRUE(std::ranges::all_of(Dbs::Briefs(), &Brief::ThumbsExist));
+
+    const QFileInfoList files = QDir(Folder("statements/Lumbre")).entryInfoList(QDir::Files);
+    ASSERT_EQ(files.size(), 36);
+    for (const QFileInfo& file : files) {
+        const StatementFile statement(file.filePath());
+        for (const auto& sale : statement.contracts.at(0).sales) {
+            const auto asset = Dbs::Assets().GetForMasterID(sale->AssetMasterID);
+            ASSERT_TRUE(asset && asset->PublishedLUMBRE()) << file.fileName().toStdString();
+        }
+    }
+    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 0);
+}
+
+} // namespace
+
+} // namespace Velmora

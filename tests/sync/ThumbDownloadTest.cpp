@@ -1,0 +1,64 @@
+#include "StandIn/services/Library.h"
+#include "sync/SyncTest.h"
+
+#include <QImage>
+
+namespace Velmora {
+
+namespace {
+
+class ThumbDownloadTest : public SyncTest {
+protected:
+    std::shared_ptr<Asset> AddPublished(AssetType type = AssetType::Photo) {
+        const auto asset = std::make_shared<Asset>();
+        asset->SetType(type);
+        asset->SetMasterID(agency_->The<Library>()->Publish({.isVideo = type == AssetType::Video}));
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    }
+
+    Macro_DownloadAssetThumbs& thumbs_ = Macros::DownloadAssetThumbs();
+};
+
+TEST_F(ThumbDownloadTest, WhatIsMissingAfterTheStartComesFromTheBestAddress) {
+    const auto still = AddPublished(), video = AddPublished(AssetType::Video), supplied = AddPublished();
+    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), false);
+    thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(),
+                                    agency_->The<Library>()->PictureAddress(supplied->MasterID(), 612, false));
+    thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(), "");
+    Env::Current().TickCount = 19;
+    Env::HandleTimerTick();
+    Until([&] { return supplied->ThumbsExist() && !thumbs_.Running(); });
+
+    EXPECT_TRUE(still->ThumbsExist() && video->ThumbsExist());
+    EXPECT_FALSE(still->HasThumbWithoutWatermark() || video->HasThumbWithoutWatermark());
+    EXPECT_TRUE(supplied->HasThumbWithoutWatermark());
+    EXPECT_EQ(agency_->CountOf("lumbre/"), 2);
+    EXPECT_EQ(Platform().invalidated, std::vector({still->ID(), video->ID(), supplied->ID()}));
+}
+
+TEST_F(ThumbDownloadTest, ABadAnswerLeavesAGoodPictureAndADeletedAssetHoldsNobodyUp) {
+    const auto asset = AddPublished();
+    thumbs_.Request(asset->ID());
+    Finish();
+    const QImage good(asset->LargeThumbFilePath());
+    Dbs::Options().Set(Switch::LogThumbDownloadErrors, true);
+
+    for (const Trouble trouble : {Trouble::Fail, Trouble::CutOff, Trouble::SignInPage}) {
+        const auto gone = AddPublished(), last = AddPublished();
+        const auto before = asset->Shared();
+        agency_->Disturb(1, trouble);
+        for (const auto& each : {asset, gone, last, last})
+            thumbs_.Request(each->ID());
+        gone->Delete();
+        Finish();
+        EXPECT_EQ(QImage(asset->LargeThumbFilePath()), good);
+        EXPECT_EQ(asset->Shared(), before);
+        EXPECT_EQ(agency_->CountOf("lumbre/thumbs/" + last->MasterID()), 1);
+    }
+    EXPECT_EQ(CountOf(AppEvent::ThumbDownloadDetails), 3);
+    EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Large)).entryList(QDir::Files).size(), 4);
+}
+
+} // namespace
+
+} // namespace Velmora
