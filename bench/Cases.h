@@ -51,6 +51,8 @@ QString UploadHold();
 QString UploadMemory();
 QString PreviewTime();
 QString PreviewHold();
+QString SyncHold();
+QString SyncGrowth();
 
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
@@ -92,6 +94,8 @@ inline constexpr Case Cases[] = {
     {"upload-memory", UploadMemory},
     {"preview", PreviewTime},
     {"preview-hold", PreviewHold},
+    {"sync-hold", SyncHold},
+    {"sync-growth", SyncGrowth},
 };
 
 /// Opens the account and loads what it has.

@@ -20,8 +20,9 @@ class DisturbedSyncTest : public SyncTest, public testing::WithParamInterface<Up
 protected:
     void SetScene() {
         Begin();
-        // The sync doesn't wait for pictures, so their requests would come at any place of its count.
-        agency_->Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
+        // They take most of the time, and the sync doesn't wait for them.
+        for (const char* pictures : {"portal/pictures", "library"})
+            agency_->Answer(pictures, AgencyAnswer::Json("{}", 404));
         Want({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
         Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
         const QString coast = AddBatch("Coast", {State::Published, State::Revisable, State::AwaitingReview});
@@ -41,6 +42,7 @@ protected:
             library.boards[0].updated = AgencyNow();
         });
         agency_->The<BriefFeeds>()->Add({.title = "Bridges"});
+        agency_->The<TokenService>()->ExpireTokens();
         clock_.Advance(60'000);
     }
 
@@ -81,16 +83,16 @@ protected:
         return kept;
     }
 
-    /// False when the sync makes fewer requests.
-    bool SyncUpsetAt(int nth) {
+    void SyncUpsetAt(const QString& service, int nth) {
         const Upset upset = GetParam();
         constexpr Trouble Troubles[] = {Trouble::Fail,       Trouble::CutOff, Trouble::Nonsense, Trouble::EmptyObject,
                                         Trouble::SignInPage, Trouble::Stall,  Trouble::Stall};
         // A single failure would only be tried again.
-        agency_->Disturb(nth, Troubles[size_t(upset)], {}, upset == Upset::Outage ? 1000 : 1);
+        agency_->Disturb(nth, Troubles[size_t(upset)], service, upset == Upset::Outage ? 1000 : 1);
         Start();
         Until([this] { return !agency_->Disturbed().isEmpty() || !Macros::Sync().Running(); });
         const QString struck = agency_->Disturbed();
+        EXPECT_FALSE(struck.isEmpty());
         if (upset == Upset::Quit)
             QuitAndStartAgain();
         else if (upset == Upset::Cancel)
@@ -98,32 +100,35 @@ protected:
         Finish();
         agency_->Behave();
         agency_->Release();
-        const bool isPicture = struck.contains("pictures/") || struck.contains("library/") || struck.contains("thumbs/");
-        if (upset < Upset::Cancel && !struck.isEmpty() && !isPicture)
+        if (upset < Upset::Cancel)
             EXPECT_THAT(Failures(), testing::Not(IsEmpty())) << struck.toStdString();
-        return !struck.isEmpty();
     }
 };
 
 TEST_P(DisturbedSyncTest, LosesNothingAtAnyRequestAndTheNextSyncCatchesUp) {
     SetScene();
     const QStringList before = Kept();
+    const size_t earlier = agency_->Requests().size();
     Sync();
     ASSERT_THAT(Failures(), IsEmpty());
     const QStringList undisturbed = Catalogue();
+    const std::vector<AgencyRequest> requests = agency_->Requests();
 
-    int nth = 0;
-    for (bool struck = true; struck && !HasFailure();) {
-        SCOPED_TRACE(++nth);
-        SetScene();
-        struck = SyncUpsetAt(nth);
-        EXPECT_THAT(Kept(), testing::IsSupersetOf(before));
-        EXPECT_EQ(AssetAt(1)->Title(), "Mended");
-        Sync();
-        EXPECT_THAT(Failures(), IsEmpty());
-        EXPECT_THAT(Catalogue(), testing::ContainerEq(undisturbed));
+    for (const QString service : {"portal/api", "auth", "images", "quarrin"}) {
+        const auto count = std::count_if(requests.begin() + earlier, requests.end(),
+                                         [&](const auto& request) { return request.path.startsWith(service); });
+        EXPECT_GT(count, 0) << service.toStdString();
+        for (int nth = 1; nth <= count && !HasFailure(); ++nth) {
+            SCOPED_TRACE(service.toStdString() + ", request " + std::to_string(nth));
+            SetScene();
+            SyncUpsetAt(service, nth);
+            EXPECT_THAT(Kept(), testing::IsSupersetOf(before));
+            EXPECT_EQ(AssetAt(1)->Title(), "Mended");
+            Sync();
+            EXPECT_THAT(Failures(), IsEmpty());
+            EXPECT_THAT(Catalogue(), testing::ContainerEq(undisturbed));
+        }
     }
-    EXPECT_GT(nth, 12);
 }
 
 INSTANTIATE_TEST_SUITE_P(, DisturbedSyncTest,
