@@ -1,0 +1,87 @@
+#include "StandIn/portal/Portal.h"
+#include "appkit/NSButton.h"
+#include "appkit/NSLabel.h"
+#include "catalogue/Assets.h"
+#include "desktop/ListsTest.h"
+#include "submission/History.h"
+#include "support/SignedIn.h"
+#include "sync/Macro_Sync.h"
+
+#include <QCheckBox>
+#include <QProgressBar>
+
+namespace Velmora {
+
+namespace {
+
+class SyncPaneTest : public ListsTest {
+protected:
+    SyncPaneTest() {
+        agency_.Deploy();
+        agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 3);
+        SignIn(agency_);
+        Open(UISection::Sync);
+    }
+
+    NSButton& Button() { return Find<NSButton>(Pane(), "sync"); }
+
+    QCheckBox& Box(const char* name) { return Find<QCheckBox>(Pane(), name); }
+
+    static bool Wants(AdminFlag flag) { return Dbs::Admin().Data().Flags.Is(flag); }
+
+    void Finish() {
+        ASSERT_TRUE(RunUntil([this] {
+            clock_.Advance(200);
+            return !Macros::Sync().Running() && !Macros::ThumbsAreDownloading();
+        }));
+    }
+
+    AgencyServer agency_;
+};
+
+TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
+    Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Not of the sync");
+    agency_.Disturb(1, Trouble::Stall, "portal/api/batches");
+    Button().click();
+    ASSERT_TRUE(RunUntil([this] { return !agency_.Disturbed().isEmpty(); }));
+    EXPECT_EQ(Button().text(), "Cancel Sync");
+    EXPECT_EQ(Find<NSLabel>(Pane(), "syncProgressText").text(), "Getting batches…");
+    EXPECT_TRUE(Find<QProgressBar>(Pane(), "syncProgress").isVisible());
+
+    Button().click();
+    Finish();
+    Settle();
+    EXPECT_EQ(Button().text(), "Start Sync");
+    EXPECT_FALSE(Find<QProgressBar>(Pane(), "syncProgress").isVisible());
+    EXPECT_EQ(Texts(Find<NSVLTableView>(Pane(), "historyGrid"), "Result"), QStringList{"Canceled"});
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceAsAskedEvenIfThePaneIsOpenedAgainMeanwhile) {
+    EXPECT_FALSE(Box("syncPortfolio").isChecked());
+    Box("syncPortfolio").click();
+    Box("syncToKRT").click();
+    Button().click();
+    Open(UISection::Assets);
+    Open(UISection::Sync);
+    EXPECT_EQ(Button().text(), "Cancel Sync");
+    Finish();
+    EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE), 2);
+    EXPECT_TRUE(Wants(AdminFlag::SyncToKRT) && Box("syncToKRT").isChecked());
+
+    // Of the edited ones only the one that came back for revision can be sent.
+    for (const auto& asset : Dbs::Assets())
+        asset->SetCoreStockDirty(true);
+    Open(UISection::Assets);
+    Open(UISection::Sync);
+    EXPECT_TRUE(RunUntil([this] { return Box("syncToKRT").text().endsWith("(Assets: 1)"); }));
+    Box("syncPortfolio").click();
+    Button().click();
+    Finish();
+    EXPECT_TRUE(RunUntil([this] { return Box("syncToKRT").text().endsWith("(Assets: 0)"); }));
+    EXPECT_FALSE(Wants(AdminFlag::SyncPortfolio) || Box("syncPortfolio").isChecked());
+}
+
+} // namespace
+
+} // namespace Velmora
