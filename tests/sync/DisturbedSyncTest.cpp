@@ -15,6 +15,11 @@ using testing::IsEmpty;
 
 enum class Upset { Outage, CutOff, Nonsense, EmptyObject, SignInPage, Cancel, Quit };
 
+std::string NameOf(const testing::TestParamInfo<Upset>& info) {
+    constexpr const char* Names[] = {"Outage", "CutOff", "Nonsense", "EmptyObject", "SignInPage", "Cancel", "Quit"};
+    return Names[size_t(info.param)];
+}
+
 /// A contributor who has synced before, has edited since, and for whom there is news of every kind.
 class DisturbedSyncTest : public SyncTest, public testing::WithParamInterface<Upset> {
 protected:
@@ -134,11 +139,7 @@ TEST_P(DisturbedSyncTest, LosesNothingAtAnyRequestAndTheNextSyncCatchesUp) {
 INSTANTIATE_TEST_SUITE_P(, DisturbedSyncTest,
                          testing::Values(Upset::Outage, Upset::CutOff, Upset::Nonsense, Upset::EmptyObject,
                                          Upset::SignInPage, Upset::Cancel, Upset::Quit),
-                         [](const auto& info) {
-                             constexpr const char* Names[] = {"Outage",     "CutOff", "Nonsense", "EmptyObject",
-                                                              "SignInPage", "Cancel", "Quit"};
-                             return Names[size_t(info.param)];
-                         });
+                         NameOf);
 
 } // namespace
 
