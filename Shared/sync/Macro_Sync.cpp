@@ -1,6 +1,5 @@
 #include "sync/Macro_Sync.h"
 
-#include "base/ToUser.h"
 #include "operations/Macros.h"
 #include "portal/AccountRefresh.h"
 #include "runtime/Dbs.h"
