@@ -66,9 +66,13 @@ protected:
     template <typename Condition>
     void Until(Condition condition) {
         QTimer jump;
-        jump.callOnTimeout([this] { clock_.Advance(std::max<qint64>(clock_.NextDue(), 0)); });
+        jump.callOnTimeout([this] {
+            // What is further off is the time-out of a request.
+            if (const qint64 due = clock_.NextDue(); due >= 0 && due <= 30'000)
+                clock_.Advance(due);
+        });
         jump.start(1);
-        ASSERT_TRUE(RunUntil(condition, 120));
+        ASSERT_TRUE(RunUntil(condition, 60));
     }
 
     /// Until the sync has ended, and the pictures that it asked for have come.
