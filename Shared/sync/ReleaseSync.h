@@ -9,8 +9,8 @@ namespace Velmora {
 /// Tells the product's backend what the portal knows of the releases of those batches that are under review.
 Task<> LogBatchReleasesAsync(SyncRun run, QList<QUuid> batchIDs);
 
-/// Adds the releases of these batches that the catalogue lacks, and asks for the pictures that are missing. A release is
-/// known again by the name of its file. No sync does this by itself.
+/// Adds the releases of these batches that the catalogue lacks, and asks for the pictures that are missing. A release
+/// is known again by the name of its file. No sync does this by itself.
 Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs);
 
 } // namespace Velmora

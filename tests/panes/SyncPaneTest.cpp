@@ -20,7 +20,12 @@ protected:
         agency_.Deploy();
         agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 3);
         SignIn(agency_);
-        Open(UISection::Sync);
+        GoTo(UISection::Sync);
+    }
+
+    void GoTo(UISection section) {
+        window_.GoToUISection(section);
+        Settle();
     }
 
     NSButton& Button() { return Find<NSButton>(Pane(), "sync"); }
@@ -62,8 +67,8 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceAsAskedEvenIfThePaneIsOpenedAgain
     Box("syncPortfolio").click();
     Box("syncToKRT").click();
     Button().click();
-    Open(UISection::Assets);
-    Open(UISection::Sync);
+    GoTo(UISection::Assets);
+    GoTo(UISection::Sync);
     EXPECT_EQ(Button().text(), "Cancel Sync");
     Finish();
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE), 2);
@@ -72,8 +77,8 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceAsAskedEvenIfThePaneIsOpenedAgain
     // Of the edited ones only the one that came back for revision can be sent.
     for (const auto& asset : Dbs::Assets())
         asset->SetCoreStockDirty(true);
-    Open(UISection::Assets);
-    Open(UISection::Sync);
+    GoTo(UISection::Assets);
+    GoTo(UISection::Sync);
     EXPECT_TRUE(RunUntil([this] { return Box("syncToKRT").text().endsWith("(Assets: 1)"); }));
     Box("syncPortfolio").click();
     Button().click();
