@@ -5,6 +5,8 @@
 #include "controls/LabelVM.h"
 #include "controls/SegmentsVMs.h"
 #include "controls/TextViewVM.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "ui_AssetKeywordPane.h"
 
 #include <QKeyEvent>
@@ -89,6 +91,14 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     adapters_->suggestionPrefs.SetName(QStringLiteral("Adjust"));
     adapters_->removeAllTerms.SetName(QStringLiteral("RemoveAll"));
     adapters_->removeAllTags.SetName(QStringLiteral("RemoveAll"));
+    ui_->keywordField->setAccessibleName(Env::rsc(Phrase::KeywordsLabel));
+    // From the field straight to what was typed there; the buttons come after.
+    QList<QWidget*> stops{ui_->keywordField, ui_->termPanel, ui_->tagPanel};
+    for (auto* button : ui_->keywordRefineType->findChildren<QAbstractButton*>())
+        stops << button;
+    stops << ui_->suggestionPrefs << ui_->deleteAllTags << ui_->deleteAllTerms << ui_->addKeywords;
+    for (qsizetype next = 1; next < stops.size(); ++next)
+        setTabOrder(stops[next - 1], stops[next]);
     ui_->keywordField->installEventFilter(this);
     ui_->tagsLabel->installEventFilter(this);
 }

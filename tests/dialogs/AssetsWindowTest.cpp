@@ -1,3 +1,4 @@
+#include "appkit/NSSegmentedControl.h"
 #include "appkit/NSToolbar.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
@@ -156,6 +157,27 @@ TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
     EXPECT_TRUE(comesTo("Firs"));
     Dbs::UndoHandler().Undo();
     EXPECT_TRUE(comesTo("Fir"));
+}
+
+TEST_F(AssetsWindowTest, KeywordsAreWithinReachOfTheKeyboard) {
+    Edit({0});
+    QWidget& window = editor_.Window();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers keys = {}) {
+        QTest::keyClick(window.focusWidget(), key, keys);
+        return window.focusWidget()->objectName();
+    };
+    EXPECT_EQ(press(Qt::Key_K, Qt::AltModifier), "keywordField");
+    QStringList stops;
+    while (stops.size() < 4)
+        stops << press(Qt::Key_Tab);
+    EXPECT_EQ(stops, QStringList({"termPanel", "tagPanel", "", ""}));
+    press(Qt::Key_K, Qt::AltModifier);
+    press(Qt::Key_K, Qt::ControlModifier);
+    EXPECT_EQ(Find<NSSegmentedControl>(window, "keywordRefineType").SelectedSegment(), 1);
+    press(Qt::Key_Right, Qt::AltModifier);
+    EXPECT_EQ(list_.SelectedIndex(), 1);
+    EXPECT_EQ(window.focusWidget()->objectName(), "keywordField");
 }
 
 TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {

@@ -4,6 +4,8 @@
 #include "appkit/Theme.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "dialogs/AssetsWindowController.h"
@@ -158,7 +160,20 @@ void ShootAssetEditor() {
     for (const auto& asset : Dbs::Assets().AsList())
         if (asset->AllowEdit())
             editable.push_back(asset);
+    // Words that wait for the user's choice, as the portal would answer them.
+    qint32 nextID = 90'000'000;
+    Keywords tags;
+    for (const QStringList& meanings :
+         {QStringList{"bank", "riverbank", "bank building"}, QStringList{"spring", "springtime", "natural spring"}}) {
+        TermRefs terms;
+        for (const QString& meaning : meanings.mid(1))
+            terms.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(nextID++, meaning))->ID());
+        Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(meanings.front(), terms));
+        tags.Add(meanings.front(), false);
+    }
+    editable[3]->SetKeywords(tags);
     AssetsWindowController editor;
+    editor.Window().resize(1320, 820);
     editor.Edit({editable[3]}, {});
     WaitForPictures();
     Shoot(editor.Window(), "editor");
