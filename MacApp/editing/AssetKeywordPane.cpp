@@ -93,10 +93,8 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     adapters_->removeAllTags.SetName(QStringLiteral("RemoveAll"));
     ui_->keywordField->setAccessibleName(Env::rsc(Phrase::KeywordsLabel));
     // From the field straight to what was typed there; the buttons come after.
-    QList<QWidget*> stops{ui_->keywordField, ui_->termPanel, ui_->tagPanel};
-    for (auto* button : ui_->keywordRefineType->findChildren<QAbstractButton*>())
-        stops << button;
-    stops << ui_->suggestionPrefs << ui_->deleteAllTags << ui_->deleteAllTerms << ui_->addKeywords;
+    const QList<QWidget*> stops{ui_->keywordField,    ui_->termPanel,     ui_->tagPanel,       ui_->keywordRefineType,
+                                ui_->suggestionPrefs, ui_->deleteAllTags, ui_->deleteAllTerms, ui_->addKeywords};
     for (qsizetype next = 1; next < stops.size(); ++next)
         setTabOrder(stops[next - 1], stops[next]);
     ui_->keywordField->installEventFilter(this);

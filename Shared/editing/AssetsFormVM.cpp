@@ -32,8 +32,14 @@ void AssetsFormVM::OnLoad() {
     connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
         [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
+        // These two take their texts as they load.
+        for (VM* pane : std::initializer_list<VM*>{&controls_.generalPane, &controls_.releasePane}) {
+            pane->Unload();
+            pane->Load();
+        }
         Localize();
-        ModelToView({ThrottleReason::ViewChanged});
+        Note({ThrottleReason::ViewChanged});
+        Refresh();
     }));
     if (controls_.tabContainer)
         connections_.emplace_back(controls_.tabContainer->SelectionChanged.connect([this] {

@@ -102,8 +102,12 @@ Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
 Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
     try {
         const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(batch, NewToken());
-        for (const auto& [text, terms] : *answer.keywords)
+        Turns turns;
+        for (const auto& [text, terms] : *answer.keywords) {
+            if (turns.IsOver())
+                co_await turns.Next();
             StoreTag(text, terms);
+        }
         for (const QString& text : batch)
             retrySet_.remove(text);
         lastError_ = RequestError::None;
@@ -121,6 +125,7 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
 
 Task<> Macro_LookupKeywords::ProcessAssets() {
     Turns turns;
+    co_await turns.Next();
     for (const QUuid& id : pendingAssets_.values()) {
         // The edit that brings the keywords may not have reached all assets yet.
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())

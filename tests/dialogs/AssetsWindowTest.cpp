@@ -1,6 +1,7 @@
 #include "appkit/NSSegmentedControl.h"
 #include "appkit/NSToolbar.h"
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
 #include "dialogs/AssetsWindowController.h"
 #include "lists/CatalogueGrids.h"
@@ -171,13 +172,24 @@ TEST_F(AssetsWindowTest, KeywordsAreWithinReachOfTheKeyboard) {
     QStringList stops;
     while (stops.size() < 4)
         stops << press(Qt::Key_Tab);
-    EXPECT_EQ(stops, QStringList({"termPanel", "tagPanel", "", ""}));
+    EXPECT_EQ(stops, QStringList({"termPanel", "tagPanel", "keywordRefineType", "suggestionPrefs"}));
     press(Qt::Key_K, Qt::AltModifier);
     press(Qt::Key_K, Qt::ControlModifier);
     EXPECT_EQ(Find<NSSegmentedControl>(window, "keywordRefineType").SelectedSegment(), 1);
     press(Qt::Key_Right, Qt::AltModifier);
     EXPECT_EQ(list_.SelectedIndex(), 1);
     EXPECT_EQ(window.focusWidget()->objectName(), "keywordField");
+}
+
+TEST_F(AssetsWindowTest, AnotherLanguageLosesNothingThatWasTyped) {
+    Edit({0});
+    Title().lineEdit()->selectAll();
+    QTest::keyClicks(Title().lineEdit(), "Larch");
+    Find<QLabel>(editor_.Window(), "titleLabel").setText("Titel");
+    Refs::Phrases().LanguageChanged();
+    EXPECT_EQ(Find<QLabel>(editor_.Window(), "titleLabel").text(), "Title");
+    EXPECT_EQ(list_.SelectedItem()->Title(), "Larch");
+    EXPECT_EQ(Title().currentText(), "Larch");
 }
 
 TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
