@@ -30,7 +30,13 @@ std::stop_token Macro::NewToken() {
 }
 
 Macro::Run::Run(Macro& macro) : macro_(macro), token_(macro.NewToken()) {
+    ++macro_.runs_;
     macro_.SetRunning(true);
+}
+
+Macro::Run::~Run() {
+    --macro_.runs_;
+    macro_.SetRunning(false);
 }
 
 } // namespace Velmora

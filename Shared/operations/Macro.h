@@ -26,6 +26,9 @@ public:
 
     bool Running() const override { return running_; }
 
+    /// Whether a run is under way that will come back to it. Running may also just mean that it waits for the user.
+    bool HasRun() const { return runs_ > 0; }
+
     /// Raises StatusChanged when it differs.
     void SetRunning(bool running) override;
 
@@ -49,7 +52,7 @@ protected:
     public:
         explicit Run(Macro& macro);
 
-        ~Run() { macro_.SetRunning(false); }
+        ~Run();
         Q_DISABLE_COPY_MOVE(Run)
 
         const std::stop_token& Token() const { return token_; }
@@ -64,6 +67,7 @@ protected:
 
 private:
     bool running_ = false;
+    int runs_ = 0;
     int progress_ = 0;
     std::stop_source stop_;
 };

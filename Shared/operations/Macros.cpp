@@ -33,6 +33,7 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QThread>
 
 namespace Velmora {
 
@@ -94,10 +95,11 @@ void Macros::CancelAll() {
 
 void Macros::Close() {
     // A run that waits for an answer goes on in its operation, even when it is cancelled.
-    const auto isAnyRunning = [] { return std::ranges::any_of(All(), &Macro::Running); };
-    for (const QDeadlineTimer patience(3000); isAnyRunning() && !patience.hasExpired();) {
+    const auto isAnyRunning = [] { return std::ranges::any_of(All(), &Macro::HasRun); };
+    for (const QDeadlineTimer patience(30'000); isAnyRunning() && !patience.hasExpired();) {
         CancelAll();
         QCoreApplication::processEvents();
+        QThread::msleep(1);
     }
     while (!All().empty())
         All().pop_back();
