@@ -1246,6 +1246,9 @@ enum class Phrase {
     MoveAlreadyInBatch = 1424,
     MoveOnlyPortfolio = 1425,
     SignInToCreateBatch = 1426,
+    RecoveredAssets = 1427,
+    NoGuessesFound = 1428,
+    IgnoreSpelling = 1429,
 };
 
 } // namespace Velmora
