@@ -62,6 +62,11 @@ public:
 
     bool IsUploading() const { return uploadPercentage_ > 0; }
 
+    /// When an edit of it was last stored, in ticks of a clock that never jumps. 0 until this run stores one.
+    qint64 ChangeStamp() const { return changeStamp_; }
+
+    void SetChangeStamp(qint64 ticks) { changeStamp_ = ticks; }
+
     bool IsOnKRT() const { return !Data().KRTID.isEmpty(); }
 
     /// Whether it exists on this computer alone.
@@ -291,6 +296,8 @@ public:
     bool AllowMove() const;
     bool AllowMoveToBatchType(BatchType type) const;
     bool AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const;
+    /// Whether the batch holds its kind of media, whatever else may forbid the move.
+    bool MayMoveToBatch(const Velmora::Batch& batch) const;
 
     /// Moves an asset of the catalogue. One that the agency has already stays behind, deleted, and a new one takes its
     /// place in the other batch.
@@ -354,6 +361,9 @@ public:
     /// Takes place and date out of a press caption, and its beginning off the title. For new assets.
     void DetectAndHandleAsEditorial();
 
+    /// Whether its title holds the one text or its description the other, in any case. An empty text is never found.
+    bool HasTitleOrDescription(const QString& title, const QString& description, bool onlyIfEditable) const;
+
     /// Cuts a title that the portal would not take.
     void LimitTitleLength();
 
@@ -394,6 +404,7 @@ private:
     void TakeEventIDOfBatch();
 
     qint32 uploadPercentage_ = 0;
+    qint64 changeStamp_ = 0;
 };
 
 } // namespace Velmora

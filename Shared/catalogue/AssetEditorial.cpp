@@ -5,6 +5,13 @@
 
 namespace Velmora {
 
+bool Asset::HasTitleOrDescription(const QString& title, const QString& description, bool onlyIfEditable) const {
+    const auto holds = [](const QString& own, const QString& text) {
+        return !text.isEmpty() && own.contains(text, Qt::CaseInsensitive);
+    };
+    return (!onlyIfEditable || AllowEdit()) && (holds(Title(), title) || holds(Description(), description));
+}
+
 void Asset::DetectAndHandleAsEditorial() {
     const auto inTitle = Dateline::Parse(Title());
     const auto dateline = inTitle ? inTitle : Dateline::Parse(Description());

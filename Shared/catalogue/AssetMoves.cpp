@@ -87,6 +87,10 @@ bool Asset::AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const
     return AllowMove() && AllowMoveToBatchType(batch->Type()) && batch->Status() != BatchStatus::Closed;
 }
 
+bool Asset::MayMoveToBatch(const Velmora::Batch& batch) const {
+    return AssetMediaType() != MediaType::None && AssetMediaType() == batch.BatchMediaType();
+}
+
 Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
     auto& assets = Dbs::Assets();
     auto source = assets[assetID];

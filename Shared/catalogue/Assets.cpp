@@ -1,5 +1,6 @@
 #include "catalogue/Assets.h"
 
+#include "base/Clock.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
 #include "undo/UndoHandler.h"
@@ -54,6 +55,7 @@ Assets::Item Assets::AddOrUpdate(const Item& asset, bool keepUndo, std::optional
             if (batch)
                 batch->AddAsset(stored->ID(), false);
         }
+        stored->SetChangeStamp(Clock::Current().Elapsed() * DateTime::TicksPerMillisecond);
         NotifyItemChanged(stored, true, changeID);
     }
     return stored;

@@ -38,6 +38,10 @@ bool TermRefs::operator==(const TermRefs& other) const {
                                 }));
 }
 
+std::shared_ptr<Term> TermRefs::GetTerm(qsizetype position) const {
+    return position >= 0 && position < Count() ? Dbs::Terms()[IDs[size_t(position)]] : nullptr;
+}
+
 bool TermRefs::Exists(const QString& text) const {
     return std::ranges::any_of(IDs, HasText(text));
 }

@@ -43,6 +43,9 @@ struct TermRefs : PersistableObject {
 
     // What follows asks Dbs::Terms for the terms' texts. Main thread only.
 
+    /// None behind the last one.
+    std::shared_ptr<Term> GetTerm(qsizetype position) const;
+
     /// Whether a term has this text, however it is written.
     bool Exists(const QString& text) const;
 

@@ -45,6 +45,8 @@ public:
     /// None for a term that the vocabulary lacks, or while it isn't loaded.
     const TermData* GetDefaultTermData(qint32 id) const { return Find(defaultTermData_, id); }
 
+    const TermData* GetLocalTermData(qint32 id) const { return Find(localTermData_, id); }
+
     bool IsVocabularyLoaded() const { return !defaultTermData_.isEmpty(); }
 
     /// The term with this ID, never none. One that neither the catalogue nor the vocabulary has is a new object each

@@ -57,7 +57,10 @@ Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop
         imported += co_await ImportFileAsync(path, stop) ? 1 : 0;
     }
     if (imported == paths.size())
-        Dbs::Admin().Change([](AdminFields& f) { f.StatementsImportedOn = DateTime::Now(); });
+        Dbs::Admin().Change([](AdminFields& f) {
+            f.StatementsImportedOn = DateTime::Now();
+            f.StatementCount = qint32(Dbs::Statements().Count());
+        });
     if (imported > 0) {
         // Boards and keywords are added up from the assets.
         co_await Macros::AggregateAssetSales().AggregateAsync();

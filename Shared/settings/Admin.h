@@ -66,6 +66,8 @@ struct AdminFields : PersistableObject {
 
     /// The artist names seen in the portfolio and how often, in the order of their coming.
     std::vector<std::pair<QString, qint32>> QuarrinArtistNames = {};
+    /// The contributor's profile, in the words of the accounting site.
+    QString ProfileName = {}, ProfileNumber = {}, ProfileSince = {}, ProfilePayment = {};
     qint32 RoyaltyRate1 = 0, RoyaltyRate2 = 0, RoyaltyRate3 = 0;
     qint32 PortfolioCountLumbre0 = 0, PortfolioCountLumbre1 = 0, PortfolioCountQuarrin0 = 0, PortfolioCountQuarrin1 = 0;
 
@@ -79,14 +81,15 @@ struct AdminFields : PersistableObject {
                             BriefsSyncedOn = {}, FieldRestrictionsFetchedOn = {}, LastUploadOn = {},
                             RewardsSyncedOn = {};
 
+    /// The statements that the catalogue had after the last import without a failure.
+    qint32 StatementCount = 0;
     /// How often the record was read.
     qint32 LoadCount = 0;
     /// How the steps of the sign-in at the relay went.
     qint32 RelayCount1 = 0, RelayCount2 = 0, RelayCount3 = 0;
 
     /// Stored, and used by nothing.
-    std::array<qint32, 6> ReservedCounts = {};
-    std::array<QString, 4> ReservedTexts = {};
+    std::array<qint32, 5> ReservedCounts = {};
     std::optional<DateTime> ReservedDate1 = {}, ReservedDate2 = {};
 
     void PersistData(BinaryWriter& to) const;

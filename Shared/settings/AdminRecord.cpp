@@ -50,7 +50,7 @@ void AdminFields::PersistData(BinaryWriter& to) const {
     writeDates({PortfolioImportedOn, StatementsImportedOn, BoardsSyncedOn});
     writeNumbers({RoyaltyRate1, RoyaltyRate2, RoyaltyRate3, PortfolioCountLumbre0, PortfolioCountLumbre1,
                   PortfolioCountQuarrin0, PortfolioCountQuarrin1});
-    writeTexts({ReservedTexts[0], ReservedTexts[1], ReservedTexts[2], ReservedTexts[3]});
+    writeTexts({ProfileName, ProfileNumber, ProfileSince, ProfilePayment});
     writeDates({FieldRestrictionsFetchedOn});
     FieldRestrictions.PersistData(to);
     writeNumbers({KeywordSuggestions.TypeBank, KeywordSuggestions.OptionBank});
@@ -58,7 +58,7 @@ void AdminFields::PersistData(BinaryWriter& to) const {
     to.WriteEnum(Export.FileFormat);
     to.WriteInt64(Export.WantedGroups);
     writeDates({BriefsSyncedOn, ReservedDate2, LastUploadOn, RewardsSyncedOn});
-    writeNumbers({LoadCount, ReservedCounts[5], RelayCount1, RelayCount2});
+    writeNumbers({LoadCount, StatementCount, RelayCount1, RelayCount2});
     to.WriteGuid(AccountID);
     LoginData.PersistData(to);
     to.WriteString(LastPathStatements);
@@ -149,7 +149,7 @@ bool AdminFields::UnpersistData(BinaryReader& from) {
         readNumbers({&RoyaltyRate1, &RoyaltyRate2, &RoyaltyRate3});
     if (has(19)) {
         readNumbers({&PortfolioCountLumbre0, &PortfolioCountLumbre1, &PortfolioCountQuarrin0, &PortfolioCountQuarrin1});
-        readTexts({&ReservedTexts[0], &ReservedTexts[1], &ReservedTexts[2], &ReservedTexts[3]});
+        readTexts({&ProfileName, &ProfileNumber, &ProfileSince, &ProfilePayment});
     }
     if (has(21)) {
         readDates({&FieldRestrictionsFetchedOn});
@@ -169,7 +169,7 @@ bool AdminFields::UnpersistData(BinaryReader& from) {
     if (has(35))
         readDates({&RewardsSyncedOn});
     if (has(36)) {
-        readNumbers({&LoadCount, &ReservedCounts[5], &RelayCount1, &RelayCount2});
+        readNumbers({&LoadCount, &StatementCount, &RelayCount1, &RelayCount2});
         AccountID = from.ReadGuid();
     }
     if (has(38)) {

@@ -216,6 +216,9 @@ public:
     /// Deletes it with its assets.
     void Delete();
 
+    /// Whether a list that is narrowed to that batch, or to none, shows what this one holds.
+    bool Matches(const Batch* other) const { return !other || other == this; }
+
     /// Whether the batch list's choice of states and kinds includes it.
     bool AllowShowInList() const;
 

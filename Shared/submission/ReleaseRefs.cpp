@@ -2,6 +2,7 @@
 
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
+#include "runtime/Util.h"
 #include "submission/Releases.h"
 
 namespace Velmora {
@@ -68,6 +69,17 @@ int ReleaseRefs::ErrorCount() const {
     for (const auto& release : Releases())
         count += release->ErrorCount();
     return count;
+}
+
+QString ReleaseRefs::AsCSV() const {
+    QStringList tokens;
+    for (const auto& release : Releases()) {
+        const QString name = release->Name().replace(u'"', u'\'').replace(Literals::ListSeparator.front(), u' ');
+        tokens << QStringLiteral("%1|%2|%3|%4|%5")
+                      .arg(name, release->FilePath(), release->TypeStr(),
+                           Util::GetSmartDateString(release->BirthDate()), release->GenderStr());
+    }
+    return tokens.join(Literals::ListSeparator);
 }
 
 QString ReleaseRefs::AsCompactCSV() const {

@@ -48,6 +48,9 @@ struct ReleaseRefs : PersistableObject {
     /// The errors of all these releases together.
     int ErrorCount() const;
 
+    /// Name, path, type, birth date and gender of each, with commas between the releases.
+    QString AsCSV() const;
+
     /// Their names, with commas between.
     QString AsCompactCSV() const;
 };

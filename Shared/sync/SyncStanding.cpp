@@ -42,11 +42,13 @@ std::optional<Figures> FiguresOf(const QString& page, const QString& cellClass) 
 void ReadProfile(AdminFields& account, const QString& page) {
     if (const auto rates = FiguresOf(page, "royalty-rate"))
         std::tie(account.RoyaltyRate1, account.RoyaltyRate2, account.RoyaltyRate3) = std::tuple_cat(*rates);
-    for (size_t i = 0; const char* name : {"name", "number", "since", "payment"}) {
+    for (const auto& [name, field] : {std::pair{"name", &account.ProfileName},
+                                      {"number", &account.ProfileNumber},
+                                      {"since", &account.ProfileSince},
+                                      {"payment", &account.ProfilePayment}}) {
         const QStringList texts = Captures(page, QStringLiteral(R"(id="profile-%1">([^<]*)<)").arg(name));
         if (texts.size() == 1)
-            account.ReservedTexts[i] = texts.front();
-        ++i;
+            *field = texts.front();
     }
 }
 

@@ -65,8 +65,9 @@ AdminFields Unusual() {
           &f.StatementsImportedOn, &f.BoardsSyncedOn, &f.BriefsSyncedOn, &f.FieldRestrictionsFetchedOn, &f.LastUploadOn,
           &f.RewardsSyncedOn, &f.ReservedDate1, &f.ReservedDate2})
         *date = DateTime(2020, 1, ++n - 23);
-    f.ReservedCounts = {1, 2, 3, 4, 5, 6};
-    f.ReservedTexts = {"a", "b", "c", "d"};
+    f.ReservedCounts = {1, 2, 3, 4, 5};
+    f.StatementCount = 6;
+    std::tie(f.ProfileName, f.ProfileNumber, f.ProfileSince, f.ProfilePayment) = std::tuple("a", "b", "c", "d");
     return f;
 }
 

@@ -60,7 +60,7 @@ TEST_F(StandingTest, TheProfileGivesRatesAndOneActivityADay) {
     ASSERT_EQ(Dbs::Activities().Count(), 1);
     EXPECT_EQ(Dbs::Activities().AsList().front()->Data().ImageDownloads, 1234);
     EXPECT_EQ(Dbs::Admin().GetRoyaltyRate(MediaType::Video), 30);
-    EXPECT_EQ(Dbs::Admin().Data().ReservedTexts[3], "Bank transfer");
+    EXPECT_EQ(Dbs::Admin().Data().ProfilePayment, "Bank transfer");
 
     clock_.Advance(2 * 86'400'000LL);
     agency_.Answer("accounting/profile", AgencyAnswer::Html(R"(<td class="ytd-downloads">1</td> profile-unavailable)"));
