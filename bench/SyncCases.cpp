@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Batches = 200, ContributionsEach = 100;
+constexpr int AllBatches = 200, ContributionsEach = 100;
 
 double MillisecondsOf(clockid_t clock) {
     timespec time = {};
@@ -73,7 +73,7 @@ private:
 
 QString SyncHold() {
     Theme::Install();
-    const Newcomer newcomer(Batches);
+    const Newcomer newcomer(AllBatches);
     MainWindowController main;
     main.Window().resize(1440, 900);
     main.Window().show();
@@ -84,8 +84,8 @@ QString SyncHold() {
 }
 
 QString SyncGrowth() {
-    const double quarter = Newcomer(Batches / 4).ProcessorTime();
-    return Compared(Newcomer(Batches).ProcessorTime(), "a quarter of its size", quarter);
+    const double quarter = Newcomer(AllBatches / 4).ProcessorTime();
+    return Compared(Newcomer(AllBatches).ProcessorTime(), "a quarter of its size", quarter);
 }
 
 } // namespace Velmora
