@@ -16,6 +16,8 @@
 
 namespace Velmora {
 
+constexpr int ExamplesWidth = 280;
+
 /// The controls are too many to name each adapter: they are made as the view-models ask for them.
 struct PreferencesController::Adapters {
     Adapters(Ui::Preferences& form, AccountSelectVM& chooser) : ui(form), accounts(chooser) {}
@@ -35,6 +37,7 @@ struct PreferencesController::Adapters {
         if (group == CueCards) {
             // Examples may be cut off; they are not to widen the window.
             label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+            label->setText(label->fontMetrics().elidedText(explanation, Qt::ElideRight, ExamplesWidth));
             label->setToolTip(ToolTipText(explanation));
             ui.cueCardRows->addRow(box, label);
         } else {

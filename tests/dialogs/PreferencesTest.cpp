@@ -1,10 +1,15 @@
 #include "StandIn/portal/Portal.h"
+#include "StandIn/services/TokenService.h"
 #include "appkit/NSButton.h"
 #include "appkit/NSLabel.h"
 #include "appkit/NSPopUpButton.h"
 #include "appkit/Theme.h"
 #include "base/Clock.h"
 #include "catalogue/Refs.h"
+#include "controls/ButtonVM.h"
+#include "controls/ContainerVMs.h"
+#include "controls/LabelVM.h"
+#include "controls/TextFieldVM.h"
 #include "desktop/DesktopTest.h"
 #include "dialogs/AccountSelectController.h"
 #include "dialogs/PreferencesController.h"
@@ -15,6 +20,7 @@
 #include "submission/Batches.h"
 #include "support/SignedIn.h"
 #include "sync/Macro_Sync.h"
+#include "viewmodels/CredentialsCheckVM.h"
 
 #include <QCheckBox>
 #include <QDir>
@@ -263,6 +269,30 @@ TEST_F(PreferencesTest, TheBetaChoiceActsAtOnce) {
     });
     EXPECT_THAT(Platform().browsed, ElementsAre(Deployment::Current().pages.Download));
     EXPECT_EQ(Platform().exits, 1);
+}
+
+TEST_F(PreferencesTest, CredentialsAreGoodOnlyWithAToken) {
+    QLineEdit name, password;
+    NSButton verify;
+    QProgressBar progress;
+    NSLabel result;
+    TextFieldVM nameVM(name), passwordVM(password);
+    ButtonVM verifyVM(verify);
+    ProgressBarVM progressVM(progress);
+    LabelVM resultVM(result);
+    CredentialsCheckVM check(QRNKey::SecondBrand, {nameVM, passwordVM, verifyVM, progressVM, resultVM});
+    check.Load();
+    const auto verdict = [&](const QString& typed) {
+        name.setText(QString(" ") + TokenService::User);
+        password.setText(typed);
+        verify.click();
+        RunUntil([&] { return verify.isEnabled(); });
+        return result.text();
+    };
+    EXPECT_EQ(verdict("  "), Env::rsc(Phrase::EnterUserNameAndPassword));
+    EXPECT_EQ(verdict(TokenService::Password), Env::rsc(Phrase::SignedInAs, QString(TokenService::User)));
+    agency_.Answer("auth/", AgencyAnswer::Json(R"({"error":"access_denied"})"));
+    EXPECT_EQ(verdict("guess"), Env::rsc(Phrase::SignInWasRefused));
 }
 
 TEST_F(PreferencesTest, FitsASmallScreenWithAllEightAccounts) {

@@ -221,6 +221,23 @@ TEST_F(MessagesTest, AReviewFindsItsAssetsAndAReasonItsReview) {
     EXPECT_EQ(std::tuple(reason.ReviewID(), reason.KRTID(), reason.Title()), std::tuple(review->ID(), "57", "Noise"));
 }
 
+TEST_F(MessagesTest, RolesCountOnTheAccountsSite) {
+    Roles roles;
+    roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video", "quarrin_video"});
+    const auto rights = [&](BatchType type) {
+        return std::pair(roles.UserCanUpload(type), roles.UserIsExclusive(type));
+    };
+    SetDomain("lumbre.example");
+    EXPECT_EQ(rights(BatchType::Photo), std::pair(true, false));
+    EXPECT_EQ(rights(BatchType::Video), std::pair(false, true));
+    EXPECT_EQ(rights(BatchType::EditorialVideo), std::pair(false, true)) << "the site has no such kind";
+    EXPECT_TRUE(roles.CanHaveQRNVideos() && !roles.CanHaveQRNImages());
+    SetDomain("quarrin.example");
+    EXPECT_EQ(rights(BatchType::Photo), std::pair(false, false));
+    EXPECT_EQ(rights(BatchType::Video), std::pair(true, false));
+    EXPECT_TRUE(roles.UserIsExclusiveForAssetType(AssetType::Video) && roles.CanHaveQRNImages());
+}
+
 TEST_F(MessagesTest, FieldRulesWithTheirExceptions) {
     using enum FieldRestriction::Flag;
     const auto told = Json::Read<KRT_FieldRestrictions>(R"({"max_batch_size":40,"body":{
