@@ -12,6 +12,7 @@
 #include "runtime/Phrase.h"
 
 #include <QBoxLayout>
+#include <QTabBar>
 
 #include <deque>
 
@@ -132,6 +133,11 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     const auto sizeTexts = [this, &sizes] {
         keywordPane_->SetFontSize(sizes.FontSize());
         generalPane_->SetDescriptionSize(sizes.SmallFontSize());
+        if (tabs_) {
+            QFont font = Theme::Font();
+            font.setPixelSize(sizes.FontSize() < 13 ? 11 : sizes.FontSize() < 16 ? 13 : 15);
+            tabs_->tabBar()->setFont(font);
+        }
     };
     adapters_->onFontSize = sizes.FontSizeChanged.connect(sizeTexts);
     sizeTexts();

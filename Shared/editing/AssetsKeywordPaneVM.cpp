@@ -13,6 +13,7 @@
 #include "runtime/Phrase.h"
 #include "runtime/Throttles.h"
 #include "settings/Admin.h"
+#include "viewmodels/PreferencesTab.h"
 
 namespace Velmora {
 
@@ -20,8 +21,6 @@ namespace {
 
 constexpr KeywordSuggestionType AskedTypes[] = {KeywordSuggestionType::Textual, KeywordSuggestionType::Visual,
                                                 KeywordSuggestionType::Color};
-
-constexpr auto SuggestionsTab = PreferencesTab(2);
 
 bool IsWanted(KeywordSuggestionType type) {
     return Dbs::Admin().Data().KeywordSuggestions.IsTypeSet(type);
@@ -50,7 +49,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     on(controls_.keywordField.Entered, [this] { KeywordFieldEntered(); });
     on(controls_.addKeywords.Clicked, [this] { KeywordFieldEntered(); });
     on(refineType_.Changed, [this] { RefineTypeChanged(); });
-    on(controls_.suggestionPrefs.Clicked, [] { Env::Platform().DoPreferences(SuggestionsTab); });
+    on(controls_.suggestionPrefs.Clicked, [] { Env::Platform().DoPreferences(PreferencesTab::Keywords); });
     on(controls_.removeAllTerms.Clicked, [this] { RemoveAllTerms(); });
     on(controls_.removeAllTags.Clicked, [this] { RemoveAllTags(); });
     on(Macros::LookupKeywords().KeywordStatusChanged, [this](const QStringList& texts) { KeywordsLookedUp(texts); });
