@@ -25,6 +25,7 @@ QString KeywordEntry();
 QString KeywordStepHold();
 QString KeywordManyHold();
 QString EditManyHold();
+QString PasteHold();
 QString LookupHold();
 QString AssetSearch();
 QString SearchHold();
@@ -68,6 +69,7 @@ inline constexpr Case Cases[] = {
     {"keyword-step-hold", KeywordStepHold},
     {"keyword-many-hold", KeywordManyHold},
     {"edit-many-hold", EditManyHold},
+    {"paste-hold", PasteHold},
     {"lookup-hold", LookupHold},
     {"asset-search", AssetSearch},
     {"search-hold", SearchHold},

@@ -5,6 +5,7 @@
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "dialogs/AssetsWindowController.h"
+#include "dialogs/PasteFormController.h"
 #include "editing/KeywordPanel.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macros.h"
@@ -128,6 +129,20 @@ QString EditManyHold() {
     Await(Editor::Show(&editor, assets));
     const double hold = LongestHold([&] { return TypeTitle(&editor); });
     return assets.back()->Title() == "A" ? AsText(hold) : QStringLiteral("failed");
+}
+
+/// Pasting title, description, keywords and releases onto 10,000 assets.
+QString PasteHold() {
+    const Editor editor;
+    const AssetList assets = Editor::Editable(10'000);
+    PasteFormController paste(assets.front(), assets);
+    paste.Window().show();
+    RunDue();
+    const double hold = LongestHold([&] {
+        QTest::keyClick(&paste.Window(), Qt::Key_Return);
+        return Editor::Settle();
+    });
+    return assets.back()->Title() == assets.front()->Title() ? AsText(hold) : QStringLiteral("failed");
 }
 
 /// The keywords of 2,000 new photos with 40 each.

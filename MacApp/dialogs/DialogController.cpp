@@ -12,7 +12,7 @@ void DialogController::FitToContent() {
     window_.layout()->setSizeConstraint(QLayout::SetFixedSize);
 }
 
-void DialogController::ChainFocus(std::initializer_list<QWidget*> controls) {
+void DialogController::ChainFocus(const QWidgetList& controls) {
     QWidget* previous = nullptr;
     for (auto* control : controls) {
         const bool isGroup = control->focusPolicy() == Qt::NoFocus;

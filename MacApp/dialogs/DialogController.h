@@ -30,7 +30,7 @@ protected:
     void FitToContent();
 
     /// The order in which Tab visits the controls. Segments are made after the form, and would come last otherwise.
-    static void ChainFocus(std::initializer_list<QWidget*> controls);
+    static void ChainFocus(const QWidgetList& controls);
 
     /// For the view-model's Done.
     void CloseOn(Event<>& done);

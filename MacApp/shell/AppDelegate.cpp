@@ -6,6 +6,7 @@
 #include "base/ToUser.h"
 #include "catalogue/Refs.h"
 #include "dialogs/AssetsWindowController.h"
+#include "export/ExportItems.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AutoLogin.h"
 #include "operations/Macro_DownloadSoftUpdate.h"
@@ -133,6 +134,10 @@ Task<> AppDelegate::InitRuntime() {
 Task<> AppDelegate::Launch() {
     window_ = std::make_unique<MainWindowController>();
     window_->MakeWebViews();
+    window_->Menu().Item(MenuCommand::About).SetAction([] {
+        Dbs::Admin().CountUse(UIEvent::About);
+        Env::Platform().DoAbout();
+    });
     window_->ShowWindow();
     co_await Env::LoadCatalogue();
     if (terminating_)
@@ -148,6 +153,7 @@ Task<> AppDelegate::Launch() {
         co_return;
     Macros::AutoLogin().Request();
 
+    VL::RegStartup2();
     VL::ReportAppEvent(AppEvent::PreviousSession, nullptr, Dbs::Admin().Data().Session.AsJson());
     Dbs::Admin().Change([](AdminFields& f) { f.Session = {}; });
     AttachMenuCommands();
@@ -162,6 +168,7 @@ void AppDelegate::AttachMenuCommands() {
     };
     attach(MenuCommand::CreateBatch, UIEvent::MenuCreateBatch, [] { Env::Platform().DoBatch(); });
     attach(MenuCommand::AddFiles, UIEvent::MenuAddFiles, [] { Env::Platform().DoAddAssets(); });
+    attach(MenuCommand::Export, UIEvent::MenuExport, [] { Env::Platform().DoExport({}); });
     attach(MenuCommand::Undo, UIEvent::MenuUndo, [] { Dbs::UndoHandler().Undo(); });
     attach(MenuCommand::Redo, UIEvent::MenuRedo, [] { Dbs::UndoHandler().Redo(); });
     window_->Menu().FollowEdits();

@@ -32,8 +32,8 @@ struct Panel {
     QFileDialog::FileMode mode = QFileDialog::ExistingFiles;
 };
 
-QString StartingFolder(const QString& last) {
-    for (const QString& folder : {last, QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
+QString StartingFolder(const QString& last, QStandardPaths::StandardLocation usual = QStandardPaths::PicturesLocation) {
+    for (const QString& folder : {last, QStandardPaths::writableLocation(usual)})
         if (!folder.isEmpty() && QFileInfo::exists(folder))
             return folder;
     return QDir::homePath();
@@ -139,6 +139,24 @@ void FileChoosers::AddStatements() {
         return;
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathStatements = FolderOf(paths); });
     Forget(Report(Macros::AddStatements().ImportAsync(paths), AppEvent::AddStatementsFailed));
+}
+
+QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggestedName) {
+    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(Phrase::SaveExportAs),
+                       StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
+                       "CSV, TSV (*.csv *.tsv)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    // The export asks, since it alone knows all the files that it will write.
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+    dialog.setDefaultSuffix(Enum<ExportFormat>::NameOf(format).toString());
+    dialog.setLabelText(QFileDialog::Accept, Env::rsc(Phrase::Export));
+    dialog.selectFile(suggestedName);
+    const QStringList paths = dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    if (paths.isEmpty())
+        return {};
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = FolderOf(paths); });
+    return paths.first();
 }
 
 } // namespace Velmora

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/Asset.h"
+#include "settings/Export.h"
 #include "submission/Batch.h"
 #include "submission/Release.h"
 
@@ -14,6 +15,9 @@ public:
     static void AddReleases(ReleaseType type, std::optional<QUuid> assetID);
     static void ReImport(const std::shared_ptr<Asset>& asset);
     static void AddStatements();
+
+    /// Where an export is to go. Empty when the user cancels.
+    static QString ExportFilePath(ExportFormat format, const QString& suggestedName);
 };
 
 } // namespace Velmora

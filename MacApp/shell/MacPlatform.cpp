@@ -3,9 +3,13 @@
 #include "appkit/NSAlert.h"
 #include "appkit/Theme.h"
 #include "base/Task.h"
+#include "dialogs/AboutController.h"
 #include "dialogs/AccountSelectController.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
+#include "dialogs/ExportFormController.h"
+#include "dialogs/MoveFormController.h"
+#include "dialogs/PasteFormController.h"
 #include "dialogs/PreferencesController.h"
 #include "dialogs/ReleaseFormController.h"
 #include "lists/Thumbnails.h"
@@ -125,17 +129,31 @@ void MacPlatform::DoAddStatements() {
     FileChoosers::AddStatements();
 }
 
-void MacPlatform::DoPaste(const std::shared_ptr<Asset>&, const std::vector<std::shared_ptr<Asset>>&) {}
-
-void MacPlatform::DoMove(const std::vector<std::shared_ptr<Asset>>&) {}
-
-void MacPlatform::DoExport(const ExportItems&) {}
-
-QString MacPlatform::ChooseExportFilePath(ExportFormat, const QString&) {
-    return {};
+void MacPlatform::DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) {
+    PasteFormController(source, targets, MainWindowController::ForDialogs()).RunModal();
 }
 
-void MacPlatform::DoAbout() {}
+void MacPlatform::DoMove(const std::vector<std::shared_ptr<Asset>>& assets) {
+    MoveFormController(assets, MainWindowController::ForDialogs()).RunModal();
+}
+
+void MacPlatform::DoExport(const ExportItems& items) {
+    ExportFormController(items, MainWindowController::ForDialogs()).RunModal();
+}
+
+QString MacPlatform::ChooseExportFilePath(ExportFormat format, const QString& suggestedName) {
+    try {
+        return FileChoosers::ExportFilePath(format, suggestedName);
+    } catch (...) {
+        VL::ReportAppEvent(AppEvent::ExportChooserFailed, std::current_exception());
+        Dbs::Admin().Change([](AdminFields& f) { f.LastPathExport.clear(); });
+        return {};
+    }
+}
+
+void MacPlatform::DoAbout() {
+    AboutController(MainWindowController::ForDialogs()).RunModal();
+}
 
 void MacPlatform::ShowInBrowser(const QString& address) {
     const QUrl url(address, QUrl::StrictMode);

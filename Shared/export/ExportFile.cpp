@@ -9,6 +9,7 @@
 #include "export/ExportText.h"
 #include "grids/Sorts.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
@@ -97,7 +98,7 @@ Task<Records<T>> Sorted(Records<T> records) {
 
 void Require(bool succeeded, const QSaveFile& file) {
     if (!succeeded)
-        throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
+        throw Exception(Env::rsc(Phrase::ExportNotWritten, file.fileName(), file.errorString()));
 }
 
 void Append(QSaveFile& file, const QString& text) {

@@ -20,6 +20,7 @@ Task<> AggregateMacro::AggregateAsync() {
         failure = std::current_exception();
     }
     answered_ = answers;
+    lastFailure_ = failure;
     if (failure)
         VL::ReportAppEvent(failed_, failure);
 }

@@ -16,6 +16,9 @@ public:
     /// waits for one more, which all who wait share.
     Task<> AggregateAsync();
 
+    /// What kept the last run from its totals, if anything did.
+    std::exception_ptr LastFailure() const { return lastFailure_; }
+
 protected:
     explicit AggregateMacro(AppEvent failed) : failed_(failed) {}
 
@@ -23,6 +26,7 @@ protected:
 
 private:
     AppEvent failed_;
+    std::exception_ptr lastFailure_;
     Gate oneAtATime_;
     /// The requests so far, and how many of them the finished runs have answered.
     qint64 asked_ = 0;

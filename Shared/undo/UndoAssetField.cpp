@@ -36,6 +36,14 @@ QString UndoAssetField::TextOf(bool undone) const {
     return FieldText(undone, FieldRestriction::FieldLabel(field_));
 }
 
+bool UndoAssetDescription::Apply(Asset& copy) {
+    const QString own = copy.Description();
+    const auto& text = std::get<QString>(Value());
+    if (replaceText_ || own.isEmpty() || own == text)
+        return Set(copy, text);
+    return !text.isEmpty() && Set(copy, QString(own.back().isSpace() ? own + text : own + ' ' + text));
+}
+
 UndoAssetShootCountry::UndoAssetShootCountry(const AssetList& assets, const Country* country)
     : UndoAssetField(assets, FieldDef::ShootCountry, country), defaultBefore_(Dbs::Admin().ShootCountry()) {}
 

@@ -21,11 +21,26 @@ protected:
 
     const FieldValue& Value() const { return value_; }
 
-private:
     bool Set(Asset& copy, const FieldValue& value) const;
 
+private:
     const FieldDef field_;
     FieldValue value_;
+};
+
+/// Puts a text behind the descriptions of some assets, or in their place.
+class UndoAssetDescription final : public UndoAssetField {
+public:
+    UndoAssetDescription(const AssetList& assets, const QString& text, bool replaceText)
+        : UndoAssetField(assets, FieldDef::Description, text), replaceText_(replaceText) {}
+
+    bool IsEqual(const UndoEntry&) const override { return false; }
+
+protected:
+    bool Apply(Asset& copy) override;
+
+private:
+    const bool replaceText_;
 };
 
 /// The country that assets were made in. New assets get the one that was chosen last, if the account wants that.

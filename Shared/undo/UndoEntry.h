@@ -99,6 +99,9 @@ protected:
     bool HasSameAssets(const UndoAssetsEntry& other) const;
 
 private:
+    /// It makes the edits of several entries in one go.
+    friend class UndoAsset;
+
     std::shared_ptr<Asset> Store(Asset copy, std::optional<QUuid> changeID) const;
     void DoOne(const Asset& before, std::optional<QUuid> changeID);
     void UndoOne(const Asset& before);

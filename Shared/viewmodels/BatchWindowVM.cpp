@@ -5,6 +5,7 @@
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
@@ -33,17 +34,20 @@ void PassOnBriefOrEventID(const Batch& batch) {
 void BatchWindowVM::OnLoad() {
     controls_.form.Load();
     onForm_ = controls_.form.Changed.connect([this] { FormChanged(); });
+    onMove_ = controls_.move.Clicked.connect([this] { MoveClicked(); });
     onOk_ = controls_.ok.Clicked.connect([this] { OkClicked(); });
 }
 
 void BatchWindowVM::OnUnload() {
     onForm_.disconnect();
+    onMove_.disconnect();
     onOk_.disconnect();
     controls_.form.Unload();
 }
 
 void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
     batch_ = std::move(batch);
+    controls_.move.SetText(Env::rsc(Phrase::MoveAssetsButton));
     controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
     controls_.ok.SetText(Env::rsc(Phrase::OK));
     controls_.form.ModelToView(*batch_);
@@ -66,8 +70,25 @@ void BatchWindowVM::FormChanged() {
     const QString error = TypeError();
     ShowError(error);
     controls_.ok.SetEnabled(error.isEmpty() && controls_.form.EventIDIsValid());
+    controls_.move.SetVisible(OffersMove());
     controls_.window.SetText(controls_.form.SuggestedPanelTitle());
     controls_.form.SetTypeStatusStr(error);
+}
+
+bool BatchWindowVM::OffersMove() const {
+    const auto stored = Dbs::Batches()[batch_->ID()];
+    const BatchType type = controls_.form.SelectedBatchType();
+    return stored && stored->IsOnKRT() && !stored->CanMoveToBatchTypeStr(type).isEmpty()
+           && std::ranges::any_of(stored->Assets(), [type](const auto& asset) {
+                  return asset->AllowMove() && asset->AllowMoveToBatchType(type);
+              });
+}
+
+void BatchWindowVM::MoveClicked() {
+    // Not before this dialog has closed.
+    if (const auto stored = Dbs::Batches()[batch_->ID()])
+        PostToMainThread([assets = stored->Assets()] { Env::Platform().DoMove(assets); });
+    Done();
 }
 
 void BatchWindowVM::OkClicked() {

@@ -11,13 +11,15 @@ public:
         BatchFormVM& form;
         IViewVM& window;
         ILabelVM& errors;
+        /// Offered when the batch is on the portal, so that only its assets can take another type.
+        IButtonVM& move;
         IButtonVM& cancel;
         IButtonVM& ok;
     };
 
     explicit BatchWindowVM(const Controls& controls) : controls_(controls) {}
 
-    /// The batch is stored.
+    /// The batch is stored, or the user goes on to move its assets.
     Event<> Done;
 
     /// Takes a copy to edit (see Batch::PrepareBatch).
@@ -32,6 +34,8 @@ private:
     QString TypeError() const;
     void ShowError(const QString& error);
     void FormChanged();
+    bool OffersMove() const;
+    void MoveClicked();
     void OkClicked();
     std::shared_ptr<Batch> EditedBatch() const;
     void Save();
@@ -40,6 +44,7 @@ private:
     /// As it was when the dialog opened.
     std::shared_ptr<Batch> batch_;
     Connection onForm_;
+    Connection onMove_;
     Connection onOk_;
 };
 

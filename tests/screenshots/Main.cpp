@@ -8,8 +8,12 @@
 #include "catalogue/Terms.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
+#include "dialogs/AboutController.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
+#include "dialogs/ExportFormController.h"
+#include "dialogs/MoveFormController.h"
+#include "dialogs/PasteFormController.h"
 #include "dialogs/ReleaseFormController.h"
 #include "editing/AssetGeneralPane.h"
 #include "editing/AssetReleasePane.h"
@@ -31,6 +35,7 @@
 #include <QDir>
 #include <QMenu>
 #include <QMenuBar>
+#include <QTabWidget>
 
 using namespace Velmora;
 
@@ -196,6 +201,26 @@ void ShootEmpty() {
     Shoot(main.Window(), "empty");
 }
 
+void ShootDialog(DialogController&& dialog, const QString& name) {
+    dialog.Window().show();
+    auto* tabs = dialog.Window().findChild<QTabWidget*>();
+    for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
+        if (tabs)
+            tabs->setCurrentIndex(tab);
+        WaitForPictures();
+        Shoot(dialog.Window(), tabs ? name + QString::number(tab + 1) : name);
+    }
+}
+
+void ShootListDialogs() {
+    const auto assets = Dbs::Assets().AsList();
+    ShootDialog(PasteFormController(assets[3], {assets.begin() + 10, assets.begin() + 24}), "paste");
+    ShootDialog(MoveFormController({assets.front(), assets.back(), assets[assets.size() - 2]}), "move");
+    ShootDialog(ExportFormController(ExportItems()), "export");
+    ShootDialog(ExportFormController(assets), "export-selected");
+    ShootDialog(AboutController(), "about");
+}
+
 void ShootAll() {
     MainWindowController main;
     main.Window().resize(1440, 900);
@@ -290,6 +315,7 @@ int main(int argc, char** argv) {
     Await(Dbs::Sales().AggregateBoardSales());
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
+        ShootListDialogs();
         ShootAll();
         ShootThumbnails();
         ShootGeneralPane();

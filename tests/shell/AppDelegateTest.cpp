@@ -35,7 +35,11 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QDir>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QPushButton>
 #include <QSessionManager>
 #include <QTemporaryDir>
@@ -141,6 +145,30 @@ private:
     QTimer pulse_;
     std::function<void()> whenUp_;
 };
+
+TEST_F(AppDelegateTest, TheStartReportsItselfAndGivesEveryMenuItemItsCommand) {
+    QJsonArray report;
+    const Connection onReport = VL::Reported.connect([&](AppEvent event, const auto&, const QString& content) {
+        if (event == AppEvent::StartupUsage)
+            report = QJsonDocument::fromJson(content.toUtf8()).array();
+    });
+    QStringList disabled;
+    Run([&] {
+        EXPECT_TRUE(RunUntil([&] { return !report.isEmpty(); }));
+        for (const auto* menu : MainWindowController::Instance()->Window().findChild<QMenuBar*>()->actions())
+            for (const auto* item : menu->menu()->actions())
+                if (!item->isSeparator() && !item->isEnabled() && !item->menu())
+                    disabled << item->text();
+        Quit();
+    });
+    EXPECT_EQ(disabled, (QStringList{"Undo", "Redo"}));
+    ASSERT_EQ(report.size(), 73);
+    EXPECT_EQ(report[14].toObject().size(), 15);
+    EXPECT_TRUE(report[15].isNull());
+    EXPECT_EQ(report[45].toInteger(), OptionsFields().Switches);
+    EXPECT_EQ(report[51].toString(), "0");
+    EXPECT_EQ(report[71].toString(), Env::Current().RootPath);
+}
 
 TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
     const QStringList first = Run([] { MainWindowController::Instance()->Window().close(); });

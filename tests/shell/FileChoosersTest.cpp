@@ -74,6 +74,14 @@ TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
     EXPECT_EQ(folder_, Folder("camera")) << "where the last ones came from";
 }
 
+TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
+    AnswerWith(Folder("camera/mine"));
+    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), Folder("camera/mine.csv"));
+    AnswerWith({});
+    EXPECT_TRUE(FileChoosers::ExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
+    EXPECT_EQ(folder_, Folder("camera"));
+}
+
 TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
     AnswerWith(Folder("camera/HARBOUR.JPG"));
     FileChoosers::AddReleases(ReleaseType::Property, {});

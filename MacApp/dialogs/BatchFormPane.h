@@ -1,0 +1,32 @@
+#pragma once
+
+#include "viewmodels/BatchFormVM.h"
+
+#include <QWidget>
+
+namespace Ui {
+class BatchFields;
+}
+
+namespace Velmora {
+
+/// The fields of a batch, for the dialogs that make or edit one.
+class BatchFormPane : public QWidget {
+public:
+    explicit BatchFormPane(QWidget* parent = nullptr);
+    ~BatchFormPane() override;
+
+    BatchFormVM& ViewModel();
+
+    /// In the order in which Tab visits them.
+    QWidgetList TabStops() const;
+    void FocusName();
+
+private:
+    struct Adapters;
+
+    std::unique_ptr<Ui::BatchFields> ui_;
+    std::unique_ptr<Adapters> adapters_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,130 @@
+#include "dialogs/ExportFormController.h"
+
+#include "controls/ButtonVM.h"
+#include "controls/CheckBoxVM.h"
+#include "controls/ContainerVMs.h"
+#include "controls/DropDownVM.h"
+#include "controls/ImageViewVM.h"
+#include "controls/LabelVM.h"
+#include "controls/SegmentsVMs.h"
+#include "ui_ExportForm.h"
+#include "viewmodels/ExportFormVM.h"
+
+#include <deque>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int GroupsInRow = 4;
+
+/// A card has the kind's box in its first column, then its icon, then its groups.
+constexpr int FirstGroupColumn = 2;
+
+/// Nothing jumps when a kind is ticked.
+template <typename Widget>
+Widget* KeepingItsPlace(Widget* widget) {
+    QSizePolicy policy = widget->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    widget->setSizePolicy(policy);
+    return widget;
+}
+
+} // namespace
+
+struct ExportFormController::Adapters {
+    Ui::ExportForm& ui;
+    WindowVM window;
+    LabelVM whatToExport{*ui.whatToExport}, formatLabel{*ui.formatLabel}, filesWritten{*ui.filesWritten};
+    SegmentsSingleVM what{*ui.what};
+    DropDownVM format{*ui.format};
+    ProgressBarVM progress{*ui.progress};
+    ButtonVM cancel{*ui.cancel}, ok{*ui.ok};
+    std::vector<QGridLayout*> cards;
+    QWidgetList tabStops;
+    std::deque<CheckBoxVM> boxes;
+    std::deque<ImageViewVM> icons;
+    ExportFormVM form{{.window = window,
+                       .whatToExport = whatToExport,
+                       .what = what,
+                       .kinds = MakeCards(),
+                       .formatLabel = formatLabel,
+                       .format = format,
+                       .filesWritten = filesWritten,
+                       .progress = progress,
+                       .cancel = cancel,
+                       .ok = ok}};
+
+    Adapters(Ui::ExportForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {}
+
+    CheckBoxVM* AddBox(const QString& name, int row, int column) {
+        auto* box = KeepingItsPlace(new QCheckBox);
+        box->setObjectName(name);
+        cards.back()->addWidget(box, row, column);
+        tabStops << box;
+        return &boxes.emplace_back(*box);
+    }
+
+    ImageViewVM* AddIcon(const ExportKind& kind) {
+        auto* icon = KeepingItsPlace(new NSImageView);
+        icon->setFixedSize(20, 20);
+        icon->SetImage(NSImage::Named(kind.Type == ExportType::Terms ? "Keywords" : kind.Word, NSImage::Ink::Accent));
+        cards.back()->addWidget(icon, 0, 1);
+        return &icons.emplace_back(*icon);
+    }
+
+    std::vector<ExportFormVM::KindControls> MakeCards() {
+        std::vector<ExportFormVM::KindControls> kinds;
+        for (const ExportKind& kind : ExportKind::All()) {
+            auto* card = new QGroupBox;
+            ui.kinds->addWidget(card);
+            auto* grid = cards.emplace_back(new QGridLayout(card));
+            grid->setContentsMargins(12, Theme::Grid, 12, Theme::Grid);
+            grid->setHorizontalSpacing(12);
+            grid->setVerticalSpacing(Theme::Grid);
+            grid->setColumnStretch(FirstGroupColumn + GroupsInRow, 1);
+            auto& controls = kinds.emplace_back(&kind, AddBox(kind.Word, 0, 0));
+            tabStops.back()->setFont(Theme::Font(Theme::TextStyle::Strong));
+            if (!kind.Groups.empty())
+                controls.icon = AddIcon(kind);
+            for (int place = 0; const auto& group : kind.Groups) {
+                controls.groups.push_back(AddBox("group" + QString::number(group.Bit), place / GroupsInRow,
+                                                 FirstGroupColumn + place % GroupsInRow));
+                ++place;
+            }
+        }
+        return kinds;
+    }
+
+    /// Once the boxes have their texts.
+    void AlignColumns() const {
+        for (int column = 0; column < FirstGroupColumn + GroupsInRow; ++column) {
+            int width = 0;
+            for (const auto* grid : cards)
+                for (int row = 0; row < grid->rowCount(); ++row)
+                    if (const auto* item = grid->itemAtPosition(row, column))
+                        width = std::max(width, item->sizeHint().width());
+            for (auto* grid : cards)
+                grid->setColumnMinimumWidth(column, width);
+        }
+    }
+};
+
+ExportFormController::ExportFormController(const ExportItems& items, QWidget* parent)
+    : DialogController(parent), ui_(std::make_unique<Ui::ExportForm>()) {
+    ui_->setupUi(&Window());
+    FitToContent();
+    ui_->what->SetSegmentCount(2);
+    adapters_ = std::make_unique<Adapters>(*ui_, Window());
+    ChainFocus(QWidgetList{ui_->what} + adapters_->tabStops + QWidgetList{ui_->format, ui_->cancel, ui_->ok});
+    CancelOn(ui_->cancel->Activated);
+    CloseOn(adapters_->form.Done);
+    adapters_->form.Load();
+    adapters_->form.ModelToView(items);
+    adapters_->AlignColumns();
+    ui_->ok->setFocus();
+}
+
+ExportFormController::~ExportFormController() = default;
+
+} // namespace Velmora

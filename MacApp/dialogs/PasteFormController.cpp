@@ -1,0 +1,97 @@
+#include "dialogs/PasteFormController.h"
+
+#include "appkit/NSImage.h"
+#include "controls/ButtonVM.h"
+#include "controls/CheckBoxVM.h"
+#include "controls/ContainerVMs.h"
+#include "controls/LabelVM.h"
+#include "ui_PasteForm.h"
+#include "viewmodels/PasteFormVM.h"
+
+#include <deque>
+
+namespace Velmora {
+
+namespace {
+
+struct Place {
+    PasteFlag flag;
+    const char* name;
+    int row;
+    int column;
+};
+
+/// In the order of Tab. The last row and column are those that only the agency's own site has.
+constexpr Place Places[] = {
+    {PasteFlag::Title, "pasteTitle", 0, 0},
+    {PasteFlag::Description, "pasteDescription", 1, 0},
+    {PasteFlag::ReplaceDescription, "clearDescription", 1, 1},
+    {PasteFlag::Keywords, "pasteKeywords", 2, 0},
+    {PasteFlag::ReplaceKeywords, "clearKeywords", 2, 1},
+    {PasteFlag::Releases, "pasteReleases", 3, 0},
+    {PasteFlag::ReplaceReleases, "clearReleases", 3, 1},
+    {PasteFlag::ShootCountry, "pasteCountry", 5, 0},
+    {PasteFlag::ShootDate, "pasteShootDate", 5, 1},
+    {PasteFlag::EventID, "pasteBriefOrEventID", 5, 2},
+    {PasteFlag::VisualColor, "pasteColor", 6, 0},
+    {PasteFlag::ShotSpeed, "pasteShotSpeed", 6, 1},
+    {PasteFlag::IptcCategory, "pasteCategory", 6, 2},
+    {PasteFlag::ProvinceState, "pasteProvinceState", 7, 0},
+    {PasteFlag::City, "pasteCity", 7, 1},
+    {PasteFlag::Copyright, "pasteCopyright", 7, 2},
+};
+
+constexpr int GapRow = 4;
+
+} // namespace
+
+struct PasteFormController::Adapters {
+    Ui::PasteForm& ui;
+    WindowVM window;
+    LabelVM whatToCopy{*ui.whatToCopy};
+    ProgressBarVM progress{*ui.progress};
+    ButtonVM cancel{*ui.cancel}, ok{*ui.ok};
+    std::deque<CheckBoxVM> boxes;
+    PasteFormVM form{{.window = window,
+                      .source = ui.source->ViewModel(),
+                      .target = ui.target->ViewModel(),
+                      .whatToCopy = whatToCopy,
+                      .boxes = MakeBoxes(),
+                      .progress = progress,
+                      .cancel = cancel,
+                      .ok = ok}};
+
+    Adapters(Ui::PasteForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {}
+
+    std::map<PasteFlag, ICheckBoxVM*> MakeBoxes() {
+        std::map<PasteFlag, ICheckBoxVM*> byFlag;
+        for (const Place& place : Places) {
+            auto* box = new QCheckBox;
+            box->setObjectName(place.name);
+            ui.boxes->addWidget(box, place.row, place.column);
+            ui.boxes->setColumnStretch(place.column, 1);
+            byFlag[place.flag] = &boxes.emplace_back(*box);
+        }
+        return byFlag;
+    }
+};
+
+PasteFormController::PasteFormController(const std::shared_ptr<Asset>& source, const AssetList& targets,
+                                         QWidget* parent)
+    : DialogController(parent), ui_(std::make_unique<Ui::PasteForm>()) {
+    ui_->setupUi(&Window());
+    FitToContent();
+    ui_->arrow->SetImage(NSImage::Named(QStringLiteral("Next"), NSImage::Ink::Secondary));
+    ui_->boxes->setRowMinimumHeight(GapRow, Theme::Spacing);
+    adapters_ = std::make_unique<Adapters>(*ui_, Window());
+    ChainFocus({ui_->card, ui_->cancel, ui_->ok});
+    CancelOn(ui_->cancel->Activated);
+    CloseOn(adapters_->form.Done);
+    adapters_->form.Load();
+    adapters_->form.ModelToView(source, targets);
+    ui_->ok->setFocus();
+}
+
+PasteFormController::~PasteFormController() = default;
+
+} // namespace Velmora

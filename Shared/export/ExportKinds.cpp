@@ -1,0 +1,81 @@
+#include "export/ExportKinds.h"
+
+#include "base/ToUser.h"
+#include "export/ExportFile.h"
+#include "operations/Macro_AggregateTermSales.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+
+namespace Velmora {
+
+class Activity;
+
+namespace {
+
+/// The one group of their fields, too.
+constexpr int ActivitiesBit = 48;
+
+template <typename T>
+Task<> WriteItems(QString path, ExportItems items) {
+    co_await WriteExportFile<T>(path, items.As<T>());
+}
+
+/// What terms sold is only added up when somebody wants to know.
+Task<> WriteTerms(QString path, ExportItems items) {
+    co_await Macros::AggregateTermSales().AggregateAsync();
+    if (const auto failure = Macros::AggregateTermSales().LastFailure())
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ExportNotWritten, path, ToUser(failure)), AlertStyle::Warning);
+    else
+        co_await WriteItems<Term>(path, std::move(items));
+}
+
+/// An export from a list doesn't store its kinds, yet the file needs its columns.
+Task<> WriteActivities(QString path, ExportItems) {
+    static constexpr qint64 mask = qint64(1) << ActivitiesBit;
+    const auto want = [](bool on) { Dbs::Admin().Change([on](AdminFields& f) { f.Export.SetGroupWanted(mask, on); }); };
+    const bool wasWanted = Dbs::Admin().Data().Export.IsGroupWanted(mask);
+    want(true);
+    co_await WriteExportFile<Activity>(path);
+    want(wasWanted);
+}
+
+} // namespace
+
+const std::vector<ExportKind>& ExportKind::All() {
+    using P = Phrase;
+    // clang-format off
+    static const std::vector<ExportKind> all = {
+        {ExportType::Assets, P::AssetsSection, "Assets", 39,
+         {{0, P::General}, {1, P::ExportCollections}, {2, P::ExportLinks}, {3, P::ExportSizes}, {4, P::Video},
+          {5, P::ExportEmbedded}, {6, P::Statistics}, {7, P::ExportMoreStatistics}, {8, P::ReleasesSection},
+          {9, P::Keywords}},
+         WriteItems<Asset>},
+        {ExportType::Releases, P::ReleasesSection, "Releases", 40,
+         {{10, P::General}, {11, P::ExportLinks}},
+         WriteItems<Release>},
+        {ExportType::Batches, P::Batches, "Batches", 41,
+         {{12, P::General}, {13, P::ExportLinks}, {14, P::Statistics}, {15, P::ExportMoreStatistics}},
+         WriteItems<Batch>},
+        {ExportType::Terms, P::Keywords, "Terms", 42,
+         {{16, P::General}, {17, P::Statistics}, {18, P::ExportMoreStatistics}},
+         WriteTerms},
+        {ExportType::Boards, P::Boards, "Boards", 43,
+         {{19, P::General}, {20, P::Statistics}, {21, P::ExportMoreStatistics}},
+         WriteItems<Board>},
+        {ExportType::Statements, P::Statements, "Statements", 44,
+         {{22, P::General}, {23, P::Statistics}, {24, P::ExportMoreStatistics}},
+         WriteItems<Statement>},
+        {ExportType::Sales, P::Sales, "Sales", 45,
+         {{25, P::General}, {26, P::ExportLinks}},
+         WriteItems<Sale>},
+        {ExportType::Activities, P::RecentActivity, "Activities", ActivitiesBit, {}, WriteActivities},
+    };
+    // clang-format on
+    return all;
+}
+
+} // namespace Velmora

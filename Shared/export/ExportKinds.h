@@ -1,0 +1,33 @@
+#pragma once
+
+#include "base/Task.h"
+#include "export/ExportItems.h"
+
+namespace Velmora {
+
+enum class Phrase;
+
+/// A kind of record as the user exports it: each gets a file of its own.
+struct ExportKind {
+    /// Fields that are chosen together.
+    struct Group {
+        /// Of Export::WantedGroups.
+        int Bit;
+        Phrase Title;
+    };
+
+    ExportType Type;
+    Phrase Title;
+    /// What stands for it in the names of files, in every language.
+    QString Word;
+    /// Of Export::WantedGroups: whether the last export from the menu had it.
+    int Bit;
+    std::vector<Group> Groups;
+    /// Writes the items if they are of its kind, and else all that there are. The user is told what went wrong.
+    Task<> (*Write)(QString path, ExportItems items);
+
+    /// In the order in which they are offered.
+    static const std::vector<ExportKind>& All();
+};
+
+} // namespace Velmora

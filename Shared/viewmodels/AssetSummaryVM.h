@@ -1,0 +1,28 @@
+#pragma once
+
+#include "catalogue/Asset.h"
+#include "viewmodels/ControlInterfaces.h"
+
+namespace Velmora {
+
+/// What a dialog is about: one asset by its picture, ID and title, or several by two lines of text.
+struct AssetSummaryVM {
+    ILabelVM& caption;
+    IImageVM& image;
+    ILabelVM& id;
+    ILabelVM& title;
+
+    void Show(const Asset& asset) const {
+        image.SetPath(asset.GetImagePath(ImgSize::Large));
+        id.SetText(asset.KRTID());
+        title.SetText(asset.Title());
+    }
+
+    void ShowSeveral(const QString& count, const QString& note = {}) const {
+        image.SetName(QStringLiteral("ImgMultiple"));
+        id.SetText(count);
+        title.SetText(note);
+    }
+};
+
+} // namespace Velmora

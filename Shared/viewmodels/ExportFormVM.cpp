@@ -1,0 +1,172 @@
+#include "viewmodels/ExportFormVM.h"
+
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+using Kinds = std::vector<const ExportKind*>;
+
+struct File {
+    const ExportKind* kind;
+    QString path;
+};
+
+qint64 Mask(int bit) {
+    return qint64(1) << bit;
+}
+
+QString SuggestedName(const Kinds& kinds, ExportFormat format) {
+    return QStringLiteral("VL-%1-%2.%3")
+        .arg(DateTime::Now().Date().toString(u"yyyyMMdd"), kinds.size() == 1 ? kinds.front()->Word : "All",
+             Enum<ExportFormat>::NameOf(format));
+}
+
+/// With several kinds, each has its word in the name: in place of "All", or else at the end.
+std::vector<File> FilesFor(const Kinds& kinds, const QString& chosenPath) {
+    const QFileInfo chosen(chosenPath);
+    QString name = chosen.completeBaseName();
+    if (kinds.size() > 1) {
+        name.replace(QRegularExpression(R"(-All(?!\p{L}))"), "-*");
+        if (!name.contains('*'))
+            name += "-*";
+    }
+    name += chosen.fileName().mid(chosen.completeBaseName().size());
+    std::vector<File> files;
+    for (const auto* kind : kinds)
+        files.push_back({kind, chosen.dir().filePath(QString(name).replace('*', kind->Word))});
+    // The other files needn't wait until the terms' sales are added up.
+    std::ranges::stable_partition(files, [](const File& file) { return file.kind->Type != ExportType::Terms; });
+    return files;
+}
+
+bool MayWrite(const std::vector<File>& files) {
+    QStringList existing;
+    for (const File& file : files)
+        if (const QFileInfo there(file.path); there.exists())
+            existing << there.fileName();
+    return existing.isEmpty()
+           || Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskReplaceFiles) + "\n\n" + existing.join('\n'),
+                                                 Phrase::Replace, Phrase::Cancel, Phrase::Attention);
+}
+
+} // namespace
+
+void ExportFormVM::OnLoad() {
+    const auto update = [this] { UpdateEnableStates(); };
+    for (const KindControls& row : controls_.kinds)
+        listeners_.emplace_back(row.box->Changed.connect(update));
+    listeners_.emplace_back(controls_.what.SelectionChanged.connect(update));
+    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { Forget(WriteExportFiles()); }));
+}
+
+void ExportFormVM::ModelToView(ExportItems items) {
+    items_ = std::move(items);
+    Localize();
+    const Export& choices = Dbs::Admin().Data().Export;
+    controls_.what.SetSilentSelectedIndex(HasItems() ? 0 : 1);
+    controls_.what.SetEnabled(HasItems());
+    controls_.what.SetVisible(HasItems());
+    controls_.format.SetSilentSelectedIndex(int(choices.FileFormat));
+    for (const KindControls& row : controls_.kinds) {
+        row.box->SetSilentCheckedState(choices.IsGroupWanted(Mask(row.kind->Bit)));
+        for (size_t i = 0; i < row.groups.size(); ++i)
+            row.groups[i]->SetSilentCheckedState(choices.IsGroupWanted(Mask(row.kind->Groups[i].Bit)));
+    }
+    UpdateEnableStates();
+}
+
+void ExportFormVM::Localize() {
+    controls_.window.SetText(Env::rsc(Phrase::Export));
+    controls_.whatToExport.SetText(Env::rsc(Phrase::WhatToExport));
+    controls_.what.SetText(0, Env::rsc(Phrase::ExportSelected) + " (" + QLocale().toString(items_.Count()) + ')');
+    controls_.what.SetText(1, Env::rsc(Phrase::All));
+    controls_.formatLabel.SetText(Env::rsc(Phrase::ExportFileFormat) + ':');
+    controls_.format.Clear();
+    controls_.format.AddItem("CSV (" + Env::rsc(Phrase::SeparatedByCommas) + ')');
+    controls_.format.AddItem("TSV (" + Env::rsc(Phrase::SeparatedByTabs) + ')');
+    controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
+    controls_.ok.SetText(Env::rsc(Phrase::OK));
+    for (const KindControls& row : controls_.kinds) {
+        row.box->SetText(Env::rsc(row.kind->Title));
+        for (size_t i = 0; i < row.groups.size(); ++i)
+            row.groups[i]->SetText(Env::rsc(row.kind->Groups[i].Title));
+    }
+}
+
+ExportFormat ExportFormVM::SelectedFormat() const {
+    return controls_.format.SelectedIndex() == 0 ? ExportFormat::Comma : ExportFormat::Tab;
+}
+
+Kinds ExportFormVM::CheckedKinds() const {
+    Kinds kinds;
+    for (const KindControls& row : controls_.kinds)
+        if (row.box->Checked())
+            kinds.push_back(row.kind);
+    return kinds;
+}
+
+void ExportFormVM::UpdateEnableStates() {
+    for (const KindControls& row : controls_.kinds) {
+        if (WritesItems())
+            row.box->SetSilentCheckedState(row.kind->Type == items_.Type());
+        if (row.kind->Type != ExportType::Activities)
+            row.box->SetEnabled(!WritesItems());
+        if (row.icon)
+            row.icon->SetVisible(row.box->Checked());
+        for (auto* group : row.groups)
+            group->SetVisible(row.box->Checked());
+    }
+    const size_t count = CheckedKinds().size();
+    controls_.filesWritten.SetText(Env::rsc(Phrase::FilesToWrite, count));
+    controls_.progress.SetVisible(isWriting_);
+    controls_.cancel.SetEnabled(!isWriting_);
+    controls_.ok.SetEnabled(count > 0 && !isWriting_);
+}
+
+void ExportFormVM::StoreChoices() const {
+    Dbs::Admin().Change([this](AdminFields& f) {
+        f.Export.FileFormat = SelectedFormat();
+        for (const KindControls& row : controls_.kinds) {
+            if (!HasItems())
+                f.Export.SetGroupWanted(Mask(row.kind->Bit), row.box->Checked());
+            for (size_t i = 0; i < row.groups.size(); ++i)
+                f.Export.SetGroupWanted(Mask(row.kind->Groups[i].Bit), row.groups[i]->Checked());
+        }
+    });
+}
+
+Task<> ExportFormVM::WriteExportFiles() {
+    Dbs::Admin().CountUse(UIEvent::Export);
+    StoreChoices();
+    const Kinds kinds = CheckedKinds();
+    const QString path = Env::Platform().ChooseExportFilePath(SelectedFormat(), SuggestedName(kinds, SelectedFormat()));
+    if (path.isEmpty())
+        co_return Done();
+    const auto files = FilesFor(kinds, path);
+    if (!MayWrite(files))
+        co_return;
+
+    // The files are written to their end, also when the window is closed meanwhile.
+    const auto closed = alive_.get_token();
+    const ExportItems items = WritesItems() ? items_ : ExportItems();
+    isWriting_ = true;
+    UpdateEnableStates();
+    for (const File& file : files)
+        co_await file.kind->Write(file.path, items);
+    if (closed.stop_requested())
+        co_return;
+    isWriting_ = false;
+    UpdateEnableStates();
+    Done();
+}
+
+} // namespace Velmora

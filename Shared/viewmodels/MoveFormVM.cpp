@@ -1,0 +1,201 @@
+#include "viewmodels/MoveFormVM.h"
+
+#include "base/ToUser.h"
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+
+#include <set>
+
+namespace Velmora {
+
+namespace {
+
+/// Why an asset that cannot move has to stay. There is no target for a batch that is yet to be made.
+Phrase ReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
+    if (!asset.AllowMove())
+        return asset.IsInQueue() && !asset.IsDeleted() ? Phrase::MoveNotWhileUploading : Phrase::MoveNotSubmitted;
+    if (target && target == asset.Batch())
+        return Phrase::MoveAlreadyInBatch;
+    if (target && target->IsPortfolio() && !asset.IsPortfolio())
+        return Phrase::MoveOnlyPortfolio;
+    return Phrase::AssetTypeDoesNotFitBatch;
+}
+
+/// It goes on behind the closed dialog: an asset that the portal has is copied, with all its files.
+Task<> MoveAssets(MoveFormVM::Assets assets, std::shared_ptr<Batch> batch) {
+    try {
+        Turns turns;
+        for (const auto& asset : assets) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            // An upload may have submitted it meanwhile.
+            if (asset->AllowMove() || batch->IsPortfolio())
+                co_await Asset::MoveToBatch(asset->ID(), batch->ID());
+        }
+    } catch (...) {
+        VL::ReportContained(std::current_exception());
+        Env::Platform().ShowAlertDialog(ToUser(std::current_exception()), AlertStyle::Warning);
+    }
+}
+
+} // namespace
+
+void MoveFormVM::OnLoad() {
+    controls_.batchForm.Load();
+    controls_.batchList.SetAllowMultiSelect(false);
+    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { OkClicked(); }));
+    for (auto* change : {&controls_.actionTabs.SelectionChanged, &controls_.batchForm.Changed,
+                         &controls_.batchList.SelectionChanged, &controls_.batchList.Changed})
+        listeners_.emplace_back(change->connect([this] { UpdateUI(); }));
+}
+
+void MoveFormVM::OnUnload() {
+    listeners_.clear();
+    controls_.batchForm.Unload();
+}
+
+void MoveFormVM::ModelToView(Assets assets) {
+    if (assets.empty())
+        return;
+    assets_ = std::move(assets);
+    DoSilent([this] {
+        ShowSource();
+        ProposeBatch();
+        controls_.batchList.UpdateContent();
+    });
+    controls_.setBatchActive.SetSilentCheckedState(Dbs::Options().Is(MiscFlag::MakeNewBatchActive));
+    Localize();
+    UpdateUI();
+}
+
+void MoveFormVM::ShowSource() {
+    const size_t all = assets_.size();
+    const size_t movable = std::ranges::count_if(assets_, &Asset::AllowMove);
+    if (all == 1)
+        controls_.source.Show(*assets_.front());
+    else if (movable == all)
+        controls_.source.ShowSeveral(Env::rsc(Phrase::AssetsWithCount, all));
+    else
+        controls_.source.ShowSeveral(Env::rsc(Phrase::SomeCanBeMoved, movable, all),
+                                     Env::rsc(Phrase::SomeCannotBeMoved, all - movable));
+}
+
+void MoveFormVM::ProposeBatch() {
+    const Asset& first = *assets_.front();
+    const auto from = first.Batch();
+    const bool isOnlySource =
+        from && std::ranges::all_of(assets_, [&](const auto& asset) { return asset->BatchID() == from->ID(); });
+    Batch proposal;
+    proposal.Change([&](BatchFields& f) {
+        f.Type = from ? from->Type() : Batch::TypeForAssetType(first.Type());
+        f.Name = from ? Util::AppendStringSuffix(from->Name()) : QString();
+        f.Note = isOnlySource ? from->Note() : QString();
+    });
+    if (isOnlySource)
+        proposal.SetBriefOrEventID(from->BriefOrEventID());
+    controls_.batchForm.ModelToView(proposal);
+}
+
+void MoveFormVM::Localize() {
+    controls_.window.SetText(Env::rsc(Phrase::MoveAssets));
+    controls_.source.caption.SetText(Env::rsc(Phrase::MoveAssets));
+    controls_.toNew.SetText(Env::rsc(Phrase::NewBatch));
+    controls_.toExisting.SetText(Env::rsc(Phrase::ExistingBatch));
+    controls_.noTargetBatches.SetText(Env::rsc(Phrase::NoBatchTakesAssets) + ' '
+                                      + Env::rsc(Phrase::UseToCreateBatch, Env::rsc(Phrase::NewBatch)));
+    controls_.setBatchActive.SetText(Env::rsc(Phrase::MakeThisActiveBatch));
+    controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
+}
+
+bool MoveFormVM::BatchMayShowInList(const Batch& batch) const {
+    const auto target = Dbs::Batches()[batch.ID()];
+    return target && std::ranges::any_of(assets_, [&](const auto& asset) {
+               return asset->IsStored() && asset->AllowMoveToBatch(target);
+           });
+}
+
+std::shared_ptr<Batch> MoveFormVM::SelectedBatch() const {
+    const auto selected = controls_.batchList.SelectedItems();
+    return selected.empty() ? nullptr : Dbs::Batches()[selected.front()->ID()];
+}
+
+auto MoveFormVM::MakePlan() const -> Plan {
+    const auto target = IsMoveToNew() ? nullptr : SelectedBatch();
+    if (!IsMoveToNew() && !target)
+        return {.allowed = {}, .reasons = {Env::rsc(Phrase::SelectBatch)}};
+    if (const QString error = controls_.batchForm.TypeError(); !target && !error.isEmpty())
+        return {.allowed = {}, .reasons = {error}};
+
+    const BatchType type = target ? target->Type() : controls_.batchForm.SelectedBatchType();
+    Plan plan;
+    std::set<std::pair<Phrase, AssetType>> reasons;
+    for (const auto& asset : assets_) {
+        if (!asset->IsStored())
+            continue;
+        ++plan.total;
+        if (target ? asset->AllowMoveToBatch(target) : asset->AllowMove() && asset->AllowMoveToBatchType(type))
+            plan.allowed.push_back(asset);
+        else
+            reasons.emplace(ReasonToStay(*asset, target), asset->Type());
+    }
+    for (const auto& [reason, assetType] : reasons)
+        plan.reasons << Env::rsc(reason, Asset::TypeAsStr(assetType), Batch::TypeAsStr(type));
+    plan.reasons.removeDuplicates();
+    return plan;
+}
+
+void MoveFormVM::UpdateUI() {
+    if (Silent())
+        return;
+    const Plan plan = MakePlan();
+    const bool isAllowed = !plan.allowed.empty();
+    const QString reasons = plan.reasons.join('\n');
+    controls_.noTargetBatches.SetVisible(controls_.batchList.ItemCount() == 0);
+    controls_.moveCount.SetText(isAllowed ? Env::rsc(Phrase::AssetsToMove, plan.allowed.size(), plan.total)
+                                          : QString());
+    controls_.errors.SetText(reasons);
+    controls_.errors.SetColor((isAllowed ? ColorName::Plain : ColorName::Error).toString());
+    controls_.batchForm.SetTypeStatusStr(isAllowed ? QString() : reasons);
+    controls_.ok.SetText(Env::rsc(IsMoveToNew() ? Phrase::CreateAndMove : Phrase::Move));
+    controls_.ok.SetEnabled(isAllowed);
+}
+
+std::shared_ptr<Batch> MoveFormVM::NewBatchFor(const Assets& assets) const {
+    const auto batch = std::make_shared<Batch>();
+    controls_.batchForm.ViewToModel(*batch);
+    const bool isPortfolio = std::ranges::all_of(assets, &Asset::IsPortfolio);
+    batch->Change([&](BatchFields& f) { f.Status = isPortfolio ? BatchStatus::Closed : BatchStatus::Ready; });
+    return batch;
+}
+
+void MoveFormVM::OkClicked() {
+    Plan plan = MakePlan();
+    // An upload behind the dialog may have taken the last of them.
+    if (plan.allowed.empty())
+        return UpdateUI();
+    const bool makeActive = controls_.setBatchActive.Checked();
+    Dbs::Options().Set(MiscFlag::MakeNewBatchActive, makeActive);
+    Dbs::Admin().CountUse(IsMoveToNew() ? UIEvent::MoveToNewBatch : UIEvent::MoveToExistingBatch);
+
+    auto batch = IsMoveToNew() ? NewBatchFor(plan.allowed) : SelectedBatch();
+    if (std::ranges::count_if(plan.allowed, &Asset::TakesUpVirtualSlot) + batch->VirtualAssetCount() > Batch::Slots) {
+        Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
+    } else {
+        if (IsMoveToNew())
+            batch = Dbs::Batches().AddOrUpdate(batch);
+        Forget(MoveAssets(std::move(plan.allowed), batch));
+        if (makeActive)
+            Dbs::Admin().SetActiveBatch(batch);
+    }
+    Done();
+}
+
+} // namespace Velmora

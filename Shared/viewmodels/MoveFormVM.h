@@ -1,0 +1,71 @@
+#pragma once
+
+#include "viewmodels/AssetSummaryVM.h"
+#include "viewmodels/BatchFormVM.h"
+
+namespace Velmora {
+
+/// The dialog that moves assets into a new batch or one that there is. It says how many can go, and why not the others.
+class MoveFormVM final : public VM {
+public:
+    using Assets = std::vector<std::shared_ptr<Asset>>;
+
+    struct Controls {
+        IViewVM& window;
+        AssetSummaryVM source;
+        /// The new batch first, then the existing ones.
+        ITabContainerVM& actionTabs;
+        ILabelVM& toNew;
+        ILabelVM& toExisting;
+        BatchFormVM& batchForm;
+        /// Shows those that BatchMayShowInList.
+        ITableVM<Batch>& batchList;
+        ILabelVM& noTargetBatches;
+        ILabelVM& moveCount;
+        ILabelVM& errors;
+        ICheckBoxVM& setBatchActive;
+        IButtonVM& cancel;
+        IButtonVM& ok;
+    };
+
+    explicit MoveFormVM(const Controls& controls) : controls_(controls) {}
+
+    /// The assets are on their way, or the user knows why not.
+    Event<> Done;
+
+    void ModelToView(Assets assets);
+
+    /// Whether any of the assets may go there.
+    bool BatchMayShowInList(const Batch& batch) const;
+
+protected:
+    void OnLoad() override;
+    void OnUnload() override;
+
+private:
+    /// Who can go to the target that is chosen just now.
+    struct Plan {
+        Assets allowed;
+        /// Without those that have left the catalogue.
+        size_t total = 0;
+        /// What is wrong with the target, or else why the others stay.
+        QStringList reasons;
+    };
+
+    bool IsMoveToNew() const { return controls_.actionTabs.SelectedIndex() == 0; }
+
+    std::shared_ptr<Batch> SelectedBatch() const;
+    Plan MakePlan() const;
+    void ShowSource();
+    void ProposeBatch();
+    void Localize();
+    void UpdateUI();
+    void OkClicked();
+    std::shared_ptr<Batch> NewBatchFor(const Assets& assets) const;
+
+    Controls controls_;
+    Assets assets_;
+    std::vector<Connection> listeners_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,129 @@
+#include "viewmodels/PasteFormVM.h"
+
+#include "base/ToUser.h"
+#include "runtime/Dbs.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "undo/UndoHandler.h"
+
+namespace Velmora {
+
+namespace {
+
+/// A box that is offered only where the portal lets the user set the source's field.
+struct RuledBox {
+    PasteFlag flag;
+    Phrase text;
+    FieldDef field;
+    bool isQuarrinOnly;
+};
+
+constexpr RuledBox RuledBoxes[] = {
+    {PasteFlag::VisualColor, Phrase::Color, FieldDef::VisualColor, false},
+    {PasteFlag::Copyright, Phrase::CopyrightField, FieldDef::Copyright, true},
+    {PasteFlag::ProvinceState, Phrase::StateOrProvince, FieldDef::ProvinceState, true},
+    {PasteFlag::City, Phrase::City, FieldDef::City, true},
+    {PasteFlag::IptcCategory, Phrase::IPTCCategory, FieldDef::IptcCategory, true},
+    {PasteFlag::ShotSpeed, Phrase::ShotSpeed, FieldDef::ShotSpeed, false},
+};
+
+/// What is added to the targets' own, unless the second box says otherwise.
+constexpr std::pair<PasteFlag, PasteFlag> Replaceable[] = {
+    {PasteFlag::Description, PasteFlag::ReplaceDescription},
+    {PasteFlag::Keywords, PasteFlag::ReplaceKeywords},
+    {PasteFlag::Releases, PasteFlag::ReplaceReleases},
+};
+
+} // namespace
+
+void PasteFormVM::OnLoad() {
+    ShowBusy(false);
+    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { Forget(PasteAsync()); }));
+    for (const auto& [paste, replace] : Replaceable)
+        listeners_.emplace_back(Box(paste).Changed.connect([this] { SetClearEnableStates(); }));
+}
+
+void PasteFormVM::ModelToView(std::shared_ptr<Asset> source, AssetList targets) {
+    source_ = std::move(source);
+    targets_ = std::move(targets);
+    Localize();
+    for (const auto& [flag, box] : controls_.boxes)
+        box->SetSilentCheckedState(Dbs::Options().IsFlagSet(FlagBank::Paste, qint32(flag)));
+    for (const RuledBox& ruled : RuledBoxes) {
+        ICheckBoxVM& box = Box(ruled.flag);
+        const bool isAllowed = Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*source_, ruled.field);
+        box.SetVisible(!ruled.isQuarrinOnly || Dbs::Admin().DomainIsQUARRIN());
+        box.SetSilentCheckedState(isAllowed && box.Checked());
+        box.SetEnabled(isAllowed);
+    }
+    SetClearEnableStates();
+    controls_.source.Show(*source_);
+    if (targets_.size() == 1)
+        controls_.target.Show(*targets_.front());
+    else
+        controls_.target.ShowSeveral(Env::rsc(Phrase::AssetsWithCount, targets_.size()));
+}
+
+void PasteFormVM::Localize() {
+    controls_.window.SetText(Env::rsc(Phrase::Paste));
+    controls_.source.caption.SetText(Env::rsc(Phrase::CopyFrom));
+    controls_.target.caption.SetText(Env::rsc(Phrase::CopyTo));
+    controls_.whatToCopy.SetText(Env::rsc(Phrase::WhatToCopy));
+    controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
+    controls_.ok.SetText(Env::rsc(Phrase::OK));
+    Box(PasteFlag::Title).SetText(Env::rsc(Phrase::Title));
+    Box(PasteFlag::Description).SetText(Env::rsc(Phrase::DescriptionWithLength, source_->Description().size()));
+    Box(PasteFlag::Keywords).SetText(Env::rsc(Phrase::KeywordsWithCount, source_->SmartTermCount()));
+    Box(PasteFlag::Releases).SetText(Env::rsc(Phrase::ReleasesWithCount, source_->ReleaseCount()));
+    Box(PasteFlag::ShootCountry).SetText(Env::rsc(Phrase::Country));
+    Box(PasteFlag::ShootDate).SetText(Env::rsc(Phrase::Date));
+    Box(PasteFlag::EventID).SetText(Env::rsc(source_->IsEditorial() ? Phrase::EventID : Phrase::BriefID));
+    for (const RuledBox& ruled : RuledBoxes)
+        Box(ruled.flag).SetText(Env::rsc(ruled.text));
+    for (const auto& [paste, replace] : Replaceable)
+        Box(replace).SetText(Env::rsc(Phrase::Replace));
+}
+
+void PasteFormVM::SetClearEnableStates() {
+    for (const auto& [paste, replace] : Replaceable)
+        Box(replace).SetEnabled(Box(paste).Checked());
+}
+
+void PasteFormVM::ShowBusy(bool busy) {
+    controls_.progress.SetVisible(busy);
+    controls_.cancel.SetEnabled(!busy);
+    controls_.ok.SetEnabled(!busy);
+}
+
+Task<> PasteFormVM::PasteAsync() {
+    Dbs::Admin().CountUse(UIEvent::PasteMetadata);
+    PasteFlags what;
+    for (const auto& [flag, box] : controls_.boxes)
+        what.setFlag(flag, box->Checked());
+    try {
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets_, *source_, what));
+    } catch (...) {
+        VL::ReportContained(std::current_exception());
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::PasteFailed, ToUser(std::current_exception())),
+                                        AlertStyle::Warning);
+        co_return;
+    }
+    for (const auto& [flag, box] : controls_.boxes)
+        Dbs::Options().SetFlag(FlagBank::Paste, what.testFlag(flag), qint32(flag));
+
+    // A paste onto very many goes on in turns, also when the window is closed meanwhile.
+    ShowBusy(true);
+    const auto closed = alive_.get_token();
+    while (Dbs::UndoHandler().IsBusy()) {
+        co_await Yield();
+        if (closed.stop_requested())
+            co_return;
+    }
+    ShowBusy(false);
+    Done();
+}
+
+} // namespace Velmora

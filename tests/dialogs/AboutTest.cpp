@@ -1,0 +1,27 @@
+#include "DialogTest.h"
+#include "dialogs/AboutController.h"
+#include "runtime/Deployment.h"
+
+namespace Velmora {
+
+namespace {
+
+using AboutTest = DialogTest;
+
+TEST_F(AboutTest, TellsTheVersionAndLeadsToTheWebSite) {
+    Env::Current().SoftVersion = {3, 2, 1, 7};
+    Open<AboutController>();
+    EXPECT_EQ(Text("version"), "Version 3.2.1");
+    EXPECT_TRUE(Confirm());
+    EXPECT_TRUE(Platform().browsed.isEmpty());
+
+    Open<AboutController>();
+    Click({"goToVLSite"});
+    EXPECT_EQ(Platform().browsed, QStringList(Deployment::Current().pages.Product));
+    EXPECT_EQ(Count(UIEvent::AboutProductSite), 1);
+    EXPECT_FALSE(Window().isVisible());
+}
+
+} // namespace
+
+} // namespace Velmora

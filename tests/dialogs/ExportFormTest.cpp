@@ -1,0 +1,134 @@
+#include "DialogTest.h"
+#include "appkit/NSPopUpButton.h"
+#include "appkit/NSSegmentedControl.h"
+#include "dialogs/ExportFormController.h"
+#include "support/FullDisk.h"
+#include "support/MadeCatalogue.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+class ExportFormTest : public DialogTest {
+protected:
+    ExportFormTest() {
+        MadeCatalogue({.sales = 40}).Fill();
+        out_.mkpath(".");
+        Platform().exportPath = out_.filePath("VL-All.tsv");
+    }
+
+    QStringList Files() const { return QDir(out_.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name); }
+
+    QByteArray Read(const QString& name) const {
+        QFile file(out_.filePath(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    /// The cells of each line, as a spreadsheet counts them.
+    std::vector<int> CellsOf(const QString& name, char delimiter) const {
+        std::vector<int> lines;
+        int cells = 1;
+        bool isQuoted = false;
+        for (const char c : Read(name)) {
+            isQuoted ^= c == '"';
+            cells += !isQuoted && c == delimiter;
+            if (!isQuoted && c == '\n')
+                lines.push_back(std::exchange(cells, 1));
+        }
+        return lines;
+    }
+
+    const QDir out_{Folder("my-All-*")};
+};
+
+TEST_F(ExportFormTest, EveryKindGetsAFileWithItsColumnsInPlace) {
+    const QLocale before;
+    const auto restore = qScopeGuard([&] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale(QLocale::German));
+    Dbs::Assets().AsList().front()->SetTitle("\"Boats\",\tships\nand more");
+    Open<ExportFormController>(ExportItems());
+    EXPECT_FALSE(Find<QWidget>(Window(), "what").isVisible());
+    EXPECT_FALSE(Button("group25").isVisible());
+    Click({"Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"});
+    EXPECT_TRUE(Button("group25").isVisible());
+    EXPECT_EQ(Text("filesWritten"), "Files to write: 8");
+    ASSERT_TRUE(Confirm());
+    EXPECT_TRUE(Platform().dialogs.last().contains(QRegularExpression(R"(VL-\d{8}-All\.tsv$)")));
+
+    Platform().exportPath = out_.filePath("Mine.csv");
+    Open<ExportFormController>(ExportItems());
+    Find<NSPopUpButton>(Window(), "format").setCurrentIndex(0);
+    ASSERT_TRUE(Confirm());
+
+    EXPECT_EQ(Files().size(), 16) << "the kinds were remembered";
+    for (const QString kind : {"Assets", "Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"})
+        for (const auto& lines : {CellsOf("VL-" + kind + ".tsv", '\t'), CellsOf("Mine-" + kind + ".csv", ',')}) {
+            ASSERT_GE(lines.size(), kind == "Activities" ? 1 : 2) << kind.toStdString();
+            EXPECT_GT(lines.front(), 1) << kind.toStdString();
+            EXPECT_EQ(std::ranges::count(lines, lines.front()), lines.size()) << kind.toStdString();
+        }
+}
+
+TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) {
+    const qint64 stored = Dbs::Admin().Data().Export.WantedGroups;
+    const ExportItems one(std::vector{Dbs::Batches().AsList().front()});
+    Platform().exportPath = out_.filePath("one.tsv");
+    Open<ExportFormController>(one);
+    EXPECT_FALSE(Button("Assets").isChecked() || Button("Assets").isEnabled());
+    Click({"group15", "Activities"});
+    ASSERT_TRUE(Confirm());
+    EXPECT_TRUE(Platform().dialogs.last().endsWith("-Batches.tsv"));
+    EXPECT_EQ(Files(), QStringList("one.tsv"));
+    EXPECT_EQ(CellsOf("one.tsv", '\t').size(), 2);
+
+    Open<ExportFormController>(one);
+    Find<NSSegmentedControl>(Window(), "what").findChildren<QAbstractButton*>()[1]->click();
+    Click({"Batches"});
+    EXPECT_FALSE(Button("ok").isEnabled());
+    Click({"Batches", "Activities"});
+    ASSERT_TRUE(Confirm());
+    EXPECT_EQ(CellsOf("one-Batches.tsv", '\t').size(), Dbs::Batches().Count() + 1);
+    EXPECT_TRUE(Read("one-Activities.tsv").contains('\t'));
+    EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, stored & ~(1 << 15));
+}
+
+TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
+    QFile old(out_.filePath("VL-Sales.tsv"));
+    ASSERT_TRUE(old.open(QFile::WriteOnly) && old.write("old") == 3);
+    old.close();
+    Open<ExportFormController>(ExportItems());
+    Click({"Sales", "ok"});
+    ASSERT_EQ(Platform().questions.size(), 1);
+    EXPECT_TRUE(Platform().questions[0].endsWith("\n\nVL-Sales.tsv"));
+    EXPECT_TRUE(Window().isVisible() && Button("ok").isEnabled());
+
+    Platform().answers = {true, true};
+    {
+        const FullDisk full(100);
+        ASSERT_TRUE(Confirm());
+    }
+    EXPECT_EQ(Platform().alerts.size(), 2);
+    EXPECT_EQ(Files(), QStringList("VL-Sales.tsv"));
+    EXPECT_EQ(Read("VL-Sales.tsv"), "old");
+
+    Open<ExportFormController>(ExportItems());
+    Click({"ok"});
+    EXPECT_FALSE(Button("ok").isEnabled());
+    dialog_.reset();
+    EXPECT_TRUE(RunUntil([this] { return Read("VL-Sales.tsv").size() > 100; })) << "it goes on without its window";
+}
+
+TEST_F(ExportFormTest, WithoutAFileTheChoicesStillStay) {
+    Platform().exportPath.clear();
+    Open<ExportFormController>(ExportItems());
+    Click({"group2"});
+    ASSERT_TRUE(Confirm());
+    EXPECT_TRUE(Files().isEmpty());
+    EXPECT_FALSE(Dbs::Admin().Data().Export.IsGroupWanted(1 << 2));
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,146 @@
+#include "DialogTest.h"
+#include "appkit/NSSegmentedControl.h"
+#include "appkit/NSVLTableView.h"
+#include "dialogs/BatchFormController.h"
+#include "dialogs/MoveFormController.h"
+#include "undo/UndoEntry.h"
+
+#include <QLineEdit>
+#include <QTabWidget>
+
+namespace Velmora {
+
+namespace {
+
+class MoveFormTest : public DialogTest {
+protected:
+    MoveFormTest() {
+        Dbs::Admin().Change(
+            [](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo", "lumbre_editorial_photo", "lumbre_video"}); });
+    }
+
+    static std::shared_ptr<Batch> AddBatch(const QString& name, BatchType type = BatchType::Photo) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.Type = type;
+            f.Name = name;
+            f.Note = "About " + name;
+            f.Status = BatchStatus::Ready;
+        });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    static std::shared_ptr<Asset> AddAsset(const std::shared_ptr<Batch>& batch, AssetStatus status = AssetStatus::New,
+                                           const QString& krtID = {}) {
+        const auto asset = std::make_shared<Asset>(*batch);
+        asset->SetStatus(status);
+        asset->Change([&](AssetFields& f) { f.KRTID = krtID; });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    void OpenOnTab(int tab, const AssetList& assets) {
+        Open<MoveFormController>(assets);
+        Find<QTabWidget>(Window(), "actionTabs").setCurrentIndex(tab);
+    }
+
+    void ChooseType(int segment) {
+        QTest::mouseClick(Find<NSSegmentedControl>(Window(), "type").findChildren<QAbstractButton*>()[segment],
+                          Qt::LeftButton);
+    }
+
+    NSVLTableView& List() { return Find<NSVLTableView>(Window(), "batchGrid"); }
+
+    const std::shared_ptr<Batch> harbour_ = AddBatch("Harbour");
+};
+
+TEST_F(MoveFormTest, ThoseThatCanGoFillANewBatchAndTheOthersAreExplained) {
+    const AssetList assets = {AddAsset(harbour_), AddAsset(harbour_, AssetStatus::Rejected, "7"),
+                              AddAsset(harbour_, AssetStatus::Submitted, "8")};
+    OpenOnTab(0, assets);
+    EXPECT_EQ(Text("moveCount"), "Assets to move: 2 of 3");
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNotSubmitted));
+
+    ChooseType(3);
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::CannotUploadType));
+    EXPECT_FALSE(Button("ok").isEnabled());
+    ChooseType(2);
+    EXPECT_TRUE(Text("errors").contains("cannot go into a batch of type"));
+    EXPECT_FALSE(Button("ok").isEnabled());
+    ChooseType(1);
+    ASSERT_TRUE(Confirm());
+
+    const auto target = Dbs::Admin().ActiveBatch();
+    ASSERT_TRUE(target && target != harbour_);
+    EXPECT_TRUE(target->Name().startsWith("Harbour") && target->Name() != "Harbour");
+    EXPECT_EQ(target->Note(), "About Harbour");
+    EXPECT_EQ(target->Status(), BatchStatus::Ready);
+    EXPECT_TRUE(RunUntil([&] { return target->LocalAssetCount() == 2; }));
+    EXPECT_EQ(assets[0]->Type(), AssetType::EditorialPhoto);
+    EXPECT_TRUE(assets[1]->IsDeleted()) << "the portal has it, so a copy went";
+    EXPECT_EQ(assets[2]->Batch(), harbour_);
+}
+
+TEST_F(MoveFormTest, OnlyBatchesThatTakeAnAssetAreListed) {
+    const AssetList assets = {AddAsset(harbour_)};
+    AddBatch("Films", BatchType::Video);
+    OpenOnTab(1, assets);
+    EXPECT_EQ(List().model()->rowCount(), 0);
+    EXPECT_TRUE(Find<QWidget>(Window(), "noTargetBatches").isVisible());
+
+    const auto boats = AddBatch("Boats");
+    OpenOnTab(1, assets);
+    ASSERT_EQ(List().model()->rowCount(), 1);
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::SelectBatch));
+    EXPECT_FALSE(Button("ok").isEnabled());
+    List().SelectRow(0);
+    Click({"setBatchActive"});
+    QTest::keyClick(&List(), Qt::Key_Return);
+    EXPECT_FALSE(Window().isVisible());
+    EXPECT_TRUE(RunUntil([&] { return assets[0]->Batch() == boats; }));
+    EXPECT_FALSE(Dbs::Admin().ActiveBatch());
+    EXPECT_FALSE(Dbs::Options().Is(MiscFlag::MakeNewBatchActive));
+}
+
+TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {
+    AssetList assets;
+    while (assets.size() <= Batch::Slots)
+        assets.push_back(AddAsset(harbour_, AssetStatus::Queued));
+    OpenOnTab(0, assets);
+    ASSERT_TRUE(Confirm());
+    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Dbs::Batches().Count(), 1);
+
+    assets.pop_back();
+    OpenOnTab(0, assets);
+    ASSERT_TRUE(Confirm());
+    EXPECT_TRUE(RunUntil([&] { return harbour_->LocalAssetCount() == 1; }));
+}
+
+TEST_F(MoveFormTest, ThePortfolioMovesIntoAPortfolioBatch) {
+    harbour_->Change([](BatchFields& f) { f.Status = BatchStatus::Closed; });
+    const auto asset = AddAsset(harbour_, AssetStatus::Active);
+    OpenOnTab(0, {asset});
+    ASSERT_TRUE(Confirm());
+    EXPECT_TRUE(RunUntil([&] { return asset->Batch() != harbour_; }));
+    EXPECT_TRUE(asset->Batch()->IsPortfolio());
+}
+
+TEST_F(MoveFormTest, TheBatchWindowOffersItWhereTheTypeCannotChange) {
+    harbour_->Change([](BatchFields& f) { f.KRTID = "77"; });
+    AddAsset(harbour_);
+    AddAsset(harbour_, AssetStatus::Submitted, "8");
+    Open<BatchFormController>(Batch::PrepareBatch(harbour_));
+    for (const auto& [segment, isOffered] : {std::pair(0, false), {2, false}, {1, true}}) {
+        ChooseType(segment);
+        EXPECT_EQ(Button("move").isVisible(), isOffered) << segment;
+    }
+    Click({"move"});
+    EXPECT_FALSE(Window().isVisible());
+    EXPECT_TRUE(RunUntil([this] { return Platform().dialogs.contains("Move"); }));
+    EXPECT_EQ(Platform().dialogAssets.size(), 2);
+    EXPECT_EQ(harbour_->Type(), BatchType::Photo);
+}
+
+} // namespace
+
+} // namespace Velmora

@@ -1,0 +1,86 @@
+#include "appkit/NSVLTableView.h"
+#include "catalogue/Assets.h"
+#include "desktop/ListsTest.h"
+#include "grids/AssetGrid.h"
+#include "grids/BatchGrid.h"
+#include "grids/BoardGrid.h"
+#include "grids/ReleaseGrid.h"
+#include "grids/SaleGrid.h"
+#include "grids/StatementGrid.h"
+#include "grids/TermGrid.h"
+#include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
+#include "settings/Admin.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+namespace {
+
+class PasteMoveExportTest : public ListsTest {
+protected:
+    static std::shared_ptr<Asset> Add(const QString& title, AssetType type = AssetType::Photo) {
+        const auto asset = std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+        asset->SetTitle(title);
+        asset->Change([&](AssetFields& f) { f.Type = type; });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    template <typename Grid, typename Command>
+    void ExpectExport(ExportType type, UIEvent event) {
+        EXPECT_FALSE(Grid::CommandAllow(Command::Export, {}).IsAllowed);
+        const typename Grid::Selection two(2);
+        EXPECT_TRUE(Grid::CommandAllow(Command::Export, two).IsAllowed);
+        Grid::CommandExec(Command::Export, two);
+        EXPECT_EQ(Platform().exported.Type(), type);
+        EXPECT_EQ(Platform().exported.Count(), 2);
+        EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(event)], 1);
+    }
+};
+
+TEST_F(PasteMoveExportTest, TheAssetThatWasCopiedAloneIsWhatIsPasted) {
+    const auto oak = Add("Oak");
+    const auto ash = Add("Ash");
+    auto& list = Open(UISection::Assets);
+    ClickRow(list, "Oak");
+    list.paste();
+    list.copy();
+    list.paste();
+    EXPECT_TRUE(Platform().dialogs.isEmpty()) << "nothing was copied, and then it is not pasted onto itself";
+
+    list.selectAll();
+    list.copy();
+    QTest::keyClick(&list, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(Platform().pasteSource, oak);
+    EXPECT_EQ(Platform().dialogAssets.size(), 2);
+
+    Dbs::Assets().Remove(oak);
+    EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Paste, {ash}).IsAllowed);
+}
+
+TEST_F(PasteMoveExportTest, OnlyOneKindOfMediaMovesAtATime) {
+    const auto photo = Add("Oak");
+    const auto deleted = Add("Ash", AssetType::EditorialPhoto);
+    deleted->SetCoreIsDeleted(true);
+    EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Move, {deleted}).IsAllowed);
+    EXPECT_EQ(AssetGrid::CommandAllow(AssetGridCommand::Move, {photo, deleted}).Title, "Move 1 of 2");
+
+    AssetGrid::CommandExec(AssetGridCommand::Move, {photo, Add("Elm", AssetType::Video)});
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::MoveMixedMedia)));
+    AssetGrid::CommandExec(AssetGridCommand::Move, {photo, deleted});
+    EXPECT_EQ(Platform().dialogs, QStringList("Move"));
+}
+
+TEST_F(PasteMoveExportTest, EveryListExportsItsOwnKind) {
+    ExpectExport<AssetGrid, AssetGridCommand>(ExportType::Assets, UIEvent::ExportAssets);
+    ExpectExport<ReleaseGrid, ReleaseGridCommand>(ExportType::Releases, UIEvent::ExportReleases);
+    ExpectExport<BatchGrid, BatchGridCommand>(ExportType::Batches, UIEvent::ExportBatches);
+    ExpectExport<TermGrid, TermGridCommand>(ExportType::Terms, UIEvent::ExportTerms);
+    ExpectExport<BoardGrid, BoardGridCommand>(ExportType::Boards, UIEvent::ExportBoards);
+    ExpectExport<StatementGrid, StatementGridCommand>(ExportType::Statements, UIEvent::ExportStatements);
+    ExpectExport<SaleGrid, SaleGridCommand>(ExportType::Sales, UIEvent::ExportSales);
+}
+
+} // namespace
+
+} // namespace Velmora
