@@ -197,8 +197,11 @@ private:
                                      {"note", ""}},
                           .closed = DaysBack[place] > 30,
                           .createdAt = day};
-        for (int number = first; number < first + PicturesEach; ++number)
+        for (int i = 0; i < PicturesEach; ++i) {
+            // Each begins with another subject, which becomes its cover.
+            const int number = first + (i + 5 * place) % PicturesEach;
             batch.contributions.push_back(Contribution(Work(site, number, day), number));
+        }
         const auto portal = server_.The<Portal>();
         PortalBatch& added = portal->Add(std::move(batch));
         portal->ReviewBatch(added, added.closed ? std::optional(Verdict::Accept) : std::nullopt,

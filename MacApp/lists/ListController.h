@@ -9,8 +9,9 @@
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
-#include "shell/EmptyPane.h"
+#include "shell/EmptySection.h"
 #include "shell/MainWindowController.h"
+#include "shell/NSVLViewController.h"
 #include "ui_RecordList.h"
 #include "viewmodels/ListFilterVM.h"
 #include "viewmodels/ViewSelectorVM.h"
@@ -210,7 +211,7 @@ private:
                                     + Util::PlurifyLabel(count, traits_.singular, traits_.plural, true));
         const bool isEmpty = RecordCount() == 0;
         if (isEmpty)
-            EmptyPane::Describe(*outlets_.nothing, traits_.section);
+            DescribeEmptySection(*outlets_.nothing, traits_.section);
         outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.mainSplitter);
         outlets_.strip->setVisible(!isEmpty);
         if (buttons_ && isEmpty != (buttons_->parentWidget() == outlets_.nothing)) {

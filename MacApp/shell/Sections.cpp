@@ -14,18 +14,12 @@
 #include "lists/UploadPaneController.h"
 #include "previews/StatsPanelController.h"
 #include "runtime/Phrase.h"
-#include "shell/EmptyPane.h"
 
 namespace Velmora {
 
 namespace {
 
 constexpr Phrase NoSearch = Phrase::Absent;
-
-template <UISection S>
-std::unique_ptr<NSVLViewController> MakeEmptyPane() {
-    return std::make_unique<EmptyPane>(S);
-}
 
 template <typename Pane>
 std::unique_ptr<NSVLViewController> Make() {

@@ -36,6 +36,9 @@ public:
 
     void ToggleEditMode() { modes_.ToggleEditMode(); }
 
+    /// Shows the pane anew at once.
+    void Refresh() { UpdatePreview(); }
+
     /// Shows the pane anew once no such request has come for a while.
     void UpdatePreviewThrottled(ThrottleReason reason = ThrottleReason::DataChanged) {
         throttler_.EventOccurred(reason);

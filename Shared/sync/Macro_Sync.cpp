@@ -33,7 +33,7 @@ Task<> Macro_Sync::StartAsync() {
     {
         const Run running(*this);
         const SyncRun run{this, running.Token()};
-        const KeepAwake awake(QStringLiteral("Syncing with the agency"));
+        const KeepAwake awake(Env::rsc(Phrase::Syncing));
         try {
             co_await RunStepsAsync(run, Dbs::Admin().Data().Flags);
         } catch (const TaskCancelled&) {

@@ -137,10 +137,11 @@ void SyncControlVM::CheckboxChanged() {
 void SyncControlVM::SyncStatusChanged(bool running) {
     SetSyncButtonState();
     Forget(UpdateSyncToKRTTextAsync(self_));
+    // The page doesn't wait for a quiet moment: the pictures may take an hour.
     if (running)
         controls_.progress.SetIndeterminate(true);
     else
-        preview_.UpdatePreviewThrottled();
+        preview_.Refresh();
 }
 
 } // namespace Velmora

@@ -1,4 +1,4 @@
-#include "shell/EmptyPane.h"
+#include "shell/EmptySection.h"
 
 #include "appkit/EmptyState.h"
 #include "runtime/Env.h"
@@ -38,19 +38,11 @@ QString AdviceFor(UISection section) {
 
 } // namespace
 
-void EmptyPane::Describe(EmptyState& state, UISection section) {
+void DescribeEmptySection(EmptyState& state, UISection section) {
     const bool isFirst = section == UISection::Batches;
     const Section& about = Sections()[size_t(section)];
     state.SetImage(about.icon);
     state.SetTexts(Env::rsc(isFirst ? Phrase::Welcome : about.titleID), AdviceFor(section));
-}
-
-QWidget* EmptyPane::MakeView() {
-    return state_ = new EmptyState;
-}
-
-void EmptyPane::Localize() {
-    Describe(*state_, section_);
 }
 
 } // namespace Velmora
