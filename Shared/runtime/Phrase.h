@@ -1249,6 +1249,8 @@ enum class Phrase {
     RecoveredAssets = 1427,
     NoGuessesFound = 1428,
     IgnoreSpelling = 1429,
+    EditCameAfterSubmission = 1430,
+    AssetLeftQueueMeanwhile = 1431,
 };
 
 } // namespace Velmora
