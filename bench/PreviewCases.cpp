@@ -82,8 +82,19 @@ Task<> HoldArrowKey(PreviewWindow* window) {
 
 QString PreviewTime() {
     PreviewWindow window;
-    const auto next = [&] { Await(PreviewWindow::Painted([&] { window.Press(Qt::Key_Down); })); };
-    return AsText(Median([&] { return TimeOf(next); }, 31));
+    QElapsedTimer watch;
+    std::vector<double> untilThere;
+    const Connection onLoaded = WebViews::Instance()->View(WebViews::Pages).Loaded.connect([&] {
+        untilThere.push_back(double(watch.nsecsElapsed()) / 1e6);
+    });
+    const auto next = [&] {
+        watch.start();
+        Await(PreviewWindow::Painted([&] { window.Press(Qt::Key_Down); }));
+    };
+    const double onScreen = Median([&] { return TimeOf(next); }, 31);
+    std::ranges::sort(untilThere);
+    return QStringLiteral("%1 with its picture (on the screen after %2)")
+        .arg(AsText(untilThere[untilThere.size() / 2]), AsText(onScreen));
 }
 
 QString PreviewHold() {

@@ -21,7 +21,9 @@ void WebViewHost::OnLoad() {
         return;
     WebView& view = WebViews::Instance()->View(kind_);
     view.setParent(this);
-    view.setGeometry(rect());
+    // Else it gets its size when the pane has been laid out, and only that once.
+    if (isVisible())
+        view.setGeometry(rect());
     view.show();
     Blank();
     connections_.emplace_back(view.Loaded.connect([this] { OnLoadCompleted(); }));

@@ -39,7 +39,10 @@ PreviewModeSelectorVM::PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& c
       choice_(choice),
       mode_(section == ViewSectionID::SyncHistory ? SyncReviews
             : section == ViewSectionID::Stats     ? StatsCharts
-                                                  : Info) {}
+                                                  : Info) {
+    // Before the pane is laid out, or its first frame has segments without width.
+    Localize();
+}
 
 void PreviewModeSelectorVM::OnLoad() {
     ShowMode(mode_);

@@ -192,11 +192,14 @@ TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {
     Select(UISection::Batches, 1);
     ASSERT_TRUE(Shows("Coast"));
 
+    // A page that no other can be taken for.
+    Evaluate("document.body.style.background = 'red'");
+    ASSERT_TRUE(RunUntil([&] { return ColorOfPage() == Qt::red; }));
+
     Show(asset);
-    QImage blank = Host().grab().toImage();
-    blank.fill(Theme::Current().Content);
     EXPECT_TRUE(RunUntil([&] {
-        EXPECT_TRUE(Host().IsPainted() || Host().grab().toImage() == blank);
+        const QColor color = ColorOfPage();
+        EXPECT_TRUE(color == Theme::Current().Content || !Host().isVisible()) << color.name().toStdString();
         return Host().IsPainted();
     }));
     EXPECT_TRUE(Evaluate("document.querySelector('h1').innerText === 'Dune'").toBool());

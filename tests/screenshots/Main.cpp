@@ -26,6 +26,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "shell/MainWindowController.h"
+#include "shell/NSVLViewController.h"
 #include "submission/Releases.h"
 #include "support/MadeCatalogue.h"
 #include "support/MadeVideo.h"
@@ -36,6 +37,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QTabWidget>
+#include <QTableView>
 
 using namespace Velmora;
 
@@ -223,6 +225,7 @@ void ShootListDialogs() {
 
 void ShootAll() {
     MainWindowController main;
+    main.MakeWebViews();
     main.Window().resize(1440, 900);
     main.Window().show();
     main.Activate();
@@ -235,6 +238,9 @@ void ShootAll() {
     };
     for (const auto& [section, name] : lists) {
         main.GoToUISection(section);
+        WaitForPictures();
+        if (auto* list = main.Pane()->View()->findChild<QTableView*>("grid"))
+            list->selectRow(2);
         WaitForPictures();
         Shoot(main.Window(), name);
     }

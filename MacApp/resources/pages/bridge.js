@@ -3,8 +3,10 @@
     "use strict";
 
     // So long a new page waits for its first pictures, that text and pictures appear together.
-    const PictureWaitMs = 40;
+    const PictureWaitMs = 120;
     const PicturesInSight = 60;
+    // Should the engine never tell that a frame is on the screen.
+    const PresentWaitMs = 1000;
 
     const log = console.info.bind(console);
     // The program hears only what is said of its latest page.
@@ -16,10 +18,30 @@
         log(`velmora:${pageNumber}:${kind}:${text}`);
     }
 
-    function sayShown() {
+    // An animation frame comes long before its picture reaches the window. Only the timing of an element tells that.
+    function presented() {
+        const mark = document.createElement("span");
+        mark.setAttribute("elementtiming", "presented");
+        mark.style.cssText = "position: fixed; left: 0; top: 0; color: transparent; user-select: none";
+        mark.ariaHidden = "true";
+        mark.textContent = ".";
+        let observer;
+        return new Promise((resolve) => {
+            observer = new PerformanceObserver((list) => list.getEntries().some((it) => it.element === mark) && resolve());
+            observer.observe({ type: "element" });
+            document.documentElement.append(mark);
+            requestAnimationFrame(() => setTimeout(resolve, PresentWaitMs));
+        }).then(() => {
+            observer.disconnect();
+            mark.remove();
+        });
+    }
+
+    async function sayShown() {
         const shown = pageNumber;
         say("loaded");
-        requestAnimationFrame(() => requestAnimationFrame(() => shown === pageNumber && say("painted")));
+        await presented();
+        if (shown === pageNumber) say("painted");
     }
 
     // Null when the program has put a newer text in its place.
