@@ -1,4 +1,5 @@
 #include "catalogue/CatalogueTest.h"
+#include "operations/Macros.h"
 #include "previews/ActivityPreview.h"
 #include "previews/StatsPreview.h"
 #include "previews/SyncPreview.h"
@@ -21,11 +22,17 @@ constexpr qint64 ExclusiveToLumbre = 0x1E0;
 class StatsPagesTest : public CatalogueTest {
 protected:
     StatsPagesTest() {
+        Macros::Init();
         SetDomain(Literals::LumbreDomain.toString());
         Dbs::Admin().Change([](AdminFields& f) {
             f.Roles.RoleFlags = ExclusiveToLumbre;
             f.LastSyncOn = f.ActivityFetchedOn = DateTime(2021, 7, 10);
         });
+    }
+
+    ~StatsPagesTest() override {
+        EndWork();
+        Macros::Close();
     }
 
     static QString Page(PreviewMode mode) {
