@@ -130,7 +130,7 @@ QString Board::TypeAsStr(BoardType type) {
 }
 
 QString Board::StatusAsStr(BoardStatus status) {
-    return status == BoardStatus::None ? QStringLiteral("✓") : Literals::MissingValue.toString();
+    return (status == BoardStatus::None ? Literals::MissingValue : Literals::UnknownCode).toString();
 }
 
 BoardChanges::BoardChanges(const Board* stored) : before_(stored ? std::optional(stored->Data()) : std::nullopt) {}

@@ -200,6 +200,10 @@ bool BriefChanges::SetNewAndHasChanged(const Brief& updated) const {
     return !before_ || (before_->Flags & Compared) != (after.Flags & Compared) || compared(*before_) != compared(after);
 }
 
+QString BriefChanges::WhatHasChanged() {
+    return Env::rsc(Phrase::Updated);
+}
+
 // The collection
 
 Briefs::Item Briefs::GetForKRTID(const QString& id) const {

@@ -157,6 +157,9 @@ struct BriefChanges {
 
     bool SetNewAndHasChanged(const Brief& updated) const;
 
+    /// For the history. It is the same whatever has changed.
+    static QString WhatHasChanged();
+
 private:
     std::optional<BriefFields> before_;
 };

@@ -88,7 +88,7 @@ void API::RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure
         throw Exception(message);
     }
     VL::ReportAppEvent(AppEvent::AnswerUnreadable, failure, QStringLiteral("Answer: ") + body);
-    throw Exception(QStringLiteral("The answer of the server could not be read"), failure);
+    throw Exception(Env::rsc(Phrase::AnswerUnreadable), failure);
 }
 
 } // namespace Velmora

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "backend/API.h"
+#include "portal/KRT_Response.h"
 #include "runtime/AppEvent.h"
 #include "settings/Credentials.h"
 
 namespace Velmora {
 
 /// What a sign-in address answers: a token, or why there is none.
-struct AuthToken {
+struct AuthToken : KRT_Response {
     /// Services send it as a number or as a text. What is neither counts as 0.
     struct Seconds {
         int value = 0;
@@ -17,7 +18,7 @@ struct AuthToken {
         }
     };
 
-    QString access_token, token_type, refresh_token, error, error_description;
+    QString access_token, token_type, refresh_token;
     Seconds expires_in;
     /// In UTC. The sign-in sets it.
     DateTime ExpiryDate;
@@ -27,8 +28,9 @@ struct AuthToken {
 
     template <class V>
     void Fields(V& v) {
+        KRT_Response::Fields(v);
         v("access_token", access_token)("token_type", token_type)("expires_in", expires_in);
-        v("refresh_token", refresh_token)("error", error)("error_description", error_description);
+        v("refresh_token", refresh_token);
     }
 };
 

@@ -53,6 +53,12 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
     });
 }
 
+void QRN_AssetMasterIDToQRNMap::DropAnswers() {
+    for (Kind& kind : kinds_)
+        for (auto& entry : kind.entries)
+            entry.LUMBRE = entry.QUARRIN = nullptr;
+}
+
 QStringList QRN_AssetMasterIDToQRNMap::GetMasterIDs(bool videos, bool onlyDiscovered) const {
     QStringList ids;
     for (const auto& entry : Entries(videos))

@@ -55,6 +55,9 @@ public:
     /// Replaces the account's artist names by those that the agency gives for what is the user's for certain.
     void UpdateQRNArtistNamesToAdmin() const;
 
+    /// Lets go of the answers, which are nearly all of its size. The IDs and their flags stay.
+    void DropAnswers();
+
     QStringList GetMasterIDs(bool videos, bool onlyDiscovered) const;
 
     /// As many in each as the image API takes at once.

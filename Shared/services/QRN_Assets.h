@@ -183,9 +183,33 @@ struct QRN_Video final : QRN_Asset {
     Velmora::AssetType AssetType() const override;
 };
 
-/// The answer to a search or a look-up.
-struct QRN_Assets {
+/// What all answers to a search have.
+struct QRN_Result {
+    /// On all pages.
     qint32 result_count = 0;
+
+    template <class V>
+    void Fields(V& v) {
+        v("result_count", result_count);
+    }
+};
+
+/// For who wants only the images of an answer.
+struct QRN_Images : QRN_Result {
+    std::vector<QRN_Image> images;
+
+    template <class V>
+    void Fields(V& v) {
+        QRN_Result::Fields(v);
+        v("images", images);
+    }
+};
+
+/// For who wants only to know how many videos there are.
+struct QRN_Videos : QRN_Result {};
+
+/// The answer to a search or a look-up.
+struct QRN_Assets : QRN_Result {
     std::optional<std::vector<QRN_Video>> videos;
     std::optional<std::vector<QRN_Image>> images;
     std::optional<QStringList> images_not_found, videos_not_found;
@@ -197,7 +221,8 @@ struct QRN_Assets {
 
     template <class V>
     void Fields(V& v) {
-        v("result_count", result_count)("videos", videos)("images", images);
+        QRN_Result::Fields(v);
+        v("videos", videos)("images", images);
         v("images_not_found", images_not_found)("videos_not_found", videos_not_found);
     }
 };

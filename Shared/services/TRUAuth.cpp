@@ -46,6 +46,8 @@ Task<bool> TRUAuth::GetLoginAsync(std::optional<QString> password, std::stop_tok
                              .headers = {{"Accept", "text/html"}},
                              .cookies = KRTUI::Cookies(),
                              .redirects = 25,
+                             // Only the address counts on which it ends, however long that page is.
+                             .largestAnswer = 256'000'000,
                              .timeout = 30'000});
     const auto form =
         HttpBody::Form({{ServiceWire::Grant::Password, password.value_or(Dbs::Admin().Data().TRU.Password)}});

@@ -17,6 +17,7 @@ namespace {
 
 struct SignIn {
     WEX_AuthToken token;
+    Connection onCredentials = Dbs::Admin().CredentialsChanged.connect([this] { token = {}; });
 };
 
 Task<HttpResponse> DropRefusedToken(HttpResponse answer) {

@@ -129,6 +129,7 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
     try {
         const auto map = NewMap();
         if (co_await ImportStepsAsync(run, rewriteAll, map)) {
+            co_await OnPool([map] { map->DropAnswers(); });
             lastImportMap_ = map;
             Dbs::Admin().Change([](AdminFields& f) { f.PortfolioImportedOn = DateTime::UtcNow(); });
         }

@@ -29,7 +29,7 @@ public:
     /// ends a request or a wait is thrown on; other failures are reported and logged.
     Task<bool> ImportAsync(SyncRun run, bool rewriteAll);
 
-    /// Of the latest run, once that has come to its end. Else null.
+    /// Of the latest run, once that has come to its end, and without the answers of the image API. Else null.
     const std::shared_ptr<const Map>& LastImportMap() const { return lastImportMap_; }
 
     /// When the import before the latest one ended, in UTC.

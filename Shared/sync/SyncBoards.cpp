@@ -50,9 +50,12 @@ bool TakeListed(const SyncRun& run, const QRN_Board& listed, BoardSource source,
     return hasChanged;
 }
 
+/// The last sync may have been one without boards, and says nothing about them then.
 bool ChangedSinceLastSync(const std::optional<DateTime>& changed) {
-    const auto synced = Dbs::Admin().Data().LastSyncOn;
-    return !synced || API::DateAsUnspecifiedKind(changed) > API::DateAsUnspecifiedKind(synced);
+    const AdminFields& account = Dbs::Admin().Data();
+    const auto synced =
+        std::min(API::DateAsUnspecifiedKind(account.LastSyncOn), API::DateAsUnspecifiedKind(account.BoardsSyncedOn));
+    return !synced || API::DateAsUnspecifiedKind(changed) > synced;
 }
 
 qsizetype CountFetchedBoards() {

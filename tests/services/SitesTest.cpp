@@ -4,8 +4,10 @@
 #include "StandIn/services/Library.h"
 #include "StandIn/services/TokenService.h"
 #include "portal/KRTUI.h"
+#include "services/BriefFeeds.h"
 #include "services/CONTCmd.h"
 #include "services/LBRCmd.h"
+#include "services/QRNCmd.h"
 #include "services/QRNW.h"
 #include "services/TRUAuth.h"
 #include "services/TRUCmd.h"
@@ -56,6 +58,63 @@ TEST_F(SitesTest, TheBrandsSitesTellOfPublishedWork) {
                                       AppEvent::SecondBrandCallFailed, AppEvent::GetSecondBrandAssetFailed));
 }
 
+TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
+    const std::vector<Published::Keyword> sea = {{"5", "sea & sky"}};
+    const QString photo = agency_.The<Library>()->Publish({.artist = "Ä & B", .title = "Red boat", .keywords = sea});
+    const QString news = agency_.The<Library>()->Publish({.isVideo = true, .isEditorial = true, .keywords = sea});
+    const QString clip = agency_.The<Library>()->Publish({.artist = "Ä & B", .isVideo = true});
+    const Language& english = Refs::Languages().DefaultLanguage();
+    const auto read = [](Task<QByteArray> text) { return Await(QRNCmd::ReadAssetsAsync(Await(std::move(text)))); };
+    const auto ids = [](const QRN_Assets& answer) {
+        const auto hits = answer.assets();
+        QStringList found;
+        for (const QRN_Asset* hit : hits.value())
+            found << hit->id;
+        return found.join(',');
+    };
+
+    for (const QRNKey key : {QRNKey::Agency, QRNKey::SecondBrand}) {
+        const QByteArray text = Await(QRNCmd::GetSearchPhraseAsync(key, "red sea &", english, "title", {}));
+        EXPECT_EQ(Json::Read<QRN_Images>(text).images.at(0).title, "Red boat");
+        EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "images", {photo, "1"}, {}))), photo);
+        EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", {news, clip}, {}))), news);
+        EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "videos/creative", {news, clip}, {}))), clip);
+
+        const QRN_Assets photos = Await(QRNCmd::GetDetailedSearchAsync(key, "images", "boat", "", "newest", 1, 30, {}));
+        EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, 6000);
+        const QRN_Assets clips = Await(QRNCmd::GetDetailedSearchAsync(key, "videos", "", "Ä & B", "newest", 1, 30, {}));
+        EXPECT_EQ(ids(clips), clip);
+        EXPECT_EQ(clips.videos.value().at(0).LargestDownloadWidth(), 3840);
+
+        for (const auto& [isVideo, id] : {std::pair(false, photo), {true, news}}) {
+            const QRN_Assets words = read(QRNCmd::GetKeywordsAsync(key, isVideo, {id}, english, {}));
+            EXPECT_EQ(words.assets().value().at(0)->keywords.at(0).text, "sea & sky");
+            const QRN_Assets shown =
+                Await(QRNCmd::GetAssetsByIDAsync(key, isVideo, {id, "1"}, QRNCmd::FieldsThumbs, english, {}));
+            EXPECT_EQ(shown.assetsNotFound(), QStringList{"1"});
+            EXPECT_EQ(shown.assets().value().at(0)->IsVideo(), isVideo);
+            EXPECT_TRUE(Await(HttpClient({}).Send({.address = shown.assets()->at(0)->Thumb612Url()})).IsSuccess());
+        }
+
+        // Only the installation's own account gets this far.
+        const QByteArray late = Await(QRNCmd::GetArtistsAsync(key, "Ä & B", true, "id", 101, english, {}));
+        EXPECT_EQ(Json::Read<QRN_Videos>(late).result_count, 1);
+    }
+    EXPECT_THAT(Events(), ElementsAre());
+}
+
+TEST_F(SitesTest, BothFeedsTellTheSameBrief) {
+    const QString example = agency_.The<Library>()->Publish({});
+    agency_.The<BriefFeeds>()->Add({.title = "Coasts", .regions = {"Peru", "Asia"}, .examples = {example}});
+    for (const FIR_Brief& told :
+         {Await(FIRCmd::GetBriefs({})).at(0), Await(DOCmd::GetBriefsAsync({})).asList().at(0)}) {
+        BriefFields brief;
+        ReadFromKRT(brief, told);
+        EXPECT_EQ(brief.Title + ": " + brief.Regions, "Coasts: Peru, Asia");
+        EXPECT_TRUE(brief.ExampleImages.contains(example) && brief.ThumbUrl.contains(example) && brief.StartsAt);
+    }
+}
+
 TEST_F(SitesTest, TheAccountingServiceTakesThePortalsSession) {
     agency_.The<Accounting>()->BooksOf(AgencySite::Quarrin).statements = {{{2020, 11, 1}, "a\nb\n"},
                                                                           {{2020, 3, 1}, "c\n"}};
@@ -81,6 +140,10 @@ TEST_F(SitesTest, WithoutThatSessionItTakesItsPassword) {
     EXPECT_TRUE(Await(TRUCmd::GetProfileAsync({})).contains("ytd-downloads"));
 
     TRUAuth::ClearCookies();
+    agency_.Answer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
+    EXPECT_TRUE(Await(TRUAuth::GetLoginAsync({}, {}))) << "the page behind the form may be long";
+
+    TRUAuth::ClearCookies();
     agency_.Answer("accounting/signin", AgencyAnswer::Fail());
     EXPECT_FALSE(Await(TRUAuth::GetLoginAsync({}, {})));
 }
@@ -95,6 +158,8 @@ TEST_F(SitesTest, TheContributorAppSignsInByItself) {
     EXPECT_EQ(Await(CONTCmd::GetBriefsByTagId("1\"2", {})).results.briefs.size(), 1);
     EXPECT_EQ(Await(CONTCmd::GetBrief(id, {})).brief->CleanTitle(), "A & B");
     EXPECT_TRUE(Await(CONTCmd::GetLastRewardsUpdate({}))->Date());
+    Await(CONTCmd::DownloadFile("start", Folder("page")));
+    EXPECT_GT(QFile(Folder("page")).size(), 0);
     EXPECT_EQ(WebSignIns(), 1);
 
     EndSessionUnnoticed();
@@ -137,6 +202,9 @@ TEST_F(SitesTest, TheFurtherApiSignsInAgainWhenItsTokenIsRefused) {
 
     Say("exchange/", R"({"error_description":"Closed today"})", 403);
     EXPECT_EQ(FailureOf<APIHttpException>(WEXCmd::TestAPIAsync()).value().Text(), "Closed today");
+
+    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "somebody", "else");
+    EXPECT_THROW(Await(WEXCmd::TestAPIAsync()), APIKRTAuthException) << "not with the token of the user before";
 }
 
 } // namespace Velmora

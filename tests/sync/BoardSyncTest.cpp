@@ -92,6 +92,20 @@ TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotComeIsAskedForAgain) {
     EXPECT_EQ(AssetsOn("1"), QStringList{"b"});
 }
 
+TEST_F(BoardSyncTest, SoIsOneOnALaterPageWhenEarlierSyncsLeftTheBoardsOut) {
+    Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::UtcNow(); });
+    QList<QJsonObject> boards;
+    for (int i = 0; i < 102; ++i)
+        boards << BoardWith(QString::number(i), "a");
+    Serve(boards);
+    agency_.Answer("images/boards/101", AgencyAnswer::CutOff());
+    EXPECT_FALSE(Sync());
+
+    Serve(boards);
+    EXPECT_EQ(SyncCounting(), 2 + 1);
+    EXPECT_EQ(AssetsOn("101"), QStringList{"a"});
+}
+
 TEST_F(BoardSyncTest, ABoardDeletedMeanwhileStaysDeleted) {
     Serve({BoardWith("1", "a")});
     AgencyAnswer late = JsonAnswer(BoardWith("1", "a"));

@@ -127,6 +127,7 @@ TEST_F(PortfolioTest, OneContributionLeadsToAllThatTheArtistHasPublished) {
     EXPECT_EQ(Stored("v1")->Batch()->Type(), BatchType::Video);
     EXPECT_EQ(Stored("1000")->Title() + ' ' + Stored("1000")->ArtistName(), "Mine Ann Example");
     EXPECT_EQ(Macros::GetPortfolio().LastImportMap()->Count(), 251);
+    EXPECT_FALSE(Macros::GetPortfolio().LastImportMap()->Images().back().QUARRIN) << "it is kept all day";
 
     const auto before = Catalogue();
     TakeHistory();

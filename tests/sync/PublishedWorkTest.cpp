@@ -1,0 +1,98 @@
+#include "StandIn/services/Library.h"
+#include "sync/Macro_GetPortfolio.h"
+#include "sync/Macro_GetRecentActivity.h"
+#include "sync/SyncTest.h"
+
+namespace Velmora {
+
+using testing::IsEmpty;
+
+namespace {
+
+/// Portfolio and recent activity against the stand-in as it is, for an account of either site.
+class PublishedWorkTest : public SyncTest, public testing::WithParamInterface<AgencySite> {
+protected:
+    PublishedWorkTest() {
+        Begin(GetParam());
+        Want({AdminFlag::SyncPortfolio});
+        ThePortal()->Seed(GetParam(), 1, 2, Verdict::Accept);
+    }
+
+    QString Publish(Published work) {
+        work.site = GetParam();
+        return agency_->The<Library>()->Publish(work);
+    }
+
+    static std::shared_ptr<Asset> Stored(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
+
+    static bool IsOnSale(const QString& masterID) {
+        const auto asset = Stored(masterID);
+        return asset && (GetParam() == AgencySite::Lumbre ? asset->PublishedLUMBRE() : asset->PublishedQUARRIN());
+    }
+
+    static std::vector<AssetFields> Catalogue() {
+        std::vector<AssetFields> all;
+        for (const auto& asset : Dbs::Assets())
+            all.push_back(asset->Data());
+        return all;
+    }
+};
+
+} // namespace
+
+TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
+    const QString photo = Publish({.isReleased = true, .title = "Quay", .city = "Oslo", .keywords = {{"5", "sea"}}});
+    const QString news = Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
+    const QString strangers = Publish({.artist = "Somebody Else"});
+    Sync();
+    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(Dbs::Assets().Count(), 4);
+    ASSERT_TRUE(IsOnSale(photo) && IsOnSale(news) && IsOnSale(AssetAt(0)->MasterID()) && !Stored(strangers));
+    EXPECT_EQ(Stored(photo)->Title() + ' ' + Stored(photo)->City(), "Quay Oslo");
+    EXPECT_TRUE(Stored(photo)->HasRelease() && Stored(photo)->TermCount() == 1);
+    EXPECT_EQ(Stored(news)->Type(), AssetType::EditorialVideo);
+    for (const QString& id : {photo, news})
+        EXPECT_TRUE(Stored(id)->ThumbsExist() && Stored(id)->HasThumbWithoutWatermark()) << qPrintable(id);
+
+    // Portal and image API both write to a contribution, and mustn't take turns at it.
+    const auto before = Catalogue();
+    Want({AdminFlag::FullSyncRequested});
+    Sync();
+    EXPECT_TRUE(Catalogue() == before);
+    EXPECT_EQ(Told().filter("portfolio asset "), QStringList());
+
+    agency_->The<Library>()->Withdraw(photo);
+    Publish({.masterID = news, .inSearchIndex = false, .isVideo = true, .isEditorial = true, .title = "Parade"});
+    Sync();
+    EXPECT_TRUE(!IsOnSale(photo) && Stored(photo)->PublishedValid() && IsOnSale(news));
+    EXPECT_EQ(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, QStringList{photo});
+    EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList{news});
+}
+
+TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
+    Publish({.title = "Older"});
+    Sync();
+    ThePortal()->Seed(GetParam(), 1, 1, Verdict::Accept);
+    const QStringList contributions = {ContributionID(0), ContributionID(2)};
+    for (const QString& id : contributions)
+        ThePortal()->Contribution(id).views = 12;
+
+    Macro operation;
+    const Task<> reading = Macros::GetRecentActivity().GetAsync({&operation});
+    Until([&] { return reading.isReady(); });
+    Finish();
+    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
+    const auto found = Stored(ThePortal()->Contribution(contributions[1]).masterID);
+    ASSERT_TRUE(found);
+    EXPECT_TRUE(found->RecentViews() == 12 && found->TermCount() > 0 && found->ThumbsExist());
+
+    Want({AdminFlag::FullSyncRequested});
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 4) << "the portal's contribution is the asset that was found";
+}
+
+INSTANTIATE_TEST_SUITE_P(Sites, PublishedWorkTest, testing::Values(AgencySite::Lumbre, AgencySite::Quarrin),
+                         [](const auto& info) { return info.param == AgencySite::Lumbre ? "Lumbre" : "Quarrin"; });
+
+} // namespace Velmora
