@@ -10,6 +10,9 @@ struct DO_Briefs {
     /// An answer without it says nothing about which briefs there are.
     std::optional<OrderedMap<FIR_Brief>> briefsById;
 
+    /// This service refuses by its status, never within such an answer.
+    static QString ErrorStr() { return {}; }
+
     /// In the order of the answer.
     std::vector<FIR_Brief> asList() const {
         std::vector<FIR_Brief> briefs;

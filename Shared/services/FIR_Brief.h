@@ -135,6 +135,9 @@ struct FIR_Briefs : std::vector<FIR_Brief> {
     const FIR_Brief* GetForMeId(const QString& meId) const;
 
     static QString TitleAsHTML(const QString& text);
+
+    /// This service refuses by its status, never within such an answer.
+    static QString ErrorStr() { return {}; }
 };
 
 /// Takes over what the feed says. What the user marked stays.

@@ -188,6 +188,9 @@ struct QRN_Result {
     /// On all pages.
     qint32 result_count = 0;
 
+    /// This service refuses by its status, never within such an answer.
+    static QString ErrorStr() { return {}; }
+
     template <class V>
     void Fields(V& v) {
         v("result_count", result_count);

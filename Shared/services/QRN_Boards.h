@@ -58,6 +58,9 @@ struct QRN_Boards {
     /// On all pages.
     qint32 board_count = 0;
 
+    /// This service refuses by its status, never within such an answer.
+    static QString ErrorStr() { return {}; }
+
     template <class V>
     void Fields(V& v) {
         v("boards", boards)("board_count", board_count);

@@ -5,8 +5,6 @@
 
 namespace Velmora {
 
-using testing::IsEmpty;
-
 namespace {
 
 /// Portfolio and recent activity against the stand-in as it is, for an account of either site.
@@ -45,7 +43,7 @@ TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
     const QString news = Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
     const QString strangers = Publish({.artist = "Somebody Else"});
     Sync();
-    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(Failures().join('\n'), "");
     EXPECT_EQ(Dbs::Assets().Count(), 4);
     ASSERT_TRUE(IsOnSale(photo) && IsOnSale(news) && IsOnSale(AssetAt(0)->MasterID()) && !Stored(strangers));
     EXPECT_EQ(Stored(photo)->Title() + ' ' + Stored(photo)->City(), "Quay Oslo");
@@ -78,10 +76,10 @@ TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
         ThePortal()->Contribution(id).views = 12;
 
     Macro operation;
-    const Task<> reading = Macros::GetRecentActivity().GetAsync({&operation});
-    Until([&] { return reading.isReady(); });
+    // With the clock at rest: it would jump to the time-out of the web site's sign-in.
+    Await(Macros::GetRecentActivity().GetAsync({&operation}));
     Finish();
-    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(Failures().join('\n'), "");
     EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
     const auto found = Stored(ThePortal()->Contribution(contributions[1]).masterID);
     ASSERT_TRUE(found);
