@@ -298,8 +298,9 @@ QRect ThemeStyle::subElementRect(SubElement element, const QStyleOption* option,
 
 QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                                  const QWidget* widget) const {
-    if (control == CC_GroupBox && part == SC_GroupBoxContents)
-        return option->rect.adjusted(0, GroupTitleRect(option).bottom() - 3 * Theme::Grid / 2, 0, 0);
+    if (const auto* box = qstyleoption_cast<const QStyleOptionGroupBox*>(option); box && part == SC_GroupBoxContents)
+        return box->text.isEmpty() ? box->rect
+                                   : box->rect.adjusted(0, GroupTitleRect(box).bottom() - 3 * Theme::Grid / 2, 0, 0);
     if (control == CC_ComboBox) {
         const QRect all = option->rect;
         const int arrow = 24;

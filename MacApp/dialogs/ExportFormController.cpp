@@ -79,7 +79,7 @@ struct ExportFormController::Adapters {
             auto* card = new QGroupBox;
             ui.kinds->addWidget(card);
             auto* grid = cards.emplace_back(new QGridLayout(card));
-            grid->setContentsMargins(12, Theme::Grid, 12, Theme::Grid);
+            grid->setContentsMargins(12, Theme::Spacing, 12, Theme::Spacing);
             grid->setHorizontalSpacing(12);
             grid->setVerticalSpacing(Theme::Grid);
             grid->setColumnStretch(FirstGroupColumn + GroupsInRow, 1);
