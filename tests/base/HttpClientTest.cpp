@@ -211,10 +211,13 @@ TEST_F(HttpClientTest, SavesAnAnswerOnlyWhole) {
 
 TEST_F(HttpClientTest, TellsHowMuchIsSent) {
     std::vector<qint64> told;
-    Send({.method = "PUT", .body = HttpBody{QByteArray(5'242'880, 'x')}, .onSent = [&](qint64 sent) {
-              told.push_back(sent);
-          }});
-    EXPECT_EQ(agency_.Requests().front().body.size(), 5'242'880);
+    agency_.Answer(
+        {}, [](const AgencyRequest& request) { return AgencyAnswer{.body = QByteArray::number(request.body.size())}; });
+    const auto answer =
+        Send({.method = "PUT", .body = HttpBody{QByteArray(5'242'880, 'x')}, .onSent = [&](qint64 sent) {
+                  told.push_back(sent);
+              }});
+    EXPECT_EQ(answer.body, "5242880");
     ASSERT_FALSE(told.empty());
     EXPECT_TRUE(std::ranges::is_sorted(told));
     EXPECT_EQ(told.back(), 5'242'880);
