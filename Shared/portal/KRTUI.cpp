@@ -6,6 +6,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
+#include "services/TRUAuth.h"
 #include "settings/Options.h"
 
 namespace Velmora {
@@ -37,8 +38,7 @@ Task<HttpResponse> RenewLapsedSession(HttpResponse answer, std::stop_token stop)
 }
 
 void RefuseSignInPages(const HttpResponse& answer) {
-    if (KRTUIAuth::IsSignInUrl(answer) || KRTUIAuth::EndedOn(answer, Service::TRUAUTH, Site::AccountingSignInPage)
-        || KRTUIAuth::EndedOn(answer, Service::TRUAUTH, Site::AccountingErrorPage))
+    if (KRTUIAuth::IsSignInUrl(answer) || TRUAuth::IsSignInUrl(answer) || TRUAuth::IsErrorUrl(answer))
         throw APIKRTAuthException();
 }
 

@@ -172,10 +172,6 @@ inline constexpr QStringView PasswordField = u"password";
 /// A `Status` that says that nobody is signed in.
 inline constexpr std::array<QStringView, 2> SignedOut = {u"Unauthorized", u"SessionExpired"};
 
-/// The accounting service shares the session. These are relative to the base address of its sign-in.
-inline constexpr QStringView AccountingSignInPage = u"signin";
-inline constexpr QStringView AccountingErrorPage = u"error";
-
 inline constexpr QStringView AuthorizedUser = u"user";
 /// Index of the first, from 0; how many.
 inline constexpr QStringView RecentActivity = u"activity?offset=%1&count=%2";
