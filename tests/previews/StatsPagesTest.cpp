@@ -23,7 +23,6 @@ class StatsPagesTest : public CatalogueTest {
 protected:
     StatsPagesTest() {
         Macros::Init();
-        Macros::Init();
         SetDomain(Literals::LumbreDomain.toString());
         Dbs::Admin().Change([](AdminFields& f) {
             f.Roles.RoleFlags = ExclusiveToLumbre;
@@ -35,8 +34,6 @@ protected:
         EndWork();
         Macros::Close();
     }
-
-    ~StatsPagesTest() override { Macros::Close(); }
 
     static QString Page(PreviewMode mode) {
         return Await(mode >= StatsUploads ? StatsPreview::AppendHTML(mode) : SyncPreview::AppendHTML(mode)).ToString();
