@@ -19,6 +19,19 @@ void SliderHandlerVM::OnThumbCountChanged(int count) {
 }
 
 void SliderHandlerVM::OnThumbPanelSizeChanged() {
+    SetThumbRowsAndColumns();
+    SetThumbZoom();
+}
+
+void SliderHandlerVM::SetThumbZoom() {
+    const float zoom = 0.5F + 0.45F * (float(sliderValue_) / 100) - 0.5F * (float(thumbCount_) / 32);
+    if (thumbCount_ == 0 || zoom == thumbZoom_)
+        return;
+    thumbZoom_ = zoom;
+    ThumbZoomChanged();
+}
+
+void SliderHandlerVM::SetThumbRowsAndColumns() {
     const double width = thumbPanel_.Width();
     const double height = thumbPanel_.Height();
     if (thumbCount_ == 0 || width <= 0 || height <= 0)

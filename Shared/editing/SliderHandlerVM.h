@@ -14,6 +14,7 @@ public:
     Event<> FontSizeChanged;
     /// The rows or columns of pictures.
     Event<> ThumbGridChanged;
+    Event<> ThumbZoomChanged;
 
     /// From 0 to 100.
     void OnSliderChanged(int value);
@@ -31,14 +32,20 @@ public:
 
     int ThumbColumns() const { return thumbColumns_; }
 
+    /// It grows with the slider and shrinks with the number of pictures.
+    float ThumbZoom() const { return thumbZoom_; }
+
 private:
     int ShownCount() const;
+    void SetThumbRowsAndColumns();
+    void SetThumbZoom();
 
     const IViewVM& thumbPanel_;
     int sliderValue_ = 0;
     int thumbCount_ = 1;
     int thumbRows_ = 0;
     int thumbColumns_ = 0;
+    float thumbZoom_ = 4;
 };
 
 } // namespace Velmora

@@ -1,0 +1,33 @@
+#include "controls/DateVM.h"
+
+#include "appkit/Guard.h"
+#include "runtime/Literals.h"
+
+namespace Velmora {
+
+DateVM::DateVM(QDateEdit& picker) : ControlAdapter(picker) {
+    // Qt's picker always has a date. Its earliest one, the day before the first that is allowed, stands for none.
+    picker.setSpecialValueText(Literals::MissingValue.toString());
+    ConnectGuarded(&picker, &QDateEdit::dateChanged, &picker, [this] { DoEvent(Changed); });
+}
+
+std::optional<DateTime> DateVM::Value() const {
+    return IsEmpty() ? std::nullopt : std::optional(DateTime::FromDate(Control().date()));
+}
+
+void DateVM::SetValue(std::optional<DateTime> value) {
+    const QDate none = Control().minimumDate();
+    DoSilent([&] { Control().setDate(value ? std::max(value->Date(), none.addDays(1)) : none); });
+}
+
+void DateVM::SetMinDate(DateTime date) {
+    const auto value = Value();
+    DoSilent([&] { Control().setMinimumDate(date.Date().addDays(-1)); });
+    SetValue(value);
+}
+
+void DateVM::SetMaxDate(DateTime date) {
+    DoSilent([&] { Control().setMaximumDate(date.Date()); });
+}
+
+} // namespace Velmora

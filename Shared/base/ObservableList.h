@@ -1,0 +1,99 @@
+#pragma once
+
+#include "base/Event.h"
+
+#include <algorithm>
+#include <iterator>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+namespace Velmora {
+
+enum class CollectionAction { Add, Remove, Replace, Move, Reset };
+
+/// What happened to a list.
+template <typename T>
+struct CollectionChange {
+    CollectionAction Action = CollectionAction::Reset;
+    std::vector<T> NewItems = {};
+    std::vector<T> OldItems = {};
+    /// -1 where the list doesn't tell.
+    int NewStartingIndex = -1;
+    int OldStartingIndex = -1;
+
+    bool operator==(const CollectionChange&) const = default;
+};
+
+/// A list that tells once after each change which items came and went, even if there were none. A place outside the
+/// list throws std::out_of_range and changes nothing.
+template <typename T>
+class ObservableList {
+public:
+    Event<const CollectionChange<T>&> CollectionChanged;
+
+    const std::vector<T>& Items() const { return items_; }
+
+    int Count() const { return int(items_.size()); }
+
+    const T& operator[](int index) const { return items_.at(size_t(index)); }
+
+    void Add(T item) { Insert(Count(), std::move(item)); }
+
+    void AddRange(std::vector<T> items) { InsertRange(Count(), std::move(items)); }
+
+    void Insert(int index, T item) { InsertRange(index, {std::move(item)}); }
+
+    void InsertRange(int index, std::vector<T> items) {
+        items_.insert(Place(index), items.begin(), items.end());
+        CollectionChanged({.Action = CollectionAction::Add, .NewItems = std::move(items)});
+    }
+
+    void Set(int index, T item) {
+        T old = std::exchange(items_.at(size_t(index)), item);
+        CollectionChanged({CollectionAction::Replace, {std::move(item)}, {std::move(old)}});
+    }
+
+    void Remove(T item) {
+        if (const auto place = std::ranges::find(items_, item); place != items_.end())
+            items_.erase(place);
+        Removed({std::move(item)});
+    }
+
+    template <typename Predicate>
+    void RemoveAll(Predicate matches) {
+        std::vector<T> kept, gone;
+        std::ranges::partition_copy(items_, std::back_inserter(gone), std::back_inserter(kept), matches);
+        items_ = std::move(kept);
+        Removed(std::move(gone));
+    }
+
+    void RemoveAt(int index) { RemoveRange(index, 1); }
+
+    void RemoveRange(int index, int count) {
+        const auto first = Place(index, count);
+        std::vector<T> gone(first, first + count);
+        items_.erase(first, first + count);
+        Removed(std::move(gone));
+    }
+
+    void Clear() {
+        items_.clear();
+        CollectionChanged({});
+    }
+
+private:
+    auto Place(int index, int count = 0) {
+        if (index < 0 || count < 0 || count > Count() - index)
+            throw std::out_of_range("The list has no such place");
+        return items_.begin() + index;
+    }
+
+    void Removed(std::vector<T> items) {
+        CollectionChanged({.Action = CollectionAction::Remove, .OldItems = std::move(items)});
+    }
+
+    std::vector<T> items_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,29 @@
+#include "media/VLImage.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+void VLImage::LoadFromStream(QIODevice& stream) {
+    bytes_ = stream.readAll();
+}
+
+void VLImage::LoadFromFile(const QString& path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        throw Exception(path + ": " + file.errorString());
+    LoadFromStream(file);
+}
+
+void VLImage::PersistData(BinaryWriter& to) const {
+    if (!bytes_)
+        throw RecordException(QStringLiteral("There is no picture to store"));
+    to.WriteInt32(qint32(bytes_->size()));
+    to.WriteAsIs(*bytes_);
+}
+
+void VLImage::UnpersistData(BinaryReader& from) {
+    bytes_ = from.Take(from.ReadCount(1)).toByteArray();
+}
+
+} // namespace Velmora
