@@ -1,10 +1,13 @@
 #include "controls/TextViewVM.h"
 
 #include "appkit/Guard.h"
+#include "controls/SpellingMarks.h"
 
 namespace Velmora {
 
-TextViewVM::TextViewVM(QPlainTextEdit& view) : ControlAdapter(view), ground_(view) {
+TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling) : ControlAdapter(view), ground_(view) {
+    if (checksSpelling)
+        new SpellingMarks(view);
     ConnectGuarded(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
 }
 

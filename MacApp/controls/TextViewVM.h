@@ -9,7 +9,7 @@ namespace Velmora {
 /// A field for a longer text.
 class TextViewVM final : public ControlAdapter<QPlainTextEdit>, public ITextBoxVM, public ILabelVM {
 public:
-    explicit TextViewVM(QPlainTextEdit& view);
+    explicit TextViewVM(QPlainTextEdit& view, bool checksSpelling = true);
 
     QString Text() const override { return Control().toPlainText(); }
 

@@ -8,6 +8,7 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "ui_AssetKeywordPane.h"
+#include "runtime/Phrases.h"
 
 #include <QKeyEvent>
 
@@ -39,7 +40,7 @@ private:
 
 struct AssetKeywordPane::Adapters {
     explicit Adapters(Ui::AssetKeywordPane& ui)
-        : keywordField(*ui.keywordField),
+        : keywordField(*ui.keywordField, /*checksSpelling=*/false),
           addKeywords(*ui.addKeywords),
           removeAllTerms(*ui.deleteAllTerms),
           suggestionPrefs(*ui.suggestionPrefs),
@@ -91,7 +92,9 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     adapters_->suggestionPrefs.SetName(QStringLiteral("Adjust"));
     adapters_->removeAllTerms.SetName(QStringLiteral("RemoveAll"));
     adapters_->removeAllTags.SetName(QStringLiteral("RemoveAll"));
-    ui_->keywordField->setAccessibleName(Env::rsc(Phrase::KeywordsLabel));
+    const auto name = [this] { ui_->keywordField->setAccessibleName(Env::rsc(Phrase::KeywordsLabel)); };
+    name();
+    onLanguage_ = Phrases::Current().LanguageChanged.connect(name);
     // From the field straight to what was typed there; the buttons come after.
     const QList<QWidget*> stops{ui_->keywordField,    ui_->termPanel,     ui_->tagPanel,       ui_->keywordRefineType,
                                 ui_->suggestionPrefs, ui_->deleteAllTags, ui_->deleteAllTerms, ui_->addKeywords};

@@ -30,6 +30,7 @@ private:
 
     std::unique_ptr<Ui::AssetKeywordPane> ui_;
     std::unique_ptr<Adapters> adapters_;
+    Connection onLanguage_;
 };
 
 } // namespace Velmora

@@ -6,6 +6,8 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "undo/UndoHandler.h"
+#include "appkit/NSSpellChecker.h"
+#include "controls/SpellingMarks.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -27,6 +29,8 @@ struct Entry {
 struct Menu {
     Phrase titleID;
     std::vector<Entry> entries;
+    /// For a submenu: the command of the menu before it that it stands behind.
+    std::optional<MenuCommand> behind = {};
 };
 
 /// The portal has no phrase: its name is the same in every language.
@@ -51,6 +55,11 @@ const std::vector<Menu>& Menus() {
           {SelectAll, Phrase::SelectAll, QKeySequence::SelectAll},
           {Find, Phrase::Find, QKeySequence::Find, false, true},
           {Preferences, Phrase::Preferences, Qt::CTRL | Qt::Key_Comma, false, true, QAction::PreferencesRole}}},
+        {Phrase::SpellingAndGrammar,
+         {{ShowSpelling, Phrase::ShowSpellingAndGrammar, SpellingMarks::ShowGuessesKeys},
+          {CheckSpelling, Phrase::CheckDocumentNow, SpellingMarks::SelectNextKeys},
+          {CheckSpellingWhileTyping, Phrase::CheckSpellingWhileTyping, {}, false, true}},
+         Find},
         {Phrase::Window,
          {{Minimize, Phrase::Minimize, Qt::CTRL | Qt::Key_M},
           {Zoom, Phrase::Zoom},
@@ -89,9 +98,15 @@ void BringWindowsToFront() {
 } // namespace
 
 MainMenu::MainMenu(QMenuBar& bar) {
-    for (const auto& [titleID, entries] : Menus()) {
-        auto* menu = menus_.emplace_back(new NSMenu(&bar));
-        bar.addMenu(menu);
+    for (const auto& [titleID, entries, behind] : Menus()) {
+        auto* menu = new NSMenu(&bar);
+        if (behind) {
+            const auto above = menus_.back()->actions();
+            menus_.back()->insertMenu(above.value(above.indexOf(&Item(*behind)) + 1), menu);
+        } else {
+            bar.addMenu(menu);
+        }
+        menus_.push_back(menu);
         for (const Entry& entry : entries) {
             if (entry.startsGroup)
                 menu->addSeparator();
@@ -112,6 +127,18 @@ void MainMenu::AttachStandardActions(QWidget& window) {
     Item(MenuCommand::Paste).SetAction([] { RunInFocus("paste"); });
     Item(MenuCommand::Delete).SetAction(DeleteSelection);
     Item(MenuCommand::SelectAll).SetAction([] { RunInFocus("selectAll"); });
+    Item(MenuCommand::ShowSpelling).SetAction([] {
+        if (auto* marks = SpellingMarks::InFocus())
+            marks->ShowGuesses();
+    });
+    Item(MenuCommand::CheckSpelling).SetAction([] {
+        if (auto* marks = SpellingMarks::InFocus())
+            marks->SelectNext();
+    });
+    auto& whileTyping = Item(MenuCommand::CheckSpellingWhileTyping);
+    whileTyping.setCheckable(true);
+    whileTyping.setChecked(NSSpellChecker::Shared().ChecksWhileTyping());
+    whileTyping.SetAction([&whileTyping] { NSSpellChecker::Shared().SetChecksWhileTyping(whileTyping.isChecked()); });
     Item(MenuCommand::Minimize).SetAction([&window] { window.showMinimized(); });
     Item(MenuCommand::Zoom).SetAction([&window] { window.setWindowState(window.windowState() ^ Qt::WindowMaximized); });
     Item(MenuCommand::BringAllToFront).SetAction(BringWindowsToFront);
@@ -119,7 +146,7 @@ void MainMenu::AttachStandardActions(QWidget& window) {
 
 void MainMenu::Localize() {
     for (size_t i = 0; i < menus_.size(); ++i) {
-        const auto& [titleID, entries] = Menus()[i];
+        const auto& [titleID, entries, behind] = Menus()[i];
         menus_[i]->SetTitle(Env::rsc(titleID));
         for (const Entry& entry : entries) {
             const auto title =

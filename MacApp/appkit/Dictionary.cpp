@@ -1,0 +1,54 @@
+#include "appkit/Dictionary.h"
+
+#include <QDir>
+#include <QLocale>
+#include <QStandardPaths>
+#include <QStringDecoder>
+#include <QStringEncoder>
+#include <hunspell.hxx>
+
+namespace Velmora {
+
+std::shared_ptr<const Dictionary> Dictionary::Load(const QString& language) {
+    const QString name = QLocale(language).name();
+    const QString code = name.section('_', 0, 0);
+    const QStringList folders =
+        QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, "hunspell", QStandardPaths::LocateDirectory);
+    // That of another country is better than none.
+    for (const QString& pattern : QStringList{name, code, code + "_??"})
+        for (const QString& folder : folders)
+            for (const QFileInfo& file : QDir(folder).entryInfoList({pattern + ".dic"}, QDir::Files | QDir::Readable))
+                if (const QString path = folder + '/' + file.completeBaseName(); QFile::exists(path + ".aff"))
+                    return std::make_shared<Dictionary>(path);
+    return nullptr;
+}
+
+Dictionary::Dictionary(const QString& path)
+    : words_(std::make_unique<Hunspell>(QFile::encodeName(path + ".aff").constData(),
+                                        QFile::encodeName(path + ".dic").constData())),
+      encoding_(QByteArray::fromStdString(words_->get_dict_encoding())) {
+    if (!QStringEncoder(encoding_.constData()).isValid())
+        encoding_ = "ISO-8859-1";
+}
+
+Dictionary::~Dictionary() = default;
+
+std::string Dictionary::Encoded(QString word) const {
+    word.replace(u'’', u'\'');
+    return QByteArray(QStringEncoder(encoding_.constData()).encode(word)).toStdString();
+}
+
+bool Dictionary::Knows(const QString& word) const {
+    const std::scoped_lock lock(mutex_);
+    return words_->spell(Encoded(word));
+}
+
+QStringList Dictionary::Guesses(const QString& word) const {
+    const std::scoped_lock lock(mutex_);
+    QStringList guesses;
+    for (const std::string& guess : words_->suggest(Encoded(word)))
+        guesses << QString(QStringDecoder(encoding_.constData()).decode(QByteArrayView(guess)));
+    return guesses;
+}
+
+} // namespace Velmora

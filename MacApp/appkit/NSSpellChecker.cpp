@@ -1,0 +1,55 @@
+#include "appkit/NSSpellChecker.h"
+
+#include "appkit/Dictionary.h"
+
+#include <QRegularExpression>
+
+namespace Velmora {
+
+NSSpellChecker& NSSpellChecker::Shared() {
+    static NSSpellChecker checker;
+    return checker;
+}
+
+void NSSpellChecker::SetLanguage(const QString& language) {
+    if (std::exchange(language_, language) != language)
+        Forget(LoadAsync(language));
+}
+
+Task<> NSSpellChecker::LoadAsync(QString language) {
+    dictionary_.reset();
+    Changed();
+    auto dictionary = co_await OnPool([language] { return Dictionary::Load(language); });
+    if (language != language_)
+        co_return;
+    dictionary_ = std::move(dictionary);
+    Changed();
+}
+
+void NSSpellChecker::SetChecksWhileTyping(bool on) {
+    checksWhileTyping_ = on;
+    Changed();
+}
+
+std::vector<NSSpellChecker::Word> NSSpellChecker::Misspelled(const QString& text) const {
+    // Addresses, file names and codes with digits are no words, and no dictionary here judges other scripts.
+    static const QRegularExpression words(QStringLiteral(R"((?<!\S)\S*(?:[\d@_]|://|www\.)\S*(*SKIP)(*FAIL)|)"
+                                                         R"(\p{Latin}[\p{Latin}\p{M}]*(?:['’]\p{Latin}+)*)"));
+    std::vector<Word> misspelled;
+    if (dictionary_)
+        for (const auto& match : words.globalMatch(text))
+            if (const QString word = match.captured(); !ignored_.contains(word) && !dictionary_->Knows(word))
+                misspelled.push_back({int(match.capturedStart()), int(match.capturedEnd())});
+    return misspelled;
+}
+
+Task<QStringList> NSSpellChecker::GuessesAsync(QString word) const {
+    return OnPool([dictionary = dictionary_, word] { return dictionary ? dictionary->Guesses(word) : QStringList(); });
+}
+
+void NSSpellChecker::Ignore(const QString& word) {
+    ignored_.insert(word);
+    Changed();
+}
+
+} // namespace Velmora

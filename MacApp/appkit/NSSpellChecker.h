@@ -1,0 +1,50 @@
+#pragma once
+
+#include "base/Event.h"
+#include "base/Task.h"
+
+#include <QSet>
+#include <QStringList>
+
+namespace Velmora {
+
+class Dictionary;
+
+/// The spelling that all text areas share. Nothing is misspelled while it has no dictionary.
+class NSSpellChecker {
+public:
+    struct Word {
+        int start = 0;
+        int end = 0;
+    };
+
+    static NSSpellChecker& Shared();
+
+    /// Texts are to be checked anew.
+    Event<> Changed;
+
+    /// Its dictionary is loaded on the side.
+    void SetLanguage(const QString& language);
+
+    bool HasDictionary() const { return dictionary_ != nullptr; }
+
+    bool ChecksWhileTyping() const { return checksWhileTyping_; }
+
+    void SetChecksWhileTyping(bool on);
+
+    std::vector<Word> Misspelled(const QString& text) const;
+    Task<QStringList> GuessesAsync(QString word) const;
+
+    /// Takes the word as right until the program ends.
+    void Ignore(const QString& word);
+
+private:
+    Task<> LoadAsync(QString language);
+
+    QString language_;
+    std::shared_ptr<const Dictionary> dictionary_;
+    QSet<QString> ignored_;
+    bool checksWhileTyping_ = true;
+};
+
+} // namespace Velmora

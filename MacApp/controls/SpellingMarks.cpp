@@ -1,0 +1,155 @@
+#include "controls/SpellingMarks.h"
+
+#include "appkit/Guard.h"
+#include "appkit/NSMenu.h"
+#include "appkit/NSSpellChecker.h"
+#include "appkit/Theme.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Language.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+namespace Velmora {
+
+namespace {
+
+constexpr int MostGuesses = 6;
+
+} // namespace
+
+SpellingMarks::SpellingMarks(QPlainTextEdit& area) : QObject(&area), area_(area) {
+    area.installEventFilter(this);
+    area.viewport()->installEventFilter(this);
+    ConnectGuarded(&area, &QPlainTextEdit::textChanged, this, [this] {
+        typedAt_ = area_.textCursor().position();
+        Update();
+    });
+    ConnectGuarded(&area, &QPlainTextEdit::cursorPositionChanged, this, [this] {
+        if (typedAt_ != area_.textCursor().position() && std::exchange(typedAt_, -1) >= 0)
+            Update();
+    });
+    onSpelling_ = NSSpellChecker::Shared().Changed.connect([this] { Update(); });
+    onTheme_ = Theme::Changed.connect([this] { Update(); });
+}
+
+SpellingMarks* SpellingMarks::InFocus() {
+    if (const auto* focus = QApplication::focusWidget())
+        for (auto* child : focus->children())
+            if (auto* marks = dynamic_cast<SpellingMarks*>(child))
+                return marks;
+    return nullptr;
+}
+
+bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
+    switch (event->type()) {
+    case QEvent::FocusIn:
+        // Whoever never writes a text never needs a dictionary.
+        if (!area_.isReadOnly())
+            NSSpellChecker::Shared().SetLanguage(KeywordText::Language().Locale);
+        return false;
+    case QEvent::FocusOut:
+    case QEvent::ReadOnlyChange:
+        typedAt_ = -1;
+        Update();
+        return false;
+    case QEvent::KeyPress: {
+        const QKeyCombination keys = static_cast<QKeyEvent*>(event)->keyCombination();
+        if (keys == SelectNextKeys)
+            SelectNext();
+        else if (keys == ShowGuessesKeys)
+            ShowGuesses();
+        return keys == SelectNextKeys || keys == ShowGuessesKeys;
+    }
+    case QEvent::ContextMenu:
+        // The menu key asks the area, the mouse its viewport.
+        return OpenMenuForWordAt(watched == &area_ ? area_.cursorRect().center()
+                                                   : static_cast<QContextMenuEvent*>(event)->pos());
+    default:
+        return false;
+    }
+}
+
+std::vector<QTextCursor> SpellingMarks::Misspelled() const {
+    std::vector<QTextCursor> words;
+    if (!area_.isReadOnly())
+        for (const auto [start, end] : NSSpellChecker::Shared().Misspelled(area_.toPlainText())) {
+            QTextCursor& word = words.emplace_back(area_.document());
+            word.setPosition(start);
+            word.setPosition(end, QTextCursor::KeepAnchor);
+        }
+    return words;
+}
+
+QTextCursor SpellingMarks::MisspelledAt(int position) const {
+    for (const QTextCursor& word : Misspelled())
+        if (word.anchor() <= position && position <= word.position())
+            return word;
+    return {};
+}
+
+bool SpellingMarks::SelectNext() {
+    const auto words = Misspelled();
+    if (words.empty())
+        return false;
+    const auto next = std::ranges::upper_bound(words, area_.textCursor().selectionEnd(), {}, &QTextCursor::position);
+    area_.setTextCursor(next == words.end() ? words.front() : *next);
+    return true;
+}
+
+void SpellingMarks::ShowGuesses() {
+    if (MisspelledAt(area_.textCursor().position()).isNull() && !SelectNext())
+        return;
+    Forget(OpenMenuAsync(&area_, MisspelledAt(area_.textCursor().position()), area_.cursorRect().bottomLeft()));
+}
+
+bool SpellingMarks::OpenMenuForWordAt(const QPoint& place) {
+    const QTextCursor word = MisspelledAt(area_.cursorForPosition(place).position());
+    if (!word.isNull())
+        Forget(OpenMenuAsync(&area_, word, place));
+    return !word.isNull();
+}
+
+Task<> SpellingMarks::OpenMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint place) {
+    const QString text = word.selectedText();
+    const QStringList guesses = co_await NSSpellChecker::Shared().GuessesAsync(text);
+    if (!area || !area->isVisible())
+        co_return;
+    QMenu* menu = area->createStandardContextMenu();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    QAction* standard = menu->insertSeparator(menu->actions().value(0));
+    const auto add = [&](const QString& title, std::function<void()> action) {
+        auto* item = new NSMenuItem(menu);
+        item->SetTitle(title);
+        item->SetAction(std::move(action));
+        menu->insertAction(standard, item);
+    };
+    for (const QString& guess : guesses.mid(0, MostGuesses))
+        add(guess, [area, word, text, guess]() mutable {
+            // The program may have written another text, or locked this one, while the menu was open.
+            if (area && !area->isReadOnly() && word.selectedText() == text)
+                word.insertText(guess);
+        });
+    if (guesses.isEmpty())
+        add(Env::rsc(Phrase::NoGuessesFound), nullptr);
+    menu->insertSeparator(standard);
+    add(Env::rsc(Phrase::IgnoreSpelling), [text] { NSSpellChecker::Shared().Ignore(text); });
+    menu->popup(area->viewport()->mapToGlobal(place));
+}
+
+void SpellingMarks::Update() {
+    // A highlighter would count as a change of the text, and so as an edit of the asset. Selections don't.
+    QTextCharFormat mark;
+    mark.setUnderlineStyle(QTextCharFormat::WaveUnderline);
+    mark.setUnderlineColor(Theme::Current().Error);
+    QList<QTextEdit::ExtraSelection> marks;
+    if (NSSpellChecker::Shared().ChecksWhileTyping())
+        for (const QTextCursor& word : Misspelled())
+            if (word.position() != typedAt_)
+                marks.append({word, mark});
+    area_.setExtraSelections(marks);
+}
+
+} // namespace Velmora

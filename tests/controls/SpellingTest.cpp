@@ -1,0 +1,96 @@
+#include "appkit/Dictionary.h"
+#include "appkit/NSSpellChecker.h"
+#include "controls/SpellingMarks.h"
+#include "controls/TextViewVM.h"
+#include "desktop/DesktopTest.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMenu>
+
+namespace Velmora {
+
+namespace {
+
+class SpellingTest : public DesktopTest {
+protected:
+    void SetUp() override {
+        area_.show();
+        area_.activateWindow();
+        ASSERT_TRUE(RunUntil([&] { return area_.hasFocus() && NSSpellChecker::Shared().HasDictionary(); }));
+    }
+
+    std::string Marked() const {
+        QStringList words;
+        for (const auto& mark : area_.extraSelections())
+            words << mark.cursor.selectedText();
+        return words.join(' ').toStdString();
+    }
+
+    /// From the menu that is about to open.
+    static void Choose(const QString& title) {
+        ASSERT_TRUE(RunUntil([] { return QApplication::activePopupWidget() != nullptr; }));
+        auto& menu = static_cast<QMenu&>(*QApplication::activePopupWidget());
+        const auto items = menu.actions();
+        const auto item = std::ranges::find(items, title, &QAction::text);
+        ASSERT_NE(item, items.end());
+        QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(*item).center());
+    }
+
+    QPlainTextEdit area_;
+    TextViewVM view_{area_};
+    int edits_ = 0;
+    Connection onEdit_ = view_.Changed.connect([this] { ++edits_; });
+};
+
+TEST_F(SpellingTest, MarksFinishedWordsAndIsNoEdit) {
+    view_.SetText("A hrbour isn’t DSC_0815.jpg, https://xqzy.example or 東京.\nSunsett");
+    EXPECT_EQ(Marked(), "hrbour Sunsett");
+    NSSpellChecker::Shared().SetChecksWhileTyping(false);
+    EXPECT_EQ(Marked(), "");
+    NSSpellChecker::Shared().SetChecksWhileTyping(true);
+    view_.SetEnabled(false);
+    EXPECT_EQ(Marked(), "");
+    view_.SetEnabled(true);
+    EXPECT_EQ(Marked(), "hrbour Sunsett");
+    EXPECT_EQ(edits_, 0);
+
+    view_.SetText({});
+    QTest::keyClicks(&area_, "mountian");
+    EXPECT_EQ(Marked(), "");
+    QTest::keyClicks(&area_, " lakke");
+    EXPECT_EQ(Marked(), "mountian");
+    QTest::keyClick(&area_, Qt::Key_Home);
+    EXPECT_EQ(Marked(), "mountian lakke");
+}
+
+TEST_F(SpellingTest, CorrectsAndIgnoresByMouseAndKeys) {
+    view_.SetText("mountian near Zermattix");
+    for (const char* word : {"mountian", "Zermattix", "mountian"}) {
+        QTest::keySequence(&area_, SpellingMarks::SelectNextKeys);
+        EXPECT_EQ(area_.textCursor().selectedText(), word);
+    }
+    QContextMenuEvent click(QContextMenuEvent::Mouse, QPoint(15, 10), {});
+    QApplication::sendEvent(area_.viewport(), &click);
+    Choose("mountain");
+    EXPECT_EQ(view_.Text(), "mountain near Zermattix");
+    EXPECT_EQ(edits_, 1);
+
+    QTest::keySequence(&area_, SpellingMarks::ShowGuessesKeys);
+    Choose("Ignore Spelling");
+    EXPECT_EQ(Marked(), "");
+}
+
+TEST_F(SpellingTest, ReadsADictionaryInAnOldEncoding) {
+    for (const auto& [name, text] : {std::pair{"xx.aff", "SET ISO8859-1\nTRY \xE4\n"}, {"xx.dic", "1\nB\xE4r\n"}}) {
+        QFile file(Folder(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text) > 0);
+    }
+    const Dictionary words(Folder("xx"));
+    EXPECT_TRUE(words.Knows("Bär"));
+    EXPECT_EQ(words.Guesses("Bar"), QStringList("Bär"));
+}
+
+} // namespace
+
+} // namespace Velmora
