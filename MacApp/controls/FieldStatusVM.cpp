@@ -4,6 +4,7 @@
 #include "appkit/NSImage.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
+#include "runtime/Phrases.h"
 
 namespace Velmora {
 
@@ -15,6 +16,7 @@ constexpr int FlashMs = 500;
 
 FieldStatusVM::FieldStatusVM(NSVLImageView& view) : ControlAdapter(view), flash_([this] { UpdateImage(); }) {
     UpdateImage();
+    onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { UpdateImage(); });
     onClicked_ = view.Clicked.connect([this] {
         flash_.Start(FlashMs);
         UpdateImage();

@@ -43,6 +43,7 @@ private:
     /// While it lasts, the icon confirms a click.
     Timer flash_;
     Connection onClicked_;
+    Connection onLanguage_;
 };
 
 } // namespace Velmora

@@ -126,6 +126,7 @@ Task<> AppDelegate::InitRuntime() {
                             || event == AppEvent::RecordDamaged;
     });
     co_await Env::Start();
+    qtTexts_.emplace();
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
 
     OnGuardedFailure([this](const std::exception_ptr& failure) { OnUnhandledException(failure); });

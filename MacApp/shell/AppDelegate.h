@@ -5,6 +5,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/UISection.h"
 #include "shell/EndSignals.h"
+#include "shell/QtTexts.h"
 #include "shell/WindowKeys.h"
 
 #include <QLockFile>
@@ -51,6 +52,7 @@ private:
 
     std::optional<QLockFile> lock_;
     std::optional<EndSignals> signals_;
+    std::optional<QtTexts> qtTexts_;
     WindowKeys keys_;
     std::unique_ptr<MainWindowController> window_;
     Connection onDamage_;

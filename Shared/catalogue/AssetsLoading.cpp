@@ -6,6 +6,8 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -70,7 +72,7 @@ void ResolveOldTags(Asset& asset) {
 }
 
 std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
-    const auto name = QStringLiteral("Recovered assets");
+    const QString name = Env::rsc(Phrase::RecoveredAssets);
     const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);
     auto& batches = Dbs::Batches();
     for (const auto& batch : batches)

@@ -5,6 +5,7 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "vocabulary/ControlledValues.h"
+#include "runtime/VL.h"
 
 #include <QStringBuilder>
 
@@ -12,12 +13,13 @@ namespace Velmora {
 
 namespace {
 
-/// Lists that are filled already stay as they are: their items never change.
+/// Lists that are filled already stay as they are: only their first item follows the language.
 template <typename Values, typename TextOf>
 void FillOnce(IChoiceVM& choice, const Values& values, TextOf textOf) {
+    const QString none = Env::rsc(Phrase::Choose) % Literals::Ellipsis;
     if (choice.ItemCount() > 0)
-        return;
-    choice.AddItem(Env::rsc(Phrase::Choose) % Literals::Ellipsis);
+        return choice.SetText(0, none);
+    choice.AddItem(none);
     for (const auto& value : values)
         choice.AddItem(textOf(value));
 }
@@ -54,7 +56,12 @@ void UICountryField::OnUnload() {
 
 const Country* UICountryField::Value() const {
     const int index = choice_.SelectedIndex();
-    return index > 0 ? Refs::Countries().SortedCountries().at(size_t(index) - 1) : nullptr;
+    const auto& countries = Refs::Countries().SortedCountries();
+    if (index > std::ssize(countries)) {
+        VL::ReportAppEvent(AppEvent::PositionNotFound, nullptr, QStringLiteral("Country %1 of %2").arg(index).arg(countries.size()));
+        return nullptr;
+    }
+    return index > 0 ? countries[size_t(index) - 1] : nullptr;
 }
 
 void UICountryField::Show(const Country* const& value) {

@@ -1,0 +1,203 @@
+#include "agency/Sales.h"
+#include "catalogue/Assets.h"
+#include "dialogs/AssetsWindowController.h"
+#include "pages/PagesTest.h"
+#include "runtime/Phrases.h"
+#include "runtime/Util.h"
+#include "settings/Options.h"
+#include "shell/QtTexts.h"
+#include "shell/Sections.h"
+#include "support/MadeCatalogue.h"
+#include "dialogs/AboutController.h"
+#include "dialogs/AccountSelectController.h"
+#include "dialogs/BatchFormController.h"
+#include "dialogs/ExportFormController.h"
+#include "dialogs/MoveFormController.h"
+#include "dialogs/PasteFormController.h"
+#include "dialogs/PreferencesController.h"
+#include "dialogs/ReleaseFormController.h"
+#include "submission/Batch.h"
+#include "submission/Release.h"
+#include "submission/Batches.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QMenu>
+#include <QRegularExpression>
+#include <QTabBar>
+#include <QTextDocumentFragment>
+#include <QTreeView>
+
+namespace Velmora {
+
+namespace {
+
+const QChar Mark = u'§';
+
+void AddTitles(QStringList& texts, const QAbstractItemModel& model, const QModelIndex& parent = {}) {
+    for (int row = 0; row < model.rowCount(parent); ++row) {
+        texts << model.index(row, 0, parent).data().toString();
+        AddTitles(texts, model, model.index(row, 0, parent));
+    }
+}
+
+/// All that a widget itself says or would say.
+QStringList TextsOf(const QWidget& widget) {
+    QStringList texts;
+    for (const char* name : {"text", "title", "windowTitle", "placeholderText", "toolTip", "accessibleName"})
+        if (!qobject_cast<const QLineEdit*>(&widget) || name != QByteArrayView("text"))
+            texts << widget.property(name).toString();
+    for (const auto* action : widget.actions())
+        texts << action->text();
+    if (const auto* combo = qobject_cast<const QComboBox*>(&widget))
+        AddTitles(texts, *combo->model());
+    if (const auto* tree = qobject_cast<const QTreeView*>(&widget); tree && tree->isHeaderHidden() && tree->model())
+        AddTitles(texts, *tree->model());
+    if (const auto* tabs = qobject_cast<const QTabBar*>(&widget))
+        for (int i = 0; i < tabs->count(); ++i)
+            texts << tabs->tabText(i);
+    if (const auto* header = qobject_cast<const QHeaderView*>(&widget); header && header->isVisible())
+        for (int i = 0; i < header->count(); ++i)
+            for (const int role : {Qt::DisplayRole, Qt::ToolTipRole})
+                texts << header->model()->headerData(i, header->orientation(), role).toString();
+    return texts;
+}
+
+/// A made-up language, in which every phrase is the English one behind a mark.
+class LanguageTest : public PagesTest {
+protected:
+    LanguageTest() {
+        QFile file(Folder("marked.txt"));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        for (const QString& line : Util::FileReadAllText(Env::Resource("texten.txt")).split('\n'))
+            file.write(((line.isEmpty() ? line : Mark + line) + '\n').toUtf8());
+        Env::Current().DownloadedPhrases = [path = file.fileName()](const QString& language) {
+            return language == "en" ? QString() : path;
+        };
+    }
+
+    ~LanguageTest() override { Speak("en"); }
+
+    static void Speak(const QString& language) {
+        Dbs::Options().Change([&](OptionsFields& f) { f.UILanguage = language; });
+        Phrases::Current().Reset(language);
+    }
+
+    /// What is still marked in English. This way round, the user's own texts need not be told from the program's.
+    static std::string LeftMarked(const QWidget& window) {
+        return TextsWhere(window, [](const QString& text) { return text.contains(Mark); });
+    }
+
+    /// Words that came from no phrase.
+    static std::string Unmarked(const QWidget& window) {
+        static const QRegularExpression word("[A-Za-z]{3}");
+        // Names, paths, the pattern of dates, and what Qt itself says to screen readers.
+        static const QRegularExpression name("^(Velmora|Quarrin Portal|/|Scroll (Left|Right))|YYYY");
+        return TextsWhere(window, [](const QString& text) {
+            return text.contains(word) && !text.contains(Mark) && !text.contains(name);
+        });
+    }
+
+    /// Waits until no page that is shown has a mark, or until each has one.
+    bool PagesBecome(bool marked) {
+        return std::ranges::all_of(std::array{WebViews::Pages, WebViews::Charts}, [&](WebViews::Kind kind) {
+            return !View(kind).isVisible() || Becomes(QStringLiteral("document.body?.innerText.includes('§') === ") + (marked ? "true" : "false"), kind);
+        });
+    }
+
+private:
+    static std::string TextsWhere(const QWidget& window, const std::function<bool(const QString&)>& isWanted) {
+        RunDue();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QStringList found;
+        auto widgets = window.findChildren<const QWidget*>();
+        for (const QWidget* widget : widgets << &window)
+            for (const QString& text : TextsOf(*widget))
+                if (isWanted(Qt::mightBeRichText(text) ? QTextDocumentFragment::fromHtml(text).toPlainText() : text))
+                    found << widget->objectName() + " (" + widget->metaObject()->className() + "): " + text;
+        return found.join('\n').toStdString();
+    }
+};
+
+TEST_F(LanguageTest, EveryTextOfEveryPaneIsAPhraseAndFollowsAtOnce) {
+    for (const Section& section : Sections()) {
+        SCOPED_TRACE(int(section.id));
+        Speak("en");
+        Open(section.id);
+        Speak("de");
+        EXPECT_EQ(Unmarked(window_.Window()), "");
+    }
+}
+
+TEST_F(LanguageTest, NothingOfTheOldLanguageStaysBesideRecords) {
+    MadeCatalogue({.assets = 200, .sales = 200}).Fill();
+    Await(Dbs::Sales().AggregateAssetSales());
+    for (const Section& section : Sections()) {
+        SCOPED_TRACE(int(section.id));
+        Speak("de");
+        Open(section.id);
+        EXPECT_TRUE(PagesBecome(true));
+        Speak("en");
+        EXPECT_TRUE(PagesBecome(false));
+        EXPECT_EQ(LeftMarked(window_.Window()), "");
+    }
+}
+
+TEST_F(LanguageTest, TheEditorFollowsAtOnce) {
+    MadeCatalogue({.assets = 200}).Fill();
+    AssetDigest::AssetList editable;
+    std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
+    for (const auto& assets : {AssetDigest::AssetList{editable.at(0)}, editable}) {
+        Speak("de");
+        AssetsWindowController editor;
+        editor.Edit(assets, {});
+        EndWork();
+        EXPECT_NE(LeftMarked(editor.Window()), "");
+        Speak("en");
+        EndWork();
+        EXPECT_EQ(LeftMarked(editor.Window()), "");
+    }
+}
+
+// A dialog is made anew for each opening, and the language can't change while it is open.
+TEST_F(LanguageTest, EveryTextOfEveryDialogIsAPhrase) {
+    Speak("de");
+    const auto check = [](DialogController&& dialog) {
+        dialog.Window().show();
+        // Countries, ethnicities and the names of languages are lists of their own.
+        for (auto* list : dialog.Window().findChildren<QComboBox*>())
+            if (const QSignalBlocker quiet(list); list->count() >= 10)
+                list->clear();
+        EXPECT_EQ(Unmarked(dialog.Window()), "");
+    };
+    const auto batch = Dbs::Batches().AddOrUpdate(Batch::PrepareBatch(nullptr));
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), false);
+    check(AboutController());
+    check(AccountSelectController());
+    check(BatchFormController(Batch::PrepareBatch(nullptr)));
+    check(ExportFormController(ExportItems()));
+    check(MoveFormController({asset}));
+    check(PasteFormController(asset, {asset}));
+    check(PreferencesController({}));
+    check(ReleaseFormController(std::make_shared<Release>()));
+}
+
+TEST_F(LanguageTest, QtSpeaksEveryLanguageToo) {
+    const QtTexts texts;
+    QLineEdit field;
+    const auto undo = [&] {
+        return std::unique_ptr<QMenu>(field.createStandardContextMenu())->actions().first()->text().section('\t', 0, 0);
+    };
+    for (const char* language : {"de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
+        Speak(language);
+        EXPECT_NE(undo(), "&Undo") << language;
+    }
+    Speak("en");
+    EXPECT_EQ(undo(), "&Undo");
+}
+
+} // namespace
+
+} // namespace Velmora
