@@ -4,10 +4,23 @@
 #include "previews/PageLinks.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/VL.h"
 
+#include <QFile>
 #include <QUrl>
 
 namespace Velmora {
+
+namespace {
+
+void OpenFileInOS(const QString& path) {
+    // The system's opener would fail where nobody hears of it.
+    if (QFile file(path); !file.open(QFile::ReadOnly))
+        return VL::ReportAppEvent(AppEvent::OpenFileFailed, std::make_exception_ptr(Exception(file.errorString())));
+    Env::Platform().ShowInOS(path);
+}
+
+} // namespace
 
 void NSVLWebPolicyDelegate::DecidePolicyForNavigation(const QString& link, const QString& page) const {
     if (link.startsWith(PageLinks::ActionPrefix))
@@ -15,7 +28,7 @@ void NSVLWebPolicyDelegate::DecidePolicyForNavigation(const QString& link, const
     else if (const QString address = PageLinks::Web(link); !address.isEmpty())
         Env::Platform().ShowInBrowser(address);
     else if (const QUrl url(link); url.isLocalFile() && page.contains(Html::Of(R"( href="{}")", link).ToString()))
-        Env::Platform().ShowInOS(url.toLocalFile());
+        OpenFileInOS(url.toLocalFile());
 }
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #include "base/Exception.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 
 #include <QRegularExpression>
 
@@ -42,6 +43,7 @@ QString Util::GetDatePatternWithoutWeekday(const QLocale& locale) {
     for (QString part : whole.split(weekday))
         if (IsComplete(part))
             return part.remove(loose);
+    VL::ReportAppEvent(AppEvent::DatePatternUnknown, nullptr, locale.name() + ": " + whole);
     return whole;
 }
 
