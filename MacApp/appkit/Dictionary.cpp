@@ -5,6 +5,7 @@
 #include <QStandardPaths>
 #include <QStringDecoder>
 #include <QStringEncoder>
+
 #include <hunspell.hxx>
 
 namespace Velmora {

@@ -7,8 +7,8 @@
 #include "controls/TextViewVM.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
-#include "ui_AssetKeywordPane.h"
 #include "runtime/Phrases.h"
+#include "ui_AssetKeywordPane.h"
 
 #include <QKeyEvent>
 

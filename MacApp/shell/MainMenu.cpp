@@ -1,13 +1,13 @@
 #include "shell/MainMenu.h"
 
+#include "appkit/NSSpellChecker.h"
+#include "controls/SpellingMarks.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "undo/UndoHandler.h"
-#include "appkit/NSSpellChecker.h"
-#include "controls/SpellingMarks.h"
 
 #include <QApplication>
 #include <QKeyEvent>

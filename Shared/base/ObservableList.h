@@ -10,19 +10,19 @@
 
 namespace Velmora {
 
-enum class CollectionAction { Add, Remove, Replace, Move, Reset };
+enum class ListAction { Add, Remove, Replace, Move, Reset };
 
 /// What happened to a list.
 template <typename T>
-struct CollectionChange {
-    CollectionAction Action = CollectionAction::Reset;
+struct ListChange {
+    ListAction Action = ListAction::Reset;
     std::vector<T> NewItems = {};
     std::vector<T> OldItems = {};
     /// -1 where the list doesn't tell.
     int NewStartingIndex = -1;
     int OldStartingIndex = -1;
 
-    bool operator==(const CollectionChange&) const = default;
+    bool operator==(const ListChange&) const = default;
 };
 
 /// A list that tells once after each change which items came and went, even if there were none. A place outside the
@@ -30,7 +30,7 @@ struct CollectionChange {
 template <typename T>
 class ObservableList {
 public:
-    Event<const CollectionChange<T>&> CollectionChanged;
+    Event<const ListChange<T>&> CollectionChanged;
 
     const std::vector<T>& Items() const { return items_; }
 
@@ -46,12 +46,12 @@ public:
 
     void InsertRange(int index, std::vector<T> items) {
         items_.insert(Place(index), items.begin(), items.end());
-        CollectionChanged({.Action = CollectionAction::Add, .NewItems = std::move(items)});
+        CollectionChanged({.Action = ListAction::Add, .NewItems = std::move(items)});
     }
 
     void Set(int index, T item) {
         T old = std::exchange(items_.at(size_t(index)), item);
-        CollectionChanged({CollectionAction::Replace, {std::move(item)}, {std::move(old)}});
+        CollectionChanged({ListAction::Replace, {std::move(item)}, {std::move(old)}});
     }
 
     void Remove(T item) {
@@ -90,7 +90,7 @@ private:
     }
 
     void Removed(std::vector<T> items) {
-        CollectionChanged({.Action = CollectionAction::Remove, .OldItems = std::move(items)});
+        CollectionChanged({.Action = ListAction::Remove, .OldItems = std::move(items)});
     }
 
     std::vector<T> items_;

@@ -2,12 +2,12 @@
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
-#include "runtime/Env.h"
-#include "runtime/Phrase.h"
 
 namespace Velmora {
 

@@ -4,8 +4,8 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
-#include "vocabulary/ControlledValues.h"
 #include "runtime/VL.h"
+#include "vocabulary/ControlledValues.h"
 
 #include <QStringBuilder>
 
@@ -58,7 +58,8 @@ const Country* UICountryField::Value() const {
     const int index = choice_.SelectedIndex();
     const auto& countries = Refs::Countries().SortedCountries();
     if (index > std::ssize(countries)) {
-        VL::ReportAppEvent(AppEvent::PositionNotFound, nullptr, QStringLiteral("Country %1 of %2").arg(index).arg(countries.size()));
+        VL::ReportAppEvent(AppEvent::PositionNotFound, nullptr,
+                           QStringLiteral("Country %1 of %2").arg(index).arg(countries.size()));
         return nullptr;
     }
     return index > 0 ? countries[size_t(index) - 1] : nullptr;

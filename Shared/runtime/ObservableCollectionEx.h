@@ -11,7 +11,7 @@ namespace Velmora {
 template <typename T>
 class ObservableCollectionEx {
 public:
-    using Change = CollectionChange<T>;
+    using Change = ListChange<T>;
 
     Event<const Change&>& CollectionChanged() { return *changed_; }
 
@@ -21,19 +21,19 @@ public:
 
     void Insert(int index, T item) {
         list_.Insert(index, item);
-        OnCollectionChanged({CollectionAction::Add, {std::move(item)}, {}, index});
+        OnCollectionChanged({ListAction::Add, {std::move(item)}, {}, index});
     }
 
     void RemoveAt(int index) {
         T old = list_[index];
         list_.RemoveAt(index);
-        OnCollectionChanged({CollectionAction::Remove, {}, {std::move(old)}, -1, index});
+        OnCollectionChanged({ListAction::Remove, {}, {std::move(old)}, -1, index});
     }
 
     void Set(int index, T item) {
         T old = list_[index];
         list_.Set(index, item);
-        OnCollectionChanged({CollectionAction::Replace, {std::move(item)}, {std::move(old)}, index, index});
+        OnCollectionChanged({ListAction::Replace, {std::move(item)}, {std::move(old)}, index, index});
     }
 
     void Move(int from, int to) {
@@ -42,7 +42,7 @@ public:
         const T item = list_[from];
         list_.RemoveAt(from);
         list_.Insert(to, item);
-        OnCollectionChanged({CollectionAction::Move, {item}, {item}, to, from});
+        OnCollectionChanged({ListAction::Move, {item}, {item}, to, from});
     }
 
     void Clear() {

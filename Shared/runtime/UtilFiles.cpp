@@ -88,14 +88,16 @@ void Util::MakeExecutable(const QString& path) {
 qint64 Util::CalcDirectorySize(const QString& path, int& fileCount) {
     qint64 size = 0;
     fileCount = 0;
-    QDirIterator files(path, QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
+    QDirIterator files(path, QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot | QDir::Hidden | QDir::NoSymLinks,
+                       QDirIterator::Subdirectories);
     while (files.hasNext()) {
         const QFileInfo entry = files.nextFileInfo();
         if (entry.isFile()) {
             size += entry.size();
             ++fileCount;
         } else if (!entry.isReadable() || !entry.isExecutable()) {
-            VL::ReportAppEvent(AppEvent::FolderSizeUnknown, std::make_exception_ptr(Exception(entry.filePath() + " cannot be read")));
+            VL::ReportAppEvent(AppEvent::FolderSizeUnknown,
+                               std::make_exception_ptr(Exception(entry.filePath() + " cannot be read")));
         }
     }
     return size;

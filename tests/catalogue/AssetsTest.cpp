@@ -1,3 +1,5 @@
+#include "base/Clock.h"
+#include "catalogue/AssetAggr.h"
 #include "catalogue/CatalogueTest.h"
 #include "store/RootFiles.h"
 #include "submission/Releases.h"
@@ -198,6 +200,52 @@ TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
             EXPECT_GE(round.read.Count(), 20 - round.changes);
         }
     EXPECT_GE(readable, 500);
+}
+
+TEST_F(AssetsTest, AreStampedByAnEditThatChangesSomething) {
+    ManualClock clock;
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    clock.Advance(5);
+    const auto copy = std::make_shared<Asset>(*asset);
+    EXPECT_EQ(All().AddOrUpdate(copy, false)->ChangeStamp(), 0);
+    copy->SetTitle("Another one");
+    EXPECT_EQ(All().AddOrUpdate(copy, false)->ChangeStamp(), 5 * DateTime::TicksPerMillisecond);
+}
+
+TEST_F(AssetsTest, KnowTheirTextsAndTheBatchesOfTheirKind) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    asset->SetTitle("Old Oak");
+    asset->SetDescription("In the Mist");
+    EXPECT_TRUE(asset->HasTitleOrDescription("OAK", "elm", true));
+    EXPECT_TRUE(asset->HasTitleOrDescription({}, "mist", true));
+    EXPECT_FALSE(asset->HasTitleOrDescription("mist", {}, false));
+    asset->SetIsDeleted(true);
+    EXPECT_FALSE(asset->HasTitleOrDescription("oak", {}, true));
+    EXPECT_TRUE(asset->HasTitleOrDescription("oak", {}, false));
+
+    EXPECT_TRUE(asset->MayMoveToBatch(*AddBatch(BatchType::EditorialPhoto)));
+    EXPECT_FALSE(asset->MayMoveToBatch(*AddBatch(BatchType::Illustration)));
+}
+
+TEST_F(AssetsTest, AreTallied) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const auto plain = AddAsset(batch);
+    const auto special = AddAsset(batch, [](AssetFields& f) { f.ReleaseRefs.Edit().Add(QUuid::createUuid()); });
+    special->SetTPlusNominated(true);
+    AssetAggr tally;
+    std::vector<std::array<int, 3>> told;
+    const Connection onChanged = tally.PropertyChanged.connect(
+        [&] { told.push_back({tally.ErrorCount(), tally.NominatedCount(), tally.ReleaseCount()}); });
+    tally.AddAsset(*special, false);
+    tally.ClearAndAddAssets({plain, special});
+    tally.RemoveAsset(*special);
+    const int errors = plain->ErrorCount();
+    EXPECT_EQ(told, (decltype(told){{0, 0, 0}, {errors + special->ErrorCount(), 1, 1}, {errors, 0, 0}}));
+
+    EXPECT_EQ(tally.CalcAverage(5), 0);
+    tally.AddItem();
+    tally.AddItem();
+    EXPECT_EQ(tally.CalcAverage(5), Decimal::Of("2.5"));
 }
 
 } // namespace

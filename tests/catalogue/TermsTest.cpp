@@ -96,6 +96,8 @@ TEST_F(Vocabulary, CandidatesSortBehindTheVocabulary) {
     EXPECT_EQ(refs.AsSortedList(), (std::vector{2, 9, 8, -3}));
     EXPECT_EQ(refs.AsCSV(), "ant,beta,alpha,ärmel");
     EXPECT_EQ(refs.AsLogStr(), "[-3=ant,8=beta,2=alpha,9=ärmel]");
+    EXPECT_EQ(refs.GetTerm(1)->Text(), "beta");
+    EXPECT_EQ(refs.GetTerm(4), nullptr);
     EXPECT_TRUE(refs.Exists("BETA"));
     EXPECT_FALSE(refs.CandidateExists("beta"));
     EXPECT_TRUE(refs.CandidateExists("Ant"));

@@ -1,6 +1,7 @@
 #include "controls/ButtonVM.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
+#include "controls/DateVM.h"
 #include "controls/DropDownVM.h"
 #include "controls/SegmentsVMs.h"
 #include "controls/SliderVM.h"
@@ -141,6 +142,22 @@ TEST_F(ControlsTest, TextsFromOutsideAreNeverMarkupOrMnemonics) {
     vm.SetToolTip("<img src=x>");
     EXPECT_EQ(button.toolTip(), "<p>&lt;img src=x&gt;</p>");
     EXPECT_THROW(vm.Width(), NotImplemented);
+}
+
+TEST_F(ControlsTest, ADatePickerCanBeEmptyAndTellsOnlyWhatTheUserPicks) {
+    QDateEdit picker;
+    DateVM date(picker);
+    const auto onChanged = Count(date.Changed);
+    date.SetValue({});
+    date.SetMinDate(DateTime(1900, 1, 1));
+    date.SetMaxDate(DateTime(2030, 1, 1));
+    EXPECT_FALSE(date.Value());
+    date.SetValue(DateTime(1900, 1, 1));
+    EXPECT_EQ(date.Value(), DateTime(1900, 1, 1));
+    EXPECT_EQ(TakeEvents(), 0);
+    QTest::keyClick(&picker, Qt::Key_Up);
+    EXPECT_GT(date.Value(), DateTime(1900, 1, 1));
+    EXPECT_EQ(TakeEvents(), 1);
 }
 
 } // namespace

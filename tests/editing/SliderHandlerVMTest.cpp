@@ -59,6 +59,17 @@ TEST(SliderHandlerVM, TellsWhatHasChanged) {
     EXPECT_EQ(grids, 2);
 }
 
+TEST(SliderHandlerVM, ZoomsBySliderAndCountEvenWithoutRoom) {
+    const Panel panel;
+    SliderHandlerVM handler(panel);
+    handler.OnThumbCountChanged(10);
+    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.34375F);
+    handler.OnSliderChanged(50);
+    handler.OnThumbCountChanged(16);
+    handler.OnThumbCountChanged(0);
+    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.475F);
+}
+
 } // namespace
 
 } // namespace Velmora

@@ -72,6 +72,7 @@ TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
     Import({path});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
     EXPECT_TRUE(Dbs::Admin().Data().StatementsImportedOn);
+    EXPECT_EQ(Dbs::Admin().Data().StatementCount, Dbs::Statements().Count());
 
     ASSERT_EQ(Dbs::Statements().Count(), 2);
     const auto statement = Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular);

@@ -1,24 +1,24 @@
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
-#include "dialogs/AssetsWindowController.h"
-#include "pages/PagesTest.h"
-#include "runtime/Phrases.h"
-#include "runtime/Util.h"
-#include "settings/Options.h"
-#include "shell/QtTexts.h"
-#include "shell/Sections.h"
-#include "support/MadeCatalogue.h"
 #include "dialogs/AboutController.h"
 #include "dialogs/AccountSelectController.h"
+#include "dialogs/AssetsWindowController.h"
 #include "dialogs/BatchFormController.h"
 #include "dialogs/ExportFormController.h"
 #include "dialogs/MoveFormController.h"
 #include "dialogs/PasteFormController.h"
 #include "dialogs/PreferencesController.h"
 #include "dialogs/ReleaseFormController.h"
+#include "pages/PagesTest.h"
+#include "runtime/Phrases.h"
+#include "runtime/Util.h"
+#include "settings/Options.h"
+#include "shell/QtTexts.h"
+#include "shell/Sections.h"
 #include "submission/Batch.h"
-#include "submission/Release.h"
 #include "submission/Batches.h"
+#include "submission/Release.h"
+#include "support/MadeCatalogue.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -103,7 +103,10 @@ protected:
     /// Waits until no page that is shown has a mark, or until each has one.
     bool PagesBecome(bool marked) {
         return std::ranges::all_of(std::array{WebViews::Pages, WebViews::Charts}, [&](WebViews::Kind kind) {
-            return !View(kind).isVisible() || Becomes(QStringLiteral("document.body?.innerText.includes('§') === ") + (marked ? "true" : "false"), kind);
+            return !View(kind).isVisible()
+                   || Becomes(QStringLiteral("document.body?.innerText.includes('§') === ")
+                                  + (marked ? "true" : "false"),
+                              kind);
         });
     }
 

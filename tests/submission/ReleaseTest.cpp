@@ -3,6 +3,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "submission/Ethnicity.h"
+#include "submission/ReleaseAggr.h"
 #include "submission/Releases.h"
 #include "support/TestWorld.h"
 
@@ -171,6 +172,27 @@ TEST_F(ReleaseTest, TheChoiceOfEthnicitiesIsNotInTheOrderOfTheirStoredNumbers) {
         EXPECT_EQ(Ethnicity::IndexForDbsIdx(stored), place) << stored;
     EXPECT_EQ(all[1].Phrase, Phrase::Afghan);
     EXPECT_EQ(all[75].Phrase, Phrase::EthnicityNotStated);
+}
+
+TEST_F(ReleaseTest, AreTalliedAndListed) {
+    const auto model = Store([](ReleaseFields& f) {
+        f.Name = "Berg,\"Ada\"";
+        f.FilePath = "/ada.jpg";
+        f.Gender = ReleaseGender::Female;
+    });
+    const auto house = Store([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
+    StoreAssetWith({model});
+    const QStringList tokens = StoreAssetWith({model, house})->ReleaseRefs().AsCSV().split(',');
+    ASSERT_EQ(tokens.size(), 2);
+    EXPECT_EQ(tokens[0], "Berg 'Ada'|/ada.jpg|" + model->TypeStr() + "||Female");
+
+    ReleaseAggr tally;
+    const auto figures = [&] { return std::array{tally.TypeIsModel(), tally.TypeIsProperty(), tally.UseCount()}; };
+    tally.AddRelease(*house, false);
+    tally.ClearAndAddReleases({model, house});
+    EXPECT_EQ(figures(), (std::array{1, 1, 3}));
+    tally.RemoveRelease(*model);
+    EXPECT_EQ(figures(), (std::array{0, 1, 1}));
 }
 
 } // namespace
