@@ -203,8 +203,10 @@ private:
         std::deque<Item> found;
         SortKeys keys;
         Turns turns;
-        while (Item record = next()) {
-            if (turns.IsOver()) {
+        // A short list is there at once, however busy the machine is.
+        constexpr size_t AtOnce = 100;
+        for (size_t seen = 0; Item record = next(); ++seen) {
+            if (seen >= AtOnce && turns.IsOver()) {
                 co_await turns.Next();
                 if (stop.stop_requested())
                     co_return {};
@@ -219,7 +221,7 @@ private:
         std::vector<Item> rows;
         rows.reserve(order.size());
         for (const qint32 place : order) {
-            if (turns.IsOver())
+            if (order.size() > AtOnce && turns.IsOver())
                 co_await turns.Next();
             rows.push_back(std::move(found[place]));
         }
