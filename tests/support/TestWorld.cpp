@@ -8,8 +8,25 @@
 #include "settings/Admin.h"
 
 #include <QThreadPool>
+#include <QUrl>
 
 namespace Velmora {
+
+namespace {
+
+/// Visits the addresses and moves them to the one port where nobody can listen. At their own, the stand-in of a
+/// developer's running program would answer.
+struct Unreachable {
+    Unreachable& operator()(const char*, QString& address) {
+        if (QUrl url(address); url.port() > 0) {
+            url.setPort(0);
+            address = url.toString();
+        }
+        return *this;
+    }
+};
+
+} // namespace
 
 void TestPlatform::InvokeOnMainThread(std::function<void()> action) {
     if (IsMainThread())
@@ -52,9 +69,11 @@ TestWorld::TestWorld()
     here.OsVersion = "Test 1.0";
     here.SoftVersion = QVersionNumber{1, 0, 0, 0};
     here.Platform = platform_;
-    // Only a test with a stand-in of its own reports to it.
+    // Only a test with a stand-in of its own talks to anybody.
     Deployment::Use(std::nullopt);
     auto alone = Deployment::Current();
+    Unreachable unreachable;
+    alone.addresses.Fields(unreachable);
     alone.addresses.Backend.clear();
     Deployment::Use(alone);
     Dbs::Close();
