@@ -97,10 +97,12 @@ Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
     if (!source)
         co_return;
     const bool staysBehind = !source->IsLocal() && !source->IsPortfolio();
+    const bool couldMove = source->AllowMove();
     const auto moved = staysBehind ? co_await Clone(assetID) : std::make_shared<Asset>(*source);
     source = assets[assetID];
     const auto batch = Dbs::Batches()[batchID];
-    if (!moved || !source || !batch) {
+    // Copying a video takes long enough for it to be submitted, or moved by another command.
+    if (!moved || !source || !batch || (couldMove && !source->AllowMove())) {
         if (moved && staysBehind)
             DeletePictures(moved->ID());
         co_return;

@@ -101,7 +101,9 @@ std::shared_ptr<Asset> PasteSourceFor(const Selection& targets) {
 }
 
 void MoveAssets(const Selection& assets) {
-    if (std::ranges::adjacent_find(assets, std::not_equal_to{}, &Asset::AssetMediaType) != assets.end())
+    const auto typed =
+        std::ranges::find_if(assets, [](const auto& a) { return a->AssetMediaType() != MediaType::None; });
+    if (std::ranges::adjacent_find(typed, assets.end(), std::not_equal_to{}, &Asset::AssetMediaType) != assets.end())
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::MoveMixedMedia), AlertStyle::Warning);
     else if (!assets.empty())
         Env::Platform().DoMove(assets);

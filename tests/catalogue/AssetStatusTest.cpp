@@ -197,6 +197,19 @@ TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
     EXPECT_TRUE(QFile::exists(moved->LargeThumbFilePath()));
 }
 
+TEST_F(AssetStatusTest, WhatIsSubmittedWhileItsFilesAreCopiedStaysAsItIs) {
+    const auto to = AddBatch(BatchType::Photo);
+    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
+        f.KRTID = "1";
+        f.Status = ReadySubmit;
+    });
+    auto move = Asset::MoveToBatch(asset->ID(), to->ID());
+    asset->SetCoreStatus(Submitted);
+    Await(std::move(move));
+    EXPECT_FALSE(asset->IsDeleted());
+    EXPECT_TRUE(to->AssetIDs().isEmpty());
+}
+
 TEST_F(AssetStatusTest, AnAssetComesBackFromTheQueueAsItWent) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     const std::tuple<AssetStatus, AssetStatus, AssetStatus> cases[] = {
