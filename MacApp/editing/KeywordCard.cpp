@@ -146,7 +146,7 @@ KeywordCard CardOf(const std::shared_ptr<SuggestBoxVM>& box) {
         card.rows.push_back({.kind = KeywordRow::Query, .text = box->Query().simplified()});
     switch (box->DetermineStatus()) {
     case SuggestBoxVM::Status::Failed:
-        AddFailure(card, box->HasLoginError(), [box] { box->Request(); });
+        AddFailure(card, box->HasLoginError(), [box] { box->OnRetryClicked(); });
         break;
     case SuggestBoxVM::Status::ContactingServer:
         card.rows.push_back(Progress(box->SuggestionType() == KeywordSuggestionType::Color

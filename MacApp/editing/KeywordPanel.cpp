@@ -77,6 +77,8 @@ void KeywordPanel::Show(std::vector<Box> boxes, KeywordAction action, bool scrol
         pageCount_ += pageCount_ > 0;
         break;
     case KeywordAction::AddItem:
+        pageCount_ = 0;
+        break;
     case KeywordAction::ResizeItems:
         break;
     }

@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-/// A column of the keyword pane's boxes. It draws them itself, and only those in sight, so thousands cost nothing.
+/// A column of the keyword pane's boxes. It draws them itself, and only those in sight.
 ///
 /// A box that is clicked away leaves its room empty until the pointer has left, so that no other one slides under it.
 /// The arrow keys go from row to row, Space or Return clicks one, and Delete closes its box.

@@ -47,21 +47,22 @@ void AssetsKeywordPaneVM::EnterKeywords(const QStringList& texts) {
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
     }
+    bool hasNewBox = false;
     for (const QString& text : unknown + known) {
         if (!digest_->AllFieldsAre([&](const Asset& asset) { return asset.Keywords().Exists(text); }))
             edit.tagsToAdd << text;
         tags_ << text;
-        controls_.tagPanel.Insert(0, std::make_shared<TagsBoxVM>(text, *this));
+        hasNewBox |= controls_.tagPanel.Insert(0, std::make_shared<TagsBoxVM>(text, *this));
     }
     if (!edit.tagsToAdd.isEmpty() || !edit.termsToAdd.empty())
         Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), edit));
     Macros::LookupKeywords().Request(texts, digest_->EditableAssets());
-    controls_.tagPanel.Update(KeywordAction::AddItem);
+    controls_.tagPanel.Update(hasNewBox ? KeywordAction::AddItem : KeywordAction::ResizeItems);
 }
 
 Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page, std::weak_ptr<void> isLoaded) {
     controls_.keywordField.SetText({});
-    controls_.keywordField.SetEnabled(false);
+    EnableEntry(false);
     ShowFetchStatus(Env::rsc(Phrase::FetchingKeywordsOf, page.ID));
     std::optional<QStringList> keywords;
     try {
@@ -71,9 +72,14 @@ Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page, std::weak_ptr<void> is
     }
     if (isLoaded.expired())
         co_return;
-    controls_.keywordField.SetEnabled(true);
+    EnableEntry(true);
     controls_.keywordField.SetText(keywords.value_or(QStringList()).join(Literals::ListSeparator));
     ShowFetchStatus(keywords ? QString() : Env::rsc(Phrase::KeywordsNotFetched, page.ID), ColorName::Error);
+}
+
+void AssetsKeywordPaneVM::EnableEntry(bool enabled) {
+    controls_.keywordField.SetEnabled(enabled);
+    controls_.addKeywords.SetEnabled(enabled);
 }
 
 void AssetsKeywordPaneVM::ShowFetchStatus(const QString& text, QStringView color) {

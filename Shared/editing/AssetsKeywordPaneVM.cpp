@@ -39,7 +39,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     isLoaded_ = std::make_shared<bool>();
     controls_.termsStatus.SetRevealError(true);
     controls_.termsStatus.SetObliged(true);
-    controls_.keywordField.SetEnabled(true);
+    EnableEntry(true);
     ShowFetchStatus({});
     refineType_.Load();
     refineType_.Activate();
@@ -61,6 +61,8 @@ void AssetsKeywordPaneVM::OnLoad() {
     });
     // The vocabulary has come, or is in another language now.
     on(Dbs::Terms().CollectionChanged, [this](const auto&) {
+        // The digest may not know of the latest edit yet, so that one must be shown again.
+        paneID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
     });

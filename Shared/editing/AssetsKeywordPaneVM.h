@@ -80,6 +80,7 @@ private:
     void KeywordFieldEntered();
     void EnterKeywords(const QStringList& texts);
     Task<> FetchKeywords(AssetPage page, std::weak_ptr<void> isLoaded);
+    void EnableEntry(bool enabled);
     void ShowFetchStatus(const QString& text, QStringView color = ColorName::Plain);
     void ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag);
     void AddTermToTermPanel(const std::shared_ptr<Term>& term, int count);

@@ -73,6 +73,12 @@ void SuggestBoxVM::OnItemClicked(qint32 termID, bool removeBox, bool copy) {
         Controller().AddTerm(termID, true, {});
 }
 
+void SuggestBoxVM::OnRetryClicked() {
+    Request();
+    // An answer that has become known meanwhile raises no event.
+    Controller().UpdateTagPanel();
+}
+
 void SuggestBoxVM::OnMoreClicked() {
     showMoreRequested_ = true;
     Controller().UpdateTagPanel();

@@ -53,6 +53,7 @@ public:
 
     /// Adds the term to all assets, or takes off one that all have.
     void OnItemClicked(qint32 termID, bool removeBox, bool copy);
+    void OnRetryClicked();
     void OnMoreClicked();
 
     void OnRemoveClicked() { Controller().RemoveTag(Key()); }

@@ -43,8 +43,12 @@ void Macro_GetKeywordSuggestions::RequestIfNeeded(const QString& phrase) {
 }
 
 void Macro_GetKeywordSuggestions::RequestRetry() {
-    if (lastError_ != RequestError::None)
-        RequestIfNeeded(phrase_);
+    if (lastError_ == RequestError::None || Running())
+        return;
+    // Always a run, so that those who show the failure hear of it.
+    lastError_ = RequestError::None;
+    isPending_ = true;
+    Forget(RunAsync());
 }
 
 Task<> Macro_GetKeywordSuggestions::RunAsync() {

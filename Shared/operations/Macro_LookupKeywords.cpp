@@ -39,8 +39,13 @@ bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset) {
     const bool isComplete = asset->ProcessKeywords(covered, matched);
     // It isn't the user's edit, so it can't be taken back.
     if (!covered.isEmpty() || !matched.isEmpty()) {
-        std::vector<qint32> terms(matched.begin(), matched.end());
-        std::ranges::sort(terms);
+        // Photographers put the keywords that matter most first.
+        std::vector<qint32> terms;
+        for (const QString& text : asset->Keywords().Texts) {
+            const auto tag = Dbs::Tags()[text];
+            if (const auto term = tag ? tag->AutoMatchTerm() : nullptr; term && matched.remove(term->ID()))
+                terms.push_back(term->ID());
+        }
         UndoAssetTagTerms({asset}, {.tagsToRemove = covered.values(), .termsToAdd = terms, .updateStatus = false})
             .Do({});
     }

@@ -58,6 +58,15 @@ TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
     EXPECT_TRUE(asset->StockDirty());
 }
 
+TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
+    SignIn(agency_);
+    for (const QStringList& keywords : {QStringList{"lake", "beach", "forest"}, {"forest", "beach", "lake"}}) {
+        const auto asset = Add({.tags = keywords});
+        LookUp(asset);
+        EXPECT_EQ(TextsOf(asset->TermRefs()), keywords);
+    }
+}
+
 TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {
     SignIn(agency_);
     std::vector<qsizetype> batches;

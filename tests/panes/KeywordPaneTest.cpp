@@ -233,6 +233,24 @@ TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     EXPECT_EQ(other.field.toPlainText(), "");
 }
 
+TEST_F(KeywordPaneTest, AFailedSuggestionCatchesUpBySignInOrByRetry) {
+    const auto asset = Add({.title = "Beach"});
+    // Without it, the search by picture fails every time.
+    ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
+    Pane pane({asset});
+    pane.form.ShowSuggestions();
+    Settle();
+    EXPECT_THAT(pane.Tags(), Contains(Env::rsc(Phrase::CheckYourSignInDetails)));
+    SignIn(agency_);
+    Settle();
+    EXPECT_THAT(pane.Tags(), Contains("+beach"));
+
+    // As the prefetch would.
+    asset->SetVisualSuggestions(std::vector{IDOf("valley")});
+    Pane::Click(pane.tags, "Retry");
+    EXPECT_THAT(pane.Tags(), Contains("+valley"));
+}
+
 TEST_F(KeywordPaneTest, CueCardsWorkByKeyboard) {
     const auto asset = Add({});
     Pane pane({asset});
@@ -265,6 +283,11 @@ TEST_F(KeywordPaneTest, ManyTagsComeInPages) {
     EXPECT_GT(pane.Tags().size(), firstPages);
     Pane::Click(pane.tags, "More");
     EXPECT_EQ(pane.Tags().size(), 2 * 59);
+
+    pane.Enter({});
+    EXPECT_EQ(pane.Tags().back(), "More");
+    pane.Enter("tag 100");
+    EXPECT_EQ(pane.Tags().size(), 2 * 60);
 }
 
 TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
@@ -275,6 +298,8 @@ TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
     const auto hasEnded = [&] { return !pane.field.isReadOnly(); };
     pane.Enter(site + "photo/42");
     pane.Enter({});
+    pane.The<QAbstractButton>("addKeywords").click();
+    EXPECT_EQ(pane.The<QLabel>("fetchStatus").text(), Env::rsc(Phrase::FetchingKeywordsOf, "42"));
     ASSERT_TRUE(RunUntil(hasEnded));
     EXPECT_EQ(pane.The<QLabel>("fetchStatus").text(), Env::rsc(Phrase::KeywordsNotFetched, "42"));
     EXPECT_EQ(CountOf(AppEvent::PastedAssetNotFound), 1);
