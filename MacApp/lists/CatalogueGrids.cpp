@@ -1,5 +1,6 @@
 #include "lists/CatalogueGrids.h"
 
+#include "catalogue/UploadingAssets.h"
 #include "runtime/IPlatform.h"
 #include "settings/Admin.h"
 
@@ -21,7 +22,21 @@ void BatchGridVM::DoubleAction(const Item& batch) {
 AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
     : CommandGridVM(table, section, std::move(filter)) {
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
+    onProgress_ = UploadProgressed().connect([this](const QUuid& assetID) { ShowProgressOf(assetID); });
     Start(Dbs::Assets());
+}
+
+int AssetGridVM::ProgressAt(int row, ColumnID column) const {
+    // 1 only says that a step works on it, which may have no file to send.
+    const int percentage = column == ColumnID::AssetStatusStr ? ItemAt(row)->UploadPercentage() : 0;
+    return percentage > 1 ? percentage : 0;
+}
+
+void AssetGridVM::ShowProgressOf(const QUuid& assetID) {
+    const int bottom = Table().viewport()->height();
+    for (int row = Table().rowAt(0); ItemAt(row) && Table().rowViewportPosition(row) < bottom; ++row)
+        if (ItemAt(row)->ID() == assetID)
+            Model().RowChanged(row);
 }
 
 bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const {

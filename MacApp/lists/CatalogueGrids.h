@@ -32,9 +32,13 @@ protected:
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
     void DoubleAction(const Item& asset) override;
     void ExecCommand(int command) override;
+    int ProgressAt(int row, ColumnID column) const override;
 
 private:
+    void ShowProgressOf(const QUuid& assetID);
+
     Connection onActiveBatch_;
+    Connection onProgress_;
 };
 
 class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {

@@ -10,6 +10,7 @@ constexpr int NarrowestIcon = 24;
 constexpr int WidestIcon = 40;
 /// No text but the widest grows beyond this by itself.
 constexpr int WidestText = 200;
+constexpr int NarrowestText = 80;
 /// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
 constexpr int SortArrow = 12;
 /// So many rows tell what a column shows.
@@ -33,6 +34,11 @@ void ColumnWidths::Start(std::vector<int> stored) {
 void ColumnWidths::Choose(int column, int width) {
     stored_[column] = width;
     needs_[column] = {width, width};
+    Fill();
+}
+
+void ColumnWidths::KeepInView(ColumnID column) {
+    inView_ = column;
     Fill();
 }
 
@@ -88,7 +94,19 @@ void ColumnWidths::Fill() {
     }
     if (widestText_ >= 0 && room > 0)
         table_.Header().resizeSection(widestText_, table_.Header().sectionSize(widestText_) + room);
+    MakeRoomInView();
     filling_ = false;
+}
+
+void ColumnWidths::MakeRoomInView() {
+    if (widestText_ < 0 || stored_[widestText_] != model_.Column(widestText_).DefaultWidth)
+        return;
+    auto& header = table_.Header();
+    for (int column = widestText_ + 1; column < int(stored_.size()); ++column) {
+        const int beyond = header.sectionPosition(column) + header.sectionSize(column) - table_.viewport()->width();
+        if (model_.Column(column).ID == inView_ && beyond > 0)
+            header.resizeSection(widestText_, std::max(header.sectionSize(widestText_) - beyond, NarrowestText));
+    }
 }
 
 } // namespace Velmora

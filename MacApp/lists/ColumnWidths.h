@@ -22,6 +22,9 @@ public:
 
     const std::vector<int>& Stored() const { return stored_; }
 
+    /// In a narrow list the widest text gives way, so that this column is seen without scrolling.
+    void KeepInView(ColumnID column);
+
     /// Looks at the texts again: in another language, or with another font.
     void Measure();
 
@@ -39,12 +42,14 @@ private:
     };
 
     Need NeedOf(int column) const;
+    void MakeRoomInView();
 
     NSVLTableView& table_;
     GridModel& model_;
     std::vector<int> stored_;
     std::vector<Need> needs_;
     int widestText_ = -1;
+    ColumnID inView_ = ColumnID::None;
     int measuredRows_ = 0;
     bool filling_ = false;
 };

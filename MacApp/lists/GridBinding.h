@@ -31,6 +31,8 @@ public:
     /// What the list says while it has no rows though the user searches for nothing.
     void SetEmptyPhrase(Phrase phrase) { emptyPhrase_ = phrase; }
 
+    void KeepInView(ColumnID column) { widths_.KeepInView(column); }
+
     NSVLTableView& Table() { return table_; }
 
 protected:

@@ -17,6 +17,7 @@ namespace {
 constexpr int Inset = 8;
 constexpr int IconSize = 16;
 constexpr int PictureGap = 3;
+constexpr int BarHeight = 3;
 constexpr QColor FaintEdge(128, 128, 128, 80);
 
 /// The cell names a record, or an icon that stands in for its picture.
@@ -74,6 +75,16 @@ bool PaintFigure(QPainter* painter, const QRectF& room, const QString& text) {
         left += advance;
     }
     return true;
+}
+
+/// Below the cell's text.
+void PaintProgress(QPainter* painter, const QRect& room, int percentage) {
+    const int top =
+        std::min(room.center().y() + painter->fontMetrics().height() / 2 + 3, room.bottom() - BarHeight + 1);
+    QRectF bar(room.left(), top, room.width(), BarHeight);
+    Painting::Box(painter, bar, FaintEdge, {}, BarHeight / 2.0);
+    bar.setWidth(bar.width() * percentage / 100);
+    Painting::Box(painter, bar, Theme::Current().AccentInk, {}, BarHeight / 2.0);
 }
 
 QRect CheckBoxIn(const QRect& cell) {
@@ -135,6 +146,8 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
     const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
     painter->setFont(option.font);
+    if (const int percentage = index.data(GridModel::ProgressRole).toInt(); percentage > 0)
+        PaintProgress(painter, room, percentage);
     painter->setPen(index.data(GridModel::FailureRole).toBool() ? Theme::Current().Error : Theme::Current().Text);
     if (alignment.testFlag(Qt::AlignRight) && PaintFigure(painter, room, text))
         return;

@@ -62,6 +62,8 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     }
     case FailureRole:
         return rows_.IsFailure(index.row(), column.ID);
+    case ProgressRole:
+        return rows_.ProgressAt(index.row(), column.ID);
     case Qt::TextAlignmentRole:
         return QVariant::fromValue(AlignmentOf(column.TextAlign));
     case Qt::CheckStateRole:

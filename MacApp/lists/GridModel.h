@@ -18,6 +18,9 @@ public:
     /// Whether the cell tells of something that went wrong.
     virtual bool IsFailure(int, ColumnID) const { return false; }
 
+    /// How far the work has come that the cell tells of, in percent. 0 shows no bar.
+    virtual int ProgressAt(int, ColumnID) const { return 0; }
+
     /// The state of a row's check box, or none for the mixed one. Lists without check boxes have nothing to say.
     virtual Qt::CheckState CheckStateAt(int) const { return Qt::Unchecked; }
 
@@ -32,6 +35,7 @@ public:
     /// The icon's name or the thumbnail's owner, for the delegate.
     static constexpr int PictureRole = Qt::UserRole;
     static constexpr int FailureRole = Qt::UserRole + 1;
+    static constexpr int ProgressRole = Qt::UserRole + 2;
 
     explicit GridModel(GridRows& rows) : rows_(rows) {}
 

@@ -60,6 +60,8 @@ bool KeyDown(HistoryGridVM& list, const QKeyEvent& event) {
 
 struct UploadPaneController::ViewModels {
     explicit ViewModels(Ui::UploadPane& outlets) : ui(outlets) {
+        newGrid.KeepInView(ColumnID::AssetStatusStr);
+        queueGrid.KeepInView(ColumnID::AssetStatusStr);
         ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(newGrid, event); };
         ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(queueGrid, event); };
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(historyGrid, event); };

@@ -62,7 +62,12 @@ void Asset::SetCoreSubmittedWithVL(bool on) {
 }
 
 void Asset::SetCoreUploadPercentage(qint32 percentage) {
-    uploadPercentage_ = percentage;
+    const qint32 before = std::exchange(uploadPercentage_, percentage);
+    if (before > 0 && IsUploading()) {
+        if (percentage != before)
+            UploadProgressed()(ID());
+        return;
+    }
     if (IsUploading())
         UploadingAssets().insert(ID());
     else

@@ -45,7 +45,8 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
             return New;
         if (IsLocal())
             return Ready;
-        return releasesChanged ? ReadyReleases : ReadySubmit;
+        // The error may have come before its releases were uploaded.
+        return releasesChanged || HasLocalReleases() ? ReadyReleases : ReadySubmit;
     case Ready:
     case Queued:
         return HasErrors() ? New : status;

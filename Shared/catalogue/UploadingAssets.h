@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Event.h"
+
 #include <QSet>
 #include <QUuid>
 
@@ -9,6 +11,12 @@ namespace Velmora {
 inline QSet<QUuid>& UploadingAssets() {
     static QSet<QUuid> ids;
     return ids;
+}
+
+/// More of this asset's file has left. That is no change of the catalogue, which would be saved all the while.
+inline Event<const QUuid&>& UploadProgressed() {
+    static Event<const QUuid&> event;
+    return event;
 }
 
 } // namespace Velmora

@@ -71,11 +71,11 @@ QString AWS::createVLSignature(const QString& address, const Headers& headers) {
 }
 
 Task<QString> AWS::UploadWithProxyRetryAsync(QString address, Headers headers, QByteArray chunk, bool allowProxy,
-                                             std::stop_token stop) {
+                                             std::stop_token stop, OnSent onSent) {
     if (address.isEmpty())
         throw APIParseException(nullptr);
     try {
-        co_return co_await UploadAsync(address, headers, chunk, stop);
+        co_return co_await UploadAsync(address, headers, chunk, stop, onSent);
     } catch (...) {
         if (!allowProxy || stop.stop_requested())
             throw;
@@ -83,11 +83,12 @@ Task<QString> AWS::UploadWithProxyRetryAsync(QString address, Headers headers, Q
     }
     headers["X-VL-Signature"] = createVLSignature(address, headers);
     headers["X-VL-User"] = Crypto::EncryptAesToString(Deployment::Current().passphrases.Proxy, UserName());
-    co_return co_await UploadAsync(ProxyAddress(address), headers, chunk, stop);
+    co_return co_await UploadAsync(ProxyAddress(address), headers, chunk, stop, onSent);
 }
 
-Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chunk, std::stop_token stop) {
-    HttpRequest request{.method = "PUT", .address = address, .body = HttpBody{chunk}};
+Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chunk, std::stop_token stop,
+                               OnSent onSent) {
+    HttpRequest request{.method = "PUT", .address = address, .body = HttpBody{chunk}, .onSent = std::move(onSent)};
     for (const auto& [name, value] : headers)
         request.headers.Add(name.toUtf8(), value.toUtf8());
     std::optional<HttpResponse> response;

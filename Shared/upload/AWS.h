@@ -12,6 +12,9 @@ public:
     /// Those that the portal wants sent with a part.
     using Headers = OrderedMap<QString>;
 
+    /// Gets the bytes of a part that have left, and starts again with each attempt.
+    using OnSent = std::function<void(qint64)>;
+
     /// Only a file's last part is shorter.
     static constexpr qint64 ChunkSize = 5 * 1024 * 1024;
 
@@ -28,10 +31,10 @@ public:
 
     /// Returns the part's entity tag, which may be empty. Where the storage can't be reached, the proxy often can.
     Task<QString> UploadWithProxyRetryAsync(QString address, Headers headers, QByteArray chunk, bool allowProxy,
-                                            std::stop_token stop);
+                                            std::stop_token stop, OnSent onSent = {});
 
 private:
-    Task<QString> UploadAsync(QString address, Headers headers, QByteArray chunk, std::stop_token stop);
+    Task<QString> UploadAsync(QString address, Headers headers, QByteArray chunk, std::stop_token stop, OnSent onSent);
     Task<HttpResponse> ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop);
 
     HttpClient client_;

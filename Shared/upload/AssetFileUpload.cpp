@@ -24,8 +24,8 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
         try {
             const auto target =
                 co_await KRTCmd::AuthorizeContributionAsync(contributionID, chunk.Number, chunk.Digest, raster, stop);
-            co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(target.upload_url, target.headers,
-                                                                                    chunk.Bytes, allowProxy, stop);
+            co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
+                target.upload_url, target.headers, chunk.Bytes, allowProxy, stop, chunk.OnSent);
         } catch (...) {
             VL::ReportAppEvent(AppEvent::ChunkNotUploaded, std::current_exception());
             if (!attempts.MayFollow(std::current_exception()))

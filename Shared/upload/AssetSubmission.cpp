@@ -9,11 +9,11 @@
 #include "runtime/VL.h"
 #include "settings/Options.h"
 #include "submission/History.h"
+#include "undo/UndoHandler.h"
 #include "upload/AssetFileUpload.h"
 #include "upload/AssetMetadata.h"
 #include "upload/Attempts.h"
 #include "upload/BatchOnKRT.h"
-#include "upload/ReleaseUpload.h"
 
 #include <QStringBuilder>
 
@@ -22,6 +22,8 @@ namespace Velmora {
 namespace {
 
 constexpr int Unprocessable = 422;
+/// Who has just changed an asset may not have finished the word.
+constexpr qint64 AfterEditMs = 2'000;
 
 /// An earlier attempt got through, but its answer never came back.
 bool IsSubmittedAlready(const std::exception_ptr& failure) {
@@ -39,22 +41,22 @@ void LogSubmission(const HistoryItem& job, const std::exception_ptr& failure) {
 } // namespace
 
 Task<> AssetSubmission::SubmitAsync() {
-    const auto job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
-    linked_ = asset_.ReleaseRefs();
-    const auto failure = co_await FailureOf(WriteAndSubmitAsync(AssetStatus::Submitted));
+    HistoryItem job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
+    const auto failure = co_await FailureOf(SubmitWithNewFilesAsync(&job));
     LogSubmission(job, failure);
     if (!failure || IsSubmittedAlready(failure)) {
         MarkSubmitted(AssetStatus::Submitted);
         // They are still there if the portal was late to confirm the files.
-        co_await DeleteFullResFilesAsync();
-        co_return;
+        if (!asset_.ReImported())
+            co_await DeleteFullResFilesAsync();
+        co_return co_await SendLateEditsAsync();
     }
     if (portalLacksFiles_ && asset_.PhysicalUploadFilesFound()) {
         // No further submission could succeed, but another upload can.
         co_await DiscardContributionAsync();
         MoveOn(AssetStatus::Ready);
     } else {
-        MoveOn(linked_ == asset_.ReleaseRefs() ? AssetStatus::ReadySubmit : AssetStatus::ReadyReleases);
+        MoveOn(AreReleasesLinked() ? AssetStatus::ReadySubmit : AssetStatus::ReadyReleases);
     }
     std::rethrow_exception(failure);
 }
@@ -67,7 +69,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         LogSubmission(job, failure);
         if (!failure || IsSubmittedAlready(failure)) {
             MarkSubmitted(AssetStatus::Resubmitted);
-            co_return;
+            co_return co_await SendLateEditsAsync();
         }
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if (!attempts.MayFollow(failure)) {
@@ -77,13 +79,14 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     }
 }
 
+/// An uploaded asset can get another file while it has errors.
+Task<> AssetSubmission::SubmitWithNewFilesAsync(HistoryItem* job) {
+    co_await ReplaceFilesIfNewAsync(Dbs::Options().UploadRegionBucket(asset_.Type(), false), job);
+    co_await WriteAndSubmitAsync(AssetStatus::Submitted);
+}
+
 Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
-    if (asset_.ReImported()) {
-        AssetFileUpload files(context_, *job);
-        co_await files.ReplaceAsync(bucket);
-        files.RequireUnchanged();
-        asset_.SetCoreReImported(false);
-    }
+    co_await ReplaceFilesIfNewAsync(bucket, job);
     AssetMetadata metadata(context_.Asset, stop_);
     co_await metadata.WriteAsync();
     co_await LinkReleasesAsync();
@@ -94,10 +97,29 @@ Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
         std::rethrow_exception(failure);
 }
 
+Task<> AssetSubmission::ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job) {
+    if (!asset_.ReImported())
+        co_return;
+    AssetFileUpload files(context_, *job);
+    co_await files.ReplaceAsync(bucket);
+    files.RequireUnchanged();
+    asset_.SetCoreReImported(false);
+}
+
 Task<> AssetSubmission::LinkReleasesAsync() {
     ReleaseUpload releases(context_);
     co_await releases.LinkReleasesAsync();
-    linked_ = asset_.ReleaseRefs();
+    linked_ = ReleaseUpload::NamesOf(asset_);
+}
+
+bool AssetSubmission::AreReleasesLinked() const {
+    return linked_.contains(ReleaseUpload::NamesOf(asset_));
+}
+
+void AssetSubmission::RequireInQueue() const {
+    if (!asset_.IsInQueue())
+        throw APIFatalException(
+            Env::rsc(asset_.IsDeleted() ? Phrase::AssetDeletedMeanwhile : Phrase::AssetLeftQueueMeanwhile));
 }
 
 Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
@@ -106,17 +128,20 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
     // Nothing can be changed after the submission, so it waits until the user's last edit has arrived.
     AssetMetadata metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
-    do {
-        if (linked_ != asset_.ReleaseRefs())
+    for (;; co_await Delay(AfterEditMs, stop_)) {
+        RequireInQueue();
+        if (!AreReleasesLinked())
             co_await LinkReleasesAsync();
         contribution = co_await metadata.WriteAsync();
-    } while (!metadata.IsCurrent() || linked_ != asset_.ReleaseRefs());
+        Dbs::UndoHandler().EditsDue();
+        if (metadata.IsCurrent() && AreReleasesLinked() && !Dbs::UndoHandler().IsBusy())
+            break;
+    }
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
-    if (asset_.IsDeleted())
-        throw APIFatalException(Env::rsc(Phrase::AssetDeletedMeanwhile));
+    RequireInQueue();
     if (!contribution.submittable) {
         portalLacksFiles_ = !contribution.file_uploaded;
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
@@ -141,9 +166,36 @@ Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
         std::rethrow_exception(failure);
 }
 
-void AssetSubmission::MarkSubmitted(AssetStatus status) const {
+void AssetSubmission::MarkSubmitted(AssetStatus status) {
+    if (asset_.StoredStatus() == status)
+        return;
+    // A moment later the form would drop what was typed.
+    Dbs::UndoHandler().EditsDue();
+    hadErrors_ = asset_.HasErrors();
     asset_.SetCoreSubmittedWithVL(true);
     asset_.SetCoreStatus(status);
+}
+
+/// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as
+/// unsent, which keeps it from being overwritten by a sync.
+Task<> AssetSubmission::SendLateEditsAsync() {
+    if (asset_.IsDeleted() || (!asset_.StockDirty() && AreReleasesLinked()))
+        co_return;
+    const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
+    std::exception_ptr failure;
+    if (!hadErrors_)
+        failure = co_await FailureOf(WriteLateEditsAsync());
+    if (hadErrors_ || IsSubmittedAlready(failure))
+        failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
+    AddToHistory(job, failure);
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+Task<> AssetSubmission::WriteLateEditsAsync() {
+    co_await AssetMetadata::PushAsync(context_.Asset, stop_);
+    if (!AreReleasesLinked())
+        co_await LinkReleasesAsync();
 }
 
 } // namespace Velmora

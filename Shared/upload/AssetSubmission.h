@@ -1,6 +1,6 @@
 #pragma once
 
-#include "upload/UploadStep.h"
+#include "upload/ReleaseUpload.h"
 
 namespace Velmora {
 
@@ -16,15 +16,23 @@ public:
     Task<> ResubmitWithRetriesAsync();
 
 private:
+    Task<> SubmitWithNewFilesAsync(HistoryItem* job);
     Task<> ResubmitAsync(QString bucket, HistoryItem* job);
+    Task<> ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job);
     Task<> LinkReleasesAsync();
+    bool AreReleasesLinked() const;
+    void RequireInQueue() const;
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
     Task<> SendSubmitAsync(AssetStatus submitted);
-    void MarkSubmitted(AssetStatus status) const;
+    void MarkSubmitted(AssetStatus status);
+    Task<> SendLateEditsAsync();
+    Task<> WriteLateEditsAsync();
 
     /// What the contribution is known to be linked to.
-    ReleaseRefs linked_;
+    QSet<QString> linked_ = ReleaseUpload::NamesOf(asset_);
     bool portalLacksFiles_ = false;
+    /// As it was submitted. From then on it shows none.
+    bool hadErrors_ = false;
 };
 
 } // namespace Velmora

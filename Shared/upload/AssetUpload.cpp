@@ -137,6 +137,8 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job) {
         co_await metadata.WriteAsync();
     }
     files.RequireUnchanged();
+    if (asset_.ReImported())
+        asset_.SetCoreReImported(false);
     portalHasFiles_ = contribution.file_uploaded;
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);

@@ -18,7 +18,7 @@ qint64 ChunkedUpload::LengthOf(const QString& path) {
     return file.size();
 }
 
-ChunkedUpload::ChunkedUpload(QString path, Send send, std::function<void(int)> progress)
+ChunkedUpload::ChunkedUpload(QString path, Send send, Progress progress)
     : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(LengthOf(path_)) {}
 
 Task<std::vector<ETag>> ChunkedUpload::RunAsync(int window) {
@@ -26,7 +26,7 @@ Task<std::vector<ETag>> ChunkedUpload::RunAsync(int window) {
     while (offset_ < length_ && int(lanes.size()) < window)
         lanes.push_back(SendPartsAsync());
     if (!lanes.empty())
-        ReportProgress();
+        progress_.Begun(PercentageOf(offset_));
     for (auto& lane : lanes)
         co_await lane;
     if (failure_)
@@ -43,13 +43,18 @@ Task<> ChunkedUpload::SendPartsAsync() {
             const auto number = qint32(offset / AWS::ChunkSize + 1);
             offset_ += size;
             if (!isFirst)
-                ReportProgress();
+                progress_.Begun(PercentageOf(offset_));
             Chunk chunk = co_await OnPool([path = path_, offset, number] {
                 const QByteArray bytes = AWS::ReadFileChunk(path, offset);
                 return Chunk{number, bytes, AWS::encrypt(bytes)};
             });
             if (chunk.Bytes.size() != size)
                 throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, path_));
+            qint64 counted = 0;
+            chunk.OnSent = [this, &counted](qint64 bytes) {
+                sent_ += bytes - std::exchange(counted, bytes);
+                progress_.Sent(PercentageOf(sent_));
+            };
             const QString etag = co_await send_(std::move(chunk));
             etags_.push_back({number, etag});
         }
@@ -59,8 +64,8 @@ Task<> ChunkedUpload::SendPartsAsync() {
     }
 }
 
-void ChunkedUpload::ReportProgress() const {
-    progress_(int(std::nearbyint(100.0 * double(offset_) / double(length_))));
+int ChunkedUpload::PercentageOf(qint64 bytes) const {
+    return int(std::nearbyint(100.0 * double(bytes) / double(length_)));
 }
 
 } // namespace Velmora

@@ -13,6 +13,16 @@ public:
         qint32 Number;
         QByteArray Bytes;
         QString Digest;
+        /// Wants to know how many of the bytes have left.
+        std::function<void(qint64)> OnSent = {};
+    };
+
+    /// Each gets a percentage of the file.
+    struct Progress {
+        /// The parts that were set on their way.
+        std::function<void(int)> Begun;
+        /// The bytes that have left.
+        std::function<void(int)> Sent;
     };
 
     /// Brings a part to the storage, and returns its entity tag.
@@ -21,8 +31,8 @@ public:
     /// The parts in flight, unless the settings ask for one.
     static constexpr int Window = 5;
 
-    /// `progress` gets the percentage of the file that was set on its way. Throws Exception for a missing file.
-    ChunkedUpload(QString path, Send send, std::function<void(int)> progress);
+    /// Throws Exception for a missing file.
+    ChunkedUpload(QString path, Send send, Progress progress);
 
     /// Throws Exception for a missing file.
     static qint64 LengthOf(const QString& path);
@@ -35,14 +45,15 @@ public:
 
 private:
     Task<> SendPartsAsync();
-    void ReportProgress() const;
+    int PercentageOf(qint64 bytes) const;
 
     const QString path_;
     const Send send_;
-    const std::function<void(int)> progress_;
+    const Progress progress_;
     const qint64 length_;
     /// Of the next part.
     qint64 offset_ = 0;
+    qint64 sent_ = 0;
     std::vector<ETag> etags_;
     std::exception_ptr failure_;
 };

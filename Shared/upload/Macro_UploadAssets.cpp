@@ -137,8 +137,10 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
 }
 
 Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset) {
-    const UploadStep::Context context{asset, [this](int percentage) { ShowProgress(percentage); }, state_.Stop,
-                                      releaseUploads_};
+    const ChunkedUpload::Progress progress{
+        .Begun = [this](int percentage) { ShowProgress(percentage); },
+        .Sent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
+    const UploadStep::Context context{asset, progress, state_.Stop, releaseUploads_};
     const auto announce = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
     };

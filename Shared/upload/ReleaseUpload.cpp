@@ -24,10 +24,18 @@ constexpr qint64 PauseMs = 2'000;
 Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, std::stop_token stop) {
     const auto target = co_await KRTCmd::AuthorizeReleaseAsync(releaseID, chunk.Number, chunk.Digest, stop);
     co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
-        target.upload_url, target.headers, chunk.Bytes, !Dbs::Options().Is(Switch::SkipAWSReleaseProxy), stop);
+        target.upload_url, target.headers, chunk.Bytes, !Dbs::Options().Is(Switch::SkipAWSReleaseProxy), stop,
+        chunk.OnSent);
 }
 
 } // namespace
+
+QSet<QString> ReleaseUpload::NamesOf(const Asset& asset) {
+    QSet<QString> names;
+    for (const auto& release : asset.ReleaseRefs().Releases())
+        names << release->GetFilenameForKRT();
+    return names;
+}
 
 Task<> ReleaseUpload::UploadReleasesAsync() {
     const auto job = NewJob(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % LabelOf(asset_));
@@ -52,24 +60,24 @@ Task<> ReleaseUpload::LinkReleasesAsync() {
 
 Task<> ReleaseUpload::LinkEachAsync() {
     onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
-    QSet<QUuid> linked;
+    QSet<QString> linked;
     const auto next = [&]() -> std::shared_ptr<Release> {
         for (const auto& release : asset_.ReleaseRefs().Releases())
-            if (!linked.contains(release->ID()))
+            if (!linked.contains(release->GetFilenameForKRT()))
                 return release;
         return {};
     };
     while (const auto release = next()) {
+        linked << release->GetFilenameForKRT();
         const QString id = co_await UploadReleaseWithRetriesAsync(*release);
         co_await KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_);
-        linked.insert(release->ID());
     }
 }
 
 Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
     for (bool isRetry = false;; isRetry = true) {
-        const auto job =
-            NewJob(Env::rsc(isRetry ? Phrase::UploadingReleaseAgain : Phrase::UploadingRelease, release.Name()));
+        HistoryItem job(HistoryItemType::Upload);
+        job.Action = Env::rsc(isRetry ? Phrase::UploadingReleaseAgain : Phrase::UploadingRelease, release.Name());
         try {
             const QString id = co_await FindOrUploadAsync(release);
             AddToHistory(job, nullptr);

@@ -11,10 +11,13 @@ class ReleaseUpload : public UploadStep {
 public:
     explicit ReleaseUpload(const Context& context) : UploadStep(context) {}
 
+    /// What the portal calls the releases of an asset. One that is corrected gets another name.
+    static QSet<QString> NamesOf(const Asset& asset);
+
     /// As a step of its own, which moves the asset on, or out of the queue.
     Task<> UploadReleasesAsync();
 
-    /// Those that it gets meanwhile are linked too. What was linked before a failure stays.
+    /// Those that it gets or that are corrected meanwhile are linked too. What was linked before a failure stays.
     Task<> LinkReleasesAsync();
 
 private:

@@ -3,6 +3,7 @@
 #include "catalogue/Asset.h"
 #include "portal/KRT_Contribution.h"
 #include "submission/HistoryItem.h"
+#include "upload/ChunkedUpload.h"
 
 namespace Velmora {
 
@@ -13,8 +14,8 @@ public:
     struct Context {
         /// The record of the catalogue, not a copy.
         std::shared_ptr<Velmora::Asset> Asset;
-        /// Gets the percentage of each file in turn.
-        std::function<void(int)> Progress;
+        /// Of each file in turn.
+        ChunkedUpload::Progress Progress;
         std::stop_token Stop;
         /// Assets share releases, and none may reach a batch twice.
         Gate& ReleaseUploads;

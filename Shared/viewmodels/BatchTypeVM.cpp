@@ -24,7 +24,10 @@ BatchType BatchTypeForIndex(int index) {
 }
 
 int IndexForBatchType(BatchType type) {
-    return int(std::ranges::find(CommonTypes, type) - CommonTypes);
+    if (type == BatchType::Illustration || type == BatchType::EditorialVideo)
+        return Fourth;
+    const auto* found = std::ranges::find(CommonTypes, type);
+    return found == std::end(CommonTypes) ? 0 : int(found - CommonTypes);
 }
 
 const Roles& AccountRoles() {
@@ -52,8 +55,9 @@ QString BatchTypeVM::UploadRightsStr() const {
 }
 
 void BatchTypeVM::ModelToView(BatchType type) {
-    selected_ = type;
-    controls_.typeSelect.SetSilentSelectedIndex(IndexForBatchType(type));
+    const int index = IndexForBatchType(type);
+    selected_ = index == Fourth ? type : BatchTypeForIndex(index);
+    controls_.typeSelect.SetSilentSelectedIndex(index);
     UpdateSelectedLabels();
 }
 

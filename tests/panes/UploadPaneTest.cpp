@@ -1,6 +1,7 @@
 #include "appkit/NSButton.h"
 #include "appkit/StatusStrip.h"
 #include "desktop/ListsTest.h"
+#include "lists/GridModel.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "support/HurriedClock.h"
@@ -100,6 +101,33 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     for (const auto& photo : photos_)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+TEST_F(UploadPaneTest, StatusAndProgressOfEachAssetAreInViewOnASmallScreen) {
+    window_.Window().resize(1024, 640);
+    ClickRow(List("newGrid"), "Quay");
+    Press("moveToQueue");
+    ASSERT_TRUE(Shows("queueGridLabel", "1 asset in the queue"));
+    const auto statusCell = [](NSVLTableView& list) {
+        const auto& model = static_cast<const GridModel&>(*list.model());
+        int column = 0;
+        while (model.Column(column).ID != ColumnID::AssetStatusStr)
+            ++column;
+        return model.index(0, column);
+    };
+    for (auto* list : {&List("newGrid"), &List("queueGrid")})
+        EXPECT_TRUE(list->viewport()->rect().contains(list->visualRect(statusCell(*list))));
+
+    const auto cell = statusCell(List("queueGrid"));
+    int shown = 0;
+    QObject listener;
+    QObject::connect(cell.model(), &GridModel::dataChanged, &listener,
+                     [&] { shown = cell.data(GridModel::ProgressRole).toInt(); });
+    photos_[1]->SetCoreUploadPercentage(1);
+    ASSERT_TRUE(RunUntil([&] { return cell.data() == Env::rsc(Phrase::Uploading); }));
+    photos_[1]->SetCoreUploadPercentage(40);
+    EXPECT_EQ(shown, 40);
+    photos_[1]->SetCoreUploadPercentage(0);
 }
 
 TEST_F(UploadPaneTest, WhoNeverSignedInIsLedToThePreferences) {

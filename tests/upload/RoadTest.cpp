@@ -182,56 +182,6 @@ TEST_F(RoadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     EXPECT_TRUE(ThePortal()->File(id) == Read(Folder("Clean.jpg")));
 }
 
-TEST_F(RoadTest, AnEditAtAnyPointOfTheWayIsNeverLost) {
-    const auto release = AddRelease("Quay", "signed");
-    int nth = 1;
-    for (; !HasFailure(); ++nth) {
-        const auto photo = AddAsset(*AddBatch(QString::number(nth)), "Before", "photo");
-        Queue({photo});
-        if (!StartAndStallAt(nth))
-            break;
-        SCOPED_TRACE(agency_.Disturbed().toStdString());
-        const bool isTooLate = agency_.Disturbed().endsWith("/submit");
-        const bool isTaken = photo->AllowEdit();
-        Retitle(photo, "After");
-        Cover({photo}, *release);
-        Finish();
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
-        if (!isTaken)
-            continue;
-        // What comes too late for this submission is kept for a revision.
-        EXPECT_EQ(photo->Title(), "After");
-        EXPECT_EQ(photo->StockDirty(), isTooLate);
-        EXPECT_EQ(OnPortal(*photo).fields["headline"], isTooLate ? "Before" : "After");
-        EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
-    }
-    EXPECT_GT(nth, 10);
-}
-
-TEST_F(RoadTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
-    const auto batch = AddBatch("Photos");
-    const auto during = [&](const QString& path, auto action) {
-        const auto photo = AddAsset(*batch, "Harbor", "first");
-        Queue({photo});
-        EXPECT_TRUE(StartAndStallAt(1, path));
-        EXPECT_FALSE(photo->AllowMove());
-        action(photo);
-        Finish();
-        return photo;
-    };
-    const auto replaced = during("storage/", [](auto photo) { GiveAnotherFile(*photo, "second"); });
-    EXPECT_EQ(replaced->Status(), AssetStatus::Submitted);
-    EXPECT_EQ(ThePortal()->File(replaced->KRTID()), "second");
-
-    const auto spoiled = during("storage/", [](auto photo) { Retitle(photo, ""); });
-    EXPECT_EQ(spoiled->Status(), AssetStatus::New);
-    EXPECT_EQ(OnPortal(*spoiled).timesSubmitted, 0);
-    EXPECT_TRUE(spoiled->AllowMove());
-
-    const auto deleted = during("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
-    EXPECT_EQ(OnPortal(*deleted).timesSubmitted, 0);
-}
-
 TEST_F(RoadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "photo");
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Download, {photo}).IsAllowed);

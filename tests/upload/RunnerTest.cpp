@@ -1,5 +1,6 @@
 #include "backend/APIExceptions.h"
 #include "catalogue/Terms.h"
+#include "catalogue/UploadingAssets.h"
 #include "upload/AWS.h"
 #include "upload/UploadTest.h"
 
@@ -63,6 +64,17 @@ TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
     EXPECT_THAT(std::vector(progress.end() - 3, progress.end()), ElementsAre(94, 100, 0));
     for (const auto& asset : assets)
         EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit);
+}
+
+TEST_F(RunnerTest, AnAssetKnowsHowMuchOfItsFileHasLeft) {
+    const auto photo = AddAsset(*batch_, "Large", Noise(4 * AWS::ChunkSize));
+    std::vector<int> shown;
+    const Connection onProgress =
+        UploadProgressed().connect([&](const QUuid&) { shown.push_back(photo->UploadPercentage()); });
+    Upload({photo});
+    EXPECT_THAT(shown, testing::IsSupersetOf({25, 50, 75, 100}));
+    EXPECT_TRUE(std::ranges::is_sorted(shown));
+    EXPECT_FALSE(photo->IsUploading());
 }
 
 TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {

@@ -82,6 +82,14 @@ TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
     EXPECT_EQ(CountOf(AppEvent::BatchNotUpdated), 3);
 }
 
+TEST_F(UpdateBatchesTest, ANameThatIsTakenCountsAsARefusal) {
+    Upload({AddAsset(*AddBatch("Quay"), "Boats", "photo")});
+    Rename(*batch_, "Quay");
+    Settle();
+    EXPECT_EQ(batch_->Data().UpdateFailCount, 1);
+    EXPECT_TRUE(Jobs().last().contains(Env::rsc(Phrase::BatchNotAccepted))) << Told();
+}
+
 TEST_F(UpdateBatchesTest, ABatchThatThePortalHasClosedGetsItsNameBack) {
     ThePortal()->Batch(batch_->KRTID()).closed = true;
     Rename(*batch_, "Old harbor");

@@ -1,0 +1,186 @@
+#include "submission/Releases.h"
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+using testing::IsEmpty;
+
+/// The user goes on working while an upload runs.
+class EditsOnTheWayTest : public UploadTest {
+protected:
+    std::shared_ptr<Asset> QueuePhoto() {
+        const auto photo = AddAsset(*AddBatch("Photos " + QString::number(++batches_)), "Before", "photo");
+        Queue({photo});
+        return photo;
+    }
+
+    /// Runs the upload, which must have the asset on the portal, until its request to submit has arrived there.
+    bool StartAndStallAtSubmit(const Asset& asset) {
+        return StartAndStallAt(
+            1,
+            QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(asset.Batch()->KRTID(), asset.KRTID()));
+    }
+
+    std::shared_ptr<Asset> QueueUploadedPhoto() {
+        const auto photo = QueuePhoto();
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        Upload({photo});
+        Queue({photo});
+        return photo;
+    }
+
+    /// As the form holds it back while the user may go on typing.
+    void Type(const std::shared_ptr<Asset>& asset, const QString& title) {
+        onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([=] { Retitle(asset, title); });
+    }
+
+    int batches_ = 0;
+    Connection onEditsDue_;
+};
+
+TEST_F(EditsOnTheWayTest, AnEditAtAnyPointOfTheWayIsNeverLost) {
+    const auto release = AddRelease("Quay", "signed");
+    int nth = 1;
+    for (; !HasFailure(); ++nth) {
+        const auto photo = AddAsset(*AddBatch(QString::number(nth)), "Before", "photo");
+        Queue({photo});
+        if (!StartAndStallAt(nth))
+            break;
+        SCOPED_TRACE(agency_.Disturbed().toStdString());
+        const bool isTooLate = agency_.Disturbed().endsWith("/submit");
+        const bool isTaken = photo->AllowEdit();
+        Retitle(photo, "After");
+        Cover({photo}, *release);
+        Finish();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        if (!isTaken)
+            continue;
+        // What comes too late for this submission is kept for a revision.
+        EXPECT_EQ(photo->Title(), "After");
+        EXPECT_EQ(photo->StockDirty(), isTooLate);
+        EXPECT_EQ(OnPortal(*photo).fields["headline"], isTooLate ? "Before" : "After");
+        EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
+        EXPECT_EQ(Jobs().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission)), isTooLate) << Told();
+        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), isTooLate ? 1 : 0);
+    }
+    EXPECT_GT(nth, 10);
+}
+
+TEST_F(EditsOnTheWayTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
+    const auto batch = AddBatch("Photos");
+    const auto during = [&](const QString& path, auto action) {
+        const auto photo = AddAsset(*batch, "Harbor", "first");
+        Queue({photo});
+        EXPECT_TRUE(StartAndStallAt(1, path));
+        EXPECT_FALSE(photo->AllowMove());
+        action(photo);
+        Finish();
+        return photo;
+    };
+    const auto replaced = during("storage/", [](auto photo) { GiveAnotherFile(*photo, "second"); });
+    EXPECT_EQ(replaced->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(ThePortal()->File(replaced->KRTID()), "second");
+    EXPECT_FALSE(replaced->ReImported()) << "or a revision would need the file again";
+
+    const auto spoiled = during("storage/", [](auto photo) {
+        Cover({photo}, *AddRelease("Quay", "signed"));
+        Retitle(photo, "");
+    });
+    EXPECT_EQ(spoiled->Status(), AssetStatus::New);
+    EXPECT_EQ(OnPortal(*spoiled).timesSubmitted, 0);
+    EXPECT_TRUE(spoiled->AllowMove());
+    GiveAnotherFile(*spoiled, "third");
+    Retitle(spoiled, "Mended");
+    Upload({spoiled});
+    EXPECT_EQ(spoiled->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(ThePortal()->File(spoiled->KRTID()), "third");
+    EXPECT_EQ(OnPortal(*spoiled).releaseIDs.size(), 1);
+
+    const auto deleted = during("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
+    EXPECT_EQ(OnPortal(*deleted).timesSubmitted, 0);
+}
+
+TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
+    const auto early = QueueUploadedPhoto();
+    Type(early, "Typed");
+    Upload({early});
+    EXPECT_EQ(OnPortal(*early).fields["headline"], "Typed");
+    EXPECT_THAT(Platform().alerts, IsEmpty());
+
+    const auto late = QueueUploadedPhoto();
+    ASSERT_TRUE(StartAndStallAtSubmit(*late));
+    Type(late, "Typed");
+    Finish();
+    EXPECT_EQ(late->Title(), "Typed");
+    ASSERT_TRUE(late->StockDirty());
+
+    SendBackToRevise(*late);
+    late->UpdateStatusAfterEdit(false);
+    Upload({late});
+    EXPECT_EQ(OnPortal(*late).fields["headline"], "Typed");
+}
+
+TEST_F(EditsOnTheWayTest, AnEditFollowsItsSubmissionIfThePortalStillTakesIt) {
+    for (const QString title : {"After", ""}) {
+        const auto photo = QueueUploadedPhoto();
+        ASSERT_TRUE(StartAndStallAtSubmit(*photo));
+        ThePortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
+        Retitle(photo, title);
+        Cover({photo}, *AddRelease("Quay", "signed"));
+        Finish();
+        const bool isSound = !title.isEmpty();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+        EXPECT_EQ(OnPortal(*photo).fields["headline"], isSound ? "After" : "Before");
+        EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), isSound ? 1 : 0);
+        EXPECT_EQ(photo->StockDirty(), !isSound);
+        EXPECT_EQ(Platform().alerts.isEmpty(), isSound) << Told();
+    }
+}
+
+TEST_F(EditsOnTheWayTest, AReleaseThatIsCorrectedOnTheWayArrivesAsItIsNow) {
+    for (int nth = 1; !HasFailure(); ++nth) {
+        const auto photo = QueuePhoto();
+        const auto release = AddRelease("Anna", "signed");
+        const auto setBirthYear = [&](int year) {
+            const auto copy = std::make_shared<Release>(*release);
+            copy->Change([&](ReleaseFields& f) {
+                f.Type = ReleaseType::Model;
+                f.Enhanced = ReleaseEnhanced::No;
+                f.BirthDate = DateTime(year, 3, 14);
+            });
+            Dbs::Releases().AddOrUpdate(copy);
+        };
+        setBirthYear(1909);
+        Cover({photo}, *release);
+        ASSERT_TRUE(StartAndStallAt(nth));
+        SCOPED_TRACE(agency_.Disturbed().toStdString());
+        const bool isTooLate = agency_.Disturbed().endsWith("/submit");
+        setBirthYear(1990);
+        Finish();
+        EXPECT_EQ(Platform().alerts.isEmpty(), !isTooLate) << Told();
+        if (isTooLate)
+            break;
+        const auto last = ThePortal()->BatchOf(photo->KRTID()).releases.back();
+        EXPECT_EQ(last.fields["model_date_of_birth"], "1990-03-14");
+        EXPECT_TRUE(OnPortal(*photo).releaseIDs.contains(last.id));
+    }
+}
+
+TEST_F(EditsOnTheWayTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted) {
+    const auto photo = QueuePhoto();
+    Upload({photo});
+    SendBackToRevise(*photo);
+    Retitle(photo, "Revised");
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+    Retitle(photo, "");
+    Retitle(photo, "Revised again");
+    Finish();
+    EXPECT_FALSE(photo->IsInQueue());
+    EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+    EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetLeftQueueMeanwhile))) << Told();
+}
+
+} // namespace
+} // namespace Velmora
