@@ -42,6 +42,20 @@ void ColumnWidths::KeepInView(ColumnID column) {
     Fill();
 }
 
+void ColumnWidths::RowChanged(int row) {
+    for (int column = 0; column < int(needs_.size()); ++column) {
+        const ColumnBase& definition = model_.Column(column);
+        if (definition.ID != inView_ || stored_[column] != definition.DefaultWidth)
+            continue;
+        const int width =
+            GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), table_.fontMetrics(), false);
+        if (width > needs_[column].least) {
+            needs_[column] = {width, width};
+            Fill();
+        }
+    }
+}
+
 void ColumnWidths::Measure() {
     measuredRows_ = std::min(model_.rowCount(), RowsToMeasure);
     needs_.clear();

@@ -25,6 +25,9 @@ public:
     /// In a narrow list the widest text gives way, so that this column is seen without scrolling.
     void KeepInView(ColumnID column);
 
+    /// That column grows with what the row shows now. It doesn't shrink, or it would never stand still.
+    void RowChanged(int row);
+
     /// Looks at the texts again: in another language, or with another font.
     void Measure();
 

@@ -66,7 +66,12 @@ GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allow
     QObject::connect(&header, &QHeaderView::sectionResized, &context_,
                      [this](int section, int, int width) { Guarded([&] { SectionResized(section, width); }); });
     QObject::connect(&model_, &GridModel::modelReset, &context_, [this] { widths_.Fill(); });
-    QObject::connect(&model_, &GridModel::rowsInserted, &context_, [this] { widths_.Fill(); });
+    QObject::connect(&model_, &GridModel::rowsInserted, &context_, [this](const QModelIndex&, int row) {
+        widths_.Fill();
+        widths_.RowChanged(row);
+    });
+    QObject::connect(&model_, &GridModel::dataChanged, &context_,
+                     [this](const QModelIndex& cell) { widths_.RowChanged(cell.row()); });
     connections_.emplace_back(header.MenuRequested.connect([this](QPoint place) { ShowHeaderMenu(place); }));
     connections_.emplace_back(table_.Resized.connect([this] { widths_.Fill(); }));
     connections_.emplace_back(table_.MenuRequested.connect([this](QPoint place) { ShowRowMenu(place); }));

@@ -128,6 +128,12 @@ TEST_F(UploadPaneTest, StatusAndProgressOfEachAssetAreInViewOnASmallScreen) {
     photos_[1]->SetCoreUploadPercentage(40);
     EXPECT_EQ(shown, 40);
     photos_[1]->SetCoreUploadPercentage(0);
+
+    photos_[1]->SetCoreStatus(AssetStatus::QueuedResubmit);
+    auto& queue = List("queueGrid");
+    const int needed = queue.fontMetrics().horizontalAdvance(photos_[1]->StatusStr());
+    EXPECT_TRUE(RunUntil([&] { return queue.columnWidth(cell.column()) > needed; }));
+    EXPECT_TRUE(queue.viewport()->rect().contains(queue.visualRect(cell)));
 }
 
 TEST_F(UploadPaneTest, WhoNeverSignedInIsLedToThePreferences) {
