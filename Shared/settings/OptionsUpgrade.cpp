@@ -14,9 +14,9 @@ struct AccountStep {
     std::initializer_list<AdminFlag> flags;
 };
 
-// A new installation has version 0.0.0.0.
+// A new installation has version 0.0.0.0. Its first sync brings all that was ever published, which statements sell.
 const AccountStep AccountSteps[] = {
-    {{0, 0, 0, 1}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
+    {{0, 0, 0, 0}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
     {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},
 };
 

@@ -241,6 +241,7 @@ TEST_F(OptionsTest, AFirstStartAsksForEverythingAndALaterOneForNothing) {
     EXPECT_TRUE(options.ShowLicenseOnStart());
     const AdminFlags first = Dbs::Admin().Data().Flags;
     EXPECT_TRUE(first.Is(AdminFlag::FullSyncRequested));
+    EXPECT_TRUE(first.Is(AdminFlag::ImportFullPortfolio));
     EXPECT_TRUE(first.Is(AdminFlag::ResetNominations));
     EXPECT_TRUE(first.Is(AdminFlag::RecalcStatements));
     EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);

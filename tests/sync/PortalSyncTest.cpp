@@ -245,13 +245,17 @@ TEST_F(PortalSyncTest, FetchesBatchesByNumberAndTheirReleasesOnRequest) {
     EXPECT_EQ(CountOf(AppEvent::SyncedReleases), 1);
 }
 
-TEST_F(PortalSyncTest, ThePastUnderRunFillsTheCatalogueAndItsStatementsSellIt) {
+class PastTest : public SyncTest, public testing::WithParamInterface<AgencySite> {};
+
+TEST_P(PastTest, FillsTheCatalogueAndItsStatementsSellIt) {
+    const bool isLumbre = GetParam() == AgencySite::Lumbre;
     QDir().mkpath(Folder("agency"));
-    Begin(AgencySite::Lumbre, Folder("agency"));
+    Begin(GetParam(), Folder("agency"));
     MakePast(*agency_, Folder("statements"));
     agency_->Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
-    Want({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
-    Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
+    Want({AdminFlag::ImportFullPortfolio, AdminFlag::SyncBoards});
+    Dbs::Admin().SetCredentials(isLumbre ? &AdminFields::LUMBRE : &AdminFields::QUARRIN, TokenService::User,
+                                TokenService::Password);
     Sync();
     EXPECT_THAT(Failures(), IsEmpty());
     EXPECT_EQ(Dbs::Assets().Count(), 288);
@@ -260,17 +264,22 @@ TEST_F(PortalSyncTest, ThePastUnderRunFillsTheCatalogueAndItsStatementsSellIt) {
     ASSERT_EQ(Dbs::Briefs().Count(), 10);
     EXPECT_TRUE(std::ranges::all_of(Dbs::Briefs(), &Brief::ThumbsExist));
 
-    const QFileInfoList files = QDir(Folder("statements/Lumbre")).entryInfoList(QDir::Files);
+    const QDir statements(Folder(isLumbre ? "statements/Lumbre" : "statements/Quarrin"));
+    const QFileInfoList files = statements.entryInfoList(QDir::Files);
     ASSERT_EQ(files.size(), 36);
     for (const QFileInfo& file : files) {
         const StatementFile statement(file.filePath());
         for (const auto& sale : statement.contracts.at(0).sales) {
             const auto asset = Dbs::Assets().GetForMasterID(sale->AssetMasterID);
-            ASSERT_TRUE(asset && asset->PublishedLUMBRE()) << file.fileName().toStdString();
+            ASSERT_TRUE(asset && (isLumbre ? asset->PublishedLUMBRE() : asset->PublishedQUARRIN()))
+                << file.fileName().toStdString();
         }
     }
     EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 0);
 }
+
+INSTANTIATE_TEST_SUITE_P(, PastTest, testing::Values(AgencySite::Lumbre, AgencySite::Quarrin),
+                         [](const auto& site) { return site.param == AgencySite::Lumbre ? "Lumbre" : "Quarrin"; });
 
 } // namespace
 

@@ -39,7 +39,8 @@ protected:
         Open();
         SignIn(*agency_, site);
         Want({AdminFlag::SyncToKRT, AdminFlag::SyncBriefs});
-        Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncPortfolio, false); });
+        for (const AdminFlag flag : {AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio})
+            Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, false); });
     }
 
     static void Open() {
