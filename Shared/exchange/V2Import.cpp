@@ -169,7 +169,7 @@ Task<> V2Import::ImportRelease(QString path) {
             f.AddedAt = old.AddedAt;
             f.UpdatedAt = old.UpdatedAt;
         });
-        const qint64 pixels = co_await OnPool([document = old.FilePath(), id = release->ID(), type = release->Type()] {
+        const qint64 pixels = co_await OnPool([document = old.FilePath(), id = release->ID()] {
             return ImageFiles::CreateScaledReleaseFromOrig(document, id, false);
         });
         constexpr qint64 FewestPixels = 10'000;

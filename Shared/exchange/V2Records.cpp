@@ -11,28 +11,58 @@ namespace Velmora {
 
 namespace {
 
-/// Passes over a record that nobody needs any more.
-void SkipRecord(BinaryReader& from) {
-    from.Take(from.ReadCount(1));
-}
+using ReadMember = std::function<void(BinaryReader&)>;
 
 template <size_t N>
 void SkipNumbers(BinaryReader& from) {
     from.Take(4 * N);
 }
 
+/// A record that doesn't tell its length ends where its reading ends.
+void ReadRecord(BinaryReader& from, const ReadMember& read) {
+    const qint32 length = from.ReadInt32();
+    auto inner = from.Inner(std::max(length, 0));
+    read(length < 0 ? from : inner);
+}
+
 /// A member that cannot be read is reported and passed over.
-void CheckMembers(BinaryReader& from, void (*readMember)(BinaryReader&)) {
+void ReadMembers(BinaryReader& from, const ReadMember& read) {
     const qint32 count = from.ReadCount(4);
-    for (qint32 index = 0; index < count; ++index) {
-        auto member = from.Inner(from.ReadCount(1));
-        try {
-            readMember(member);
-        } catch (const RecordException&) {
-            VL::ReportAppEvent(AppEvent::OldRecordDamaged, std::current_exception(),
-                               QStringLiteral("Member %1 of %2").arg(index).arg(count));
-        }
-    }
+    for (qint32 index = 0; index < count; ++index)
+        ReadRecord(from, [&](BinaryReader& member) {
+            try {
+                read(member);
+            } catch (const RecordException&) {
+                VL::ReportAppEvent(AppEvent::OldRecordDamaged, std::current_exception(),
+                                   QStringLiteral("Member %1 of %2").arg(index).arg(count));
+            }
+        });
+}
+
+void ReadList(BinaryReader& from, const ReadMember& read) {
+    ReadRecord(from, [&](BinaryReader& list) { ReadMembers(list, read); });
+}
+
+// Nobody needs these any more.
+
+void SkipTagRef(BinaryReader& from) {
+    from.ReadGuid();
+    SkipNumbers<1>(from);
+    ReadRecord(from, [](BinaryReader& terms) { terms.ReadString(); });
+}
+
+/// Of a category, or of a term.
+void SkipRef(BinaryReader& from) {
+    from.ReadString();
+    SkipNumbers<1>(from);
+}
+
+void SkipRating(BinaryReader& from) {
+    SkipNumbers<1>(from);
+    from.ReadDecimal();
+    from.ReadString();
+    from.ReadDateTime();
+    SkipNumbers<1>(from);
 }
 
 QString FileOf(const QString& folder, qint32 id, const QString& extension) {
@@ -52,8 +82,8 @@ bool V2Asset::UnpersistData(BinaryReader& from) {
     UpdatedAt = from.ReadNullableDateTime();
     FileOrigPath = from.ReadString();
     SkipNumbers<1>(from);
-    SkipRecord(from); // tags
-    SkipRecord(from); // categories
+    ReadList(from, SkipTagRef);
+    ReadList(from, SkipRef);
     FileType = from.ReadInt32();
     SkipNumbers<1>(from);
     ShootDate = from.ReadNullableDateTime();
@@ -70,10 +100,8 @@ bool V2Asset::UnpersistData(BinaryReader& from) {
     EditorialDescription = from.ReadString();
     EditorialShootDate = from.ReadNullableDateTime();
     CountryCode = from.ReadString();
-    SkipRecord(from); // ratings
-    auto releases = from.Inner(from.ReadCount(1));
-    for (qint32 count = releases.ReadCount(8); count > 0; --count)
-        ReleaseIDs.push_back(releases.Inner(releases.ReadCount(1)).ReadInt32());
+    ReadList(from, SkipRating);
+    ReadList(from, [this](BinaryReader& release) { ReleaseIDs.push_back(release.ReadInt32()); });
     return true;
 }
 
@@ -108,8 +136,8 @@ bool V2Release::UnpersistData(BinaryReader& from) {
     UpdatedAt = from.ReadNullableDateTime();
     FileOrigPath = from.ReadString();
     SkipNumbers<1>(from);
-    SkipRecord(from); // tags
-    SkipRecord(from); // categories
+    ReadList(from, SkipTagRef);
+    ReadList(from, SkipRef);
     Type = from.ReadInt32();
     from.ReadNullableDateTime();
     return true;
@@ -120,7 +148,7 @@ QString V2Release::FilePath() const {
 }
 
 bool V2Terms::UnpersistData(BinaryReader& from) {
-    CheckMembers(from, [](BinaryReader& term) {
+    ReadMembers(from, [](BinaryReader& term) {
         term.ReadString();
         term.ReadString();
         SkipNumbers<1>(term);
@@ -130,11 +158,11 @@ bool V2Terms::UnpersistData(BinaryReader& from) {
 }
 
 bool V2Tags::UnpersistData(BinaryReader& from) {
-    CheckMembers(from, [](BinaryReader& tag) {
+    ReadMembers(from, [](BinaryReader& tag) {
         tag.ReadGuid();
         SkipNumbers<1>(tag);
         tag.ReadString();
-        SkipRecord(tag); // terms
+        ReadList(tag, SkipRef);
     });
     return true;
 }

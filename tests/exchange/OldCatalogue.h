@@ -31,7 +31,8 @@ public:
         EXPECT_TRUE(picture.save(path));
     }
 
-    static void WriteAsset(const V2Asset& old) {
+    /// `tags` is the whole record of its tags, with the length before it.
+    static void WriteAsset(const V2Asset& old, const QByteArray& tags = QByteArray::fromHex("0400000000000000")) {
         const QByteArray none(4, 0);
         BinaryWriter to;
         to.WriteInt32(old.ID);
@@ -44,7 +45,7 @@ public:
         to.WriteNullableDateTime({});
         to.WriteString(u"/old/picture.jpg");
         to.WriteInt32(0);
-        to.WriteBytes(none);
+        to.WriteAsIs(tags);
         to.WriteBytes(none);
         to.WriteInt32(old.FileType);
         to.WriteInt32(0);

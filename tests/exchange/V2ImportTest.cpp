@@ -61,6 +61,24 @@ TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
     EXPECT_EQ(CountOf(AppEvent::OldAssetUnreadable), 1);
 }
 
+TEST_F(V2ImportTest, ReadsOnBehindRecordsWithoutALengthAndBehindDamagedMembers) {
+    const QByteArray unframed = "ffffffff", oneMember = "01000000";
+    const QByteArray tag = QByteArray(40, '0') + unframed + "03" + QByteArray("sea").toHex();
+    V2Asset old;
+    old.Status = 80;
+    old.Downloads = 12;
+    for (const QByteArray& tags :
+         QByteArrayList{unframed + oneMember + unframed + tag, "09000000" + oneMember + "01000000" + "00"}) {
+        ++old.ID;
+        WriteAsset(old, QByteArray::fromHex(tags));
+    }
+    Import();
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
+    for (const auto& asset : Dbs::Assets())
+        EXPECT_EQ(asset->V2Downloads(), 12);
+    EXPECT_EQ(CountOf(AppEvent::OldRecordDamaged), 1);
+}
+
 TEST_F(V2ImportTest, GivesKnownAssetsTheirOldFiguresAndNothingElse) {
     const DateTime shot(2012, 2, 2);
     const auto stored = AddAsset(portfolio_, [&](AssetFields& f) {
