@@ -139,14 +139,8 @@ protected:
     /// Brings the list up to date with a change of its records.
     void Follow(const Change& change) {
         changes_.push_back(change);
-        if (reloading_ || changes_.size() > 1)
-            return;
-        PostToMainThread([this, stop = alive_.get_token()] {
-            if (stop.stop_requested() || reloading_ || changes_.empty())
-                return;
-            ApplyChanges();
-            this->Changed();
-        });
+        if (!reloading_ && changes_.size() == 1)
+            ApplyChangesSoon();
     }
 
     Velmora::FilterData FilterData() const { return filter_ ? filter_() : Velmora::FilterData(); }
@@ -253,14 +247,29 @@ private:
         return rows;
     }
 
+    void ApplyChangesSoon() {
+        PostToMainThread([this, stop = alive_.get_token()] {
+            if (stop.stop_requested() || reloading_ || changes_.empty())
+                return;
+            ApplyChanges();
+            this->Changed();
+        });
+    }
+
     void ApplyChanges() {
         const QScopedValueRollback own(byProgram_, true);
         const auto changes = std::exchange(changes_, {});
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
         if (changes.size() > ManyChanges || std::ranges::any_of(changes, isReset))
             return UpdateContent();
-        for (const Change& change : changes)
-            Apply(change);
+        // Each of them goes through all rows, so a long list takes them in turns.
+        auto next = changes.begin();
+        for (const Turns turn; next != changes.end() && (rows_.size() <= FewRecords || !turn.IsOver());)
+            Apply(*next++);
+        if (next != changes.end()) {
+            changes_.insert(changes_.begin(), next, changes.end());
+            ApplyChangesSoon();
+        }
         if (wanted_)
             SelectItem(Item(wanted_));
     }

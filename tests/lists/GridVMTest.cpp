@@ -310,6 +310,31 @@ TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
     EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
 }
 
+TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
+    for (int i = 0; i < 3000; ++i)
+        notes.Add("note " + QString::number(i));
+    clock.Advance(200);
+    RunDue();
+    clock.Advance(200);
+    NoteGrid grid(table, notes, [] {
+        for (const Turns turn; !turn.IsOver();) {
+        }
+        return FilterData();
+    });
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+
+    std::vector<int> counts;
+    const Connection onChanged = grid.Changed.connect([&] { counts.push_back(grid.ItemCount()); });
+    notes.Add("b");
+    notes.Remove(notes.Add("gone again"));
+    notes.Add("a");
+    clock.Advance(200);
+    ASSERT_TRUE(RunUntil([&] { return Rows().first() == "a"; }));
+    EXPECT_GE(counts.size(), 3);
+    EXPECT_EQ(Rows().first(3), (QStringList{"a", "b", "note 0"}));
+}
+
 TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
     Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
