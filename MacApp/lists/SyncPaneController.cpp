@@ -26,10 +26,7 @@ FilterData HistoryFilter() {
 struct SyncPaneController::ViewModels {
     ViewModels(Ui::SyncPane& outlets, PreviewPane& pane) : ui(outlets), preview(pane.Controls()) {
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) {
-            if (!event.matches(QKeySequence::Copy))
-                return false;
-            HistoryGrid::CommandExec(HistoryGridCommand::Copy, historyGrid.SelectedItems(), ViewSectionID::History);
-            return true;
+            return historyGrid.KeyDown(event, {{Qt::Key_C, Qt::ControlModifier, HistoryGridCommand::Copy}});
         };
     }
 

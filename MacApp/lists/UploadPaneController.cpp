@@ -52,7 +52,7 @@ bool KeyDown(AssetGridVM& list, const QKeyEvent& event) {
 bool KeyDown(HistoryGridVM& list, const QKeyEvent& event) {
     if (!event.matches(QKeySequence::Copy))
         return false;
-    HistoryGrid::CommandExec(HistoryGridCommand::Copy, list.SelectedItems(), ViewSectionID::History);
+    HistoryGrid::CommandExec(HistoryGridCommand::Copy, list.SelectedItems());
     return true;
 }
 

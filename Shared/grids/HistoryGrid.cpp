@@ -26,9 +26,9 @@ CommandState HistoryGrid::CommandAllow(HistoryGridCommand command, const Selecti
     return command == HistoryGridCommand::Copy ? ListCommands::AllowCopy(items.size()) : CommandState();
 }
 
-void HistoryGrid::CommandExec(HistoryGridCommand command, const Selection& items, ViewSectionID list) {
+void HistoryGrid::CommandExec(HistoryGridCommand command, const Selection& items) {
     if (command == HistoryGridCommand::Copy)
-        ListCommands::Copy(UIEvent::CopyHistory, list, items);
+        ListCommands::Copy(UIEvent::CopyHistory, ViewSectionID::History, items);
 }
 
 } // namespace Velmora

@@ -20,9 +20,8 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(HistoryGridCommand command, const Selection& items);
-    /// Several panes list jobs, each with columns of its own.
-    static void CommandExec(HistoryGridCommand command, const Selection& items,
-                            ViewSectionID list = ViewSectionID::History);
+    /// Whichever pane lists the jobs, they are copied with the columns of the history's own list.
+    static void CommandExec(HistoryGridCommand command, const Selection& items);
 };
 
 } // namespace Velmora

@@ -30,7 +30,7 @@ void SyncControlVM::OnLoad() {
     auto& sync = Macros::Sync();
     ClearPortfolioOption();
     controls_.progressText.SetText({});
-    controls_.progress.SetIndeterminate(true);
+    controls_.progress.SetIndeterminate(sync.Running());
     controls_.autoSync.SetSilentCheckedState(Dbs::Admin().Data().Flags.Is(AdminFlag::AutoSync));
     Localize();
     preview_.Load();
@@ -43,13 +43,9 @@ void SyncControlVM::OnLoad() {
         controls_.progress.SetIndeterminate(false);
         controls_.progress.SetValue(percentage);
     }));
-    listeners_.push_back(
-        sync.ActionChanged.connect([this](const QString& text) { controls_.progressText.SetText(text); }));
-    listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect([this](const QString& text) {
-        // They come many a second, and would hide the sync's steps.
-        if (!Macros::Sync().Running())
-            controls_.progressText.SetText(text);
-    }));
+    const auto showAction = [this](const QString& text) { controls_.progressText.SetText(text); };
+    listeners_.push_back(sync.ActionChanged.connect(showAction));
+    listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect(showAction));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
 }
 
@@ -82,7 +78,6 @@ void SyncControlVM::SetSyncButtonState() {
     const AdminFlags flags = Dbs::Admin().Data().Flags;
     controls_.syncButton.SetText(Env::rsc(running ? Phrase::CancelSync : Phrase::StartSync));
     controls_.syncButtonImage.SetName(running ? QStringLiteral("Close") : QStringLiteral("Sync"));
-    controls_.progress.SetVisible(running);
     controls_.syncToKRT.SetSilentCheckedState(flags.Is(AdminFlag::SyncToKRT));
     controls_.syncPortfolio.SetSilentCheckedState(flags.Is(AdminFlag::SyncPortfolio));
     controls_.syncBriefs.SetSilentCheckedState(flags.Is(AdminFlag::SyncBriefs));

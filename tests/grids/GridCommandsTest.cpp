@@ -141,7 +141,6 @@ TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
     show(ViewSectionID::UploadNew, ColumnID::AssetStatusStr);
     show(ViewSectionID::Batches, ColumnID::BatchName);
     show(ViewSectionID::History, ColumnID::HistorySequenceNr);
-    show(ViewSectionID::UploadHistory, ColumnID::HistoryAction);
 
     EXPECT_FALSE(AssetGrid::CommandAllow(Copy, {}).IsAllowed);
     EXPECT_EQ(AssetGrid::CommandAllow(Copy, {asset, asset}).Title, "");
@@ -155,10 +154,8 @@ TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
     EXPECT_TRUE(HistoryGrid::CommandAllow(HistoryGridCommand::Copy, {job}).IsAllowed);
     HistoryGrid::CommandExec(HistoryGridCommand::Copy, {job});
     EXPECT_EQ(Platform().clipboard, "SequenceNr\r\n0");
-    HistoryGrid::CommandExec(HistoryGridCommand::Copy, {job}, ViewSectionID::UploadHistory);
-    EXPECT_EQ(Platform().clipboard, "Action\r\n\"\"");
     EXPECT_EQ(Count(UIEvent::CopyAssets), 2U);
-    EXPECT_EQ(Count(UIEvent::CopyHistory), 2U);
+    EXPECT_EQ(Count(UIEvent::CopyHistory), 1U);
 }
 
 TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {

@@ -3,6 +3,7 @@
 #include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
+#include "settings/Options.h"
 #include "submission/History.h"
 #include "support/SignedIn.h"
 #include "sync/Macro_Sync.h"
@@ -51,15 +52,24 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
     ASSERT_TRUE(RunUntil([this] { return !agency_.Disturbed().isEmpty(); }));
     EXPECT_EQ(Button().text(), "Cancel Sync");
     EXPECT_EQ(Find<NSLabel>(Pane(), "syncProgressText").text(), "Getting batches…");
-    EXPECT_TRUE(Find<QProgressBar>(Pane(), "syncProgress").isVisible());
+    const auto& bar = Find<QProgressBar>(Pane(), "syncProgress");
+    EXPECT_EQ(bar.maximum(), 0) << "it shows no more than that work goes on";
 
     Button().click();
     Finish();
     Settle();
     EXPECT_EQ(Button().text(), "Start Sync");
-    EXPECT_FALSE(Find<QProgressBar>(Pane(), "syncProgress").isVisible());
-    EXPECT_EQ(Texts(Find<NSVLTableView>(Pane(), "historyGrid"), "Result"), QStringList{"Canceled"});
+    EXPECT_TRUE(bar.maximum() > 0 && bar.value() == 0);
+    auto& list = Find<NSVLTableView>(Pane(), "historyGrid");
+    EXPECT_EQ(Texts(list, "Result"), QStringList{"Canceled"});
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+
+    Dbs::Options().ChangeView(ViewSectionID::History, [](ViewSection& section) {
+        section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::HistoryResult)};
+    });
+    list.SelectRow(0);
+    list.copy();
+    EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns of the history's own list";
 }
 
 TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceAsAskedEvenIfThePaneIsOpenedAgainMeanwhile) {
