@@ -135,10 +135,8 @@ Task<> AppDelegate::InitRuntime() {
 Task<> AppDelegate::Launch() {
     window_ = std::make_unique<MainWindowController>();
     window_->MakeWebViews();
-    window_->Menu().Item(MenuCommand::About).SetAction([] {
-        Dbs::Admin().CountUse(UIEvent::About);
-        Env::Platform().DoAbout();
-    });
+    Attach(MenuCommand::About, UIEvent::About, [] { Env::Platform().DoAbout(); });
+    Attach(MenuCommand::Preferences, UIEvent::Preferences, [] { Env::Platform().DoPreferences({}); });
     window_->ShowWindow();
     co_await Env::LoadCatalogue();
     if (terminating_)
@@ -160,29 +158,29 @@ Task<> AppDelegate::Launch() {
     AttachMenuCommands();
 }
 
+void AppDelegate::Attach(MenuCommand command, UIEvent event, std::function<void()> action) {
+    window_->Menu().Item(command).SetAction([event, action = std::move(action)] {
+        Dbs::Admin().CountUse(event);
+        action();
+    });
+}
+
 void AppDelegate::AttachMenuCommands() {
-    const auto attach = [this](MenuCommand command, UIEvent event, std::function<void()> action) {
-        window_->Menu().Item(command).SetAction([event, action = std::move(action)] {
-            Dbs::Admin().CountUse(event);
-            action();
-        });
-    };
-    attach(MenuCommand::CreateBatch, UIEvent::MenuCreateBatch, [] { Env::Platform().DoBatch(); });
-    attach(MenuCommand::AddFiles, UIEvent::MenuAddFiles, [] { Env::Platform().DoAddAssets(); });
-    attach(MenuCommand::Export, UIEvent::MenuExport, [] { Env::Platform().DoExport({}); });
-    attach(MenuCommand::Undo, UIEvent::MenuUndo, [] { Dbs::UndoHandler().Undo(); });
-    attach(MenuCommand::Redo, UIEvent::MenuRedo, [] { Dbs::UndoHandler().Redo(); });
+    Attach(MenuCommand::CreateBatch, UIEvent::MenuCreateBatch, [] { Env::Platform().DoBatch(); });
+    Attach(MenuCommand::AddFiles, UIEvent::MenuAddFiles, [] { Env::Platform().DoAddAssets(); });
+    Attach(MenuCommand::Export, UIEvent::MenuExport, [] { Env::Platform().DoExport({}); });
+    Attach(MenuCommand::Undo, UIEvent::MenuUndo, [] { Dbs::UndoHandler().Undo(); });
+    Attach(MenuCommand::Redo, UIEvent::MenuRedo, [] { Dbs::UndoHandler().Redo(); });
     window_->Menu().FollowEdits();
-    attach(MenuCommand::Backup, UIEvent::MenuBackupInfo,
+    Attach(MenuCommand::Backup, UIEvent::MenuBackupInfo,
            [] { Env::Platform().ShowAlertDialog(Env::BackupInfo(), AlertStyle::Information); });
-    attach(MenuCommand::GoToKRT, UIEvent::MenuPortalSite,
+    Attach(MenuCommand::GoToKRT, UIEvent::MenuPortalSite,
            [] { Env::Platform().ShowInBrowser(Dbs::Options().Map(Service::KRTSITE)); });
-    attach(MenuCommand::GettingStarted, UIEvent::MenuGettingStarted,
+    Attach(MenuCommand::GettingStarted, UIEvent::MenuGettingStarted,
            [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.GettingStarted); });
-    attach(MenuCommand::CheckSoftUpdate, UIEvent::MenuCheckForUpdate,
+    Attach(MenuCommand::CheckSoftUpdate, UIEvent::MenuCheckForUpdate,
            [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.Download); });
-    attach(MenuCommand::Preferences, UIEvent::Preferences, [] { Env::Platform().DoPreferences({}); });
-    attach(MenuCommand::Find, UIEvent::MenuFind, [this] { window_->FocusSearchField(); });
+    Attach(MenuCommand::Find, UIEvent::MenuFind, [this] { window_->FocusSearchField(); });
 }
 
 void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {

@@ -17,6 +17,8 @@
 namespace Velmora {
 
 class MainWindowController;
+enum class MenuCommand;
+enum class UIEvent;
 
 /// Brings the program up in its order, and down again. There is one.
 class AppDelegate final : public QObject {
@@ -43,6 +45,7 @@ private:
     Task<> DidFinishLaunchingAsync();
     Task<> InitRuntime();
     Task<> Launch();
+    void Attach(MenuCommand command, UIEvent event, std::function<void()> action);
     void AttachMenuCommands();
     void OnUnhandledException(const std::exception_ptr& failure);
 

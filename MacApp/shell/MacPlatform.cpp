@@ -28,6 +28,7 @@
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QProcess>
+#include <QScopedValueRollback>
 #include <QTextStream>
 #include <QUrl>
 
@@ -95,6 +96,11 @@ void MacPlatform::DoRelease(const std::shared_ptr<Release>& release) {
 }
 
 void MacPlatform::DoPreferences(PreferencesTab tab) {
+    // The start opens them for a newcomer, who may have been quicker.
+    static bool areOpen = false;
+    if (areOpen)
+        return;
+    const QScopedValueRollback open(areOpen, true);
     PreferencesController(tab, MainWindowController::ForDialogs()).ShowWindow();
 }
 
