@@ -10,6 +10,8 @@
 #include "ui_ExportForm.h"
 #include "viewmodels/ExportFormVM.h"
 
+#include <QPainter>
+
 #include <deque>
 
 namespace Velmora {
@@ -20,6 +22,18 @@ constexpr int GroupsInRow = 4;
 
 /// A card has the kind's box in its first column, then its icon, then its groups.
 constexpr int FirstGroupColumn = 2;
+
+/// The ground of a kind that has groups of fields.
+class KindBox final : public QWidget {
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QColor(62, 178, 172));
+        painter.setBrush(Theme::IsDark() ? QColor(33, 78, 78) : QColor(193, 238, 238));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 5, 5);
+    }
+};
 
 /// Nothing jumps when a kind is ticked.
 template <typename Widget>
@@ -76,7 +90,7 @@ struct ExportFormController::Adapters {
     std::vector<ExportFormVM::KindControls> MakeCards() {
         std::vector<ExportFormVM::KindControls> kinds;
         for (const ExportKind& kind : ExportKind::All()) {
-            auto* card = new QGroupBox;
+            auto* card = kind.Groups.empty() ? new QWidget : new KindBox;
             ui.kinds->addWidget(card);
             auto* grid = cards.emplace_back(new QGridLayout(card));
             grid->setContentsMargins(12, Theme::Spacing, 12, Theme::Spacing);
