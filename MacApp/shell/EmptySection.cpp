@@ -28,8 +28,10 @@ QString AdviceFor(UISection section) {
         return Env::rsc(Phrase::ThereAreNoSalesYet);
     case UISection::Stats:
         return Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::Statements));
-    case UISection::Reviews:
     case UISection::Briefs:
+        // A sync brings none unless that box is ticked.
+        return Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::Sync) + " › " + Env::rsc(Phrase::GetBriefs));
+    case UISection::Reviews:
     case UISection::History:
         break;
     }
