@@ -14,6 +14,14 @@ HttpHeaders DefaultHeaders(const QByteArray& accept) {
     return {{"Cache-Control", "no-cache"}, {"Accept", accept}, {"User-Agent", API::UserAgent().toLatin1()}};
 }
 
+std::optional<QString> MessageIn(const QByteArray& text) {
+    try {
+        return Json::Read<APIMessage>(text).message;
+    } catch (const JsonException&) {
+        return {};
+    }
+}
+
 } // namespace
 
 APITimeoutException::APITimeoutException() : Exception(Env::rsc(Phrase::ServerTimedOut)) {}
@@ -80,15 +88,13 @@ void API::Rethrow(const std::exception_ptr& failure, const QString& text) {
 
 void API::RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure, bool mayBeMessage) {
     const auto body = QString::fromUtf8(text);
-    if (mayBeMessage) {
-        const auto message = Json::Read<APIMessage>(text).message;
-        VL::ReportAppEvent(AppEvent::AnswerListUnreadable, failure, QStringLiteral("%1: %2").arg(message, body));
-        if (message.isEmpty())
-            throw APIParseException(failure);
-        throw Exception(message);
-    }
-    VL::ReportAppEvent(AppEvent::AnswerUnreadable, failure, QStringLiteral("Answer: ") + body);
-    throw Exception(Env::rsc(Phrase::AnswerUnreadable), failure);
+    const auto message = mayBeMessage ? MessageIn(text) : std::nullopt;
+    if (message)
+        VL::ReportAppEvent(AppEvent::AnswerListUnreadable, failure, QStringLiteral("%1: %2").arg(*message, body));
+    else if (!mayBeMessage)
+        VL::ReportAppEvent(AppEvent::AnswerUnreadable, failure, QStringLiteral("Answer: ") + body);
+    // Without the parser's failure behind it, which the user would be shown in its place.
+    throw Exception(message && !message->isEmpty() ? *message : Env::rsc(Phrase::AnswerUnreadable));
 }
 
 } // namespace Velmora

@@ -1,5 +1,7 @@
 #include "backend/API.h"
 
+#include "base/ToUser.h"
+#include "runtime/Phrase.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {
@@ -31,15 +33,22 @@ TEST_F(APITest, TellsWhoAsks) {
 
 TEST_F(APITest, ReportsAnswersThatItCannotRead) {
     EXPECT_EQ(API::Deserialize<Names>(R"({"names":["a"],"more":1})").names, QStringList("a"));
-    EXPECT_THROW(API::Deserialize<Names>("<html>"), Exception);
+    const auto told = [](auto read, const char* answer) {
+        try {
+            read(answer);
+        } catch (const Exception&) {
+            return ToUser(std::current_exception());
+        }
+        return QString();
+    };
+    const QString unreadable = Env::rsc(Phrase::AnswerUnreadable);
+    EXPECT_EQ(told(API::Deserialize<Names>, "<html>"), unreadable);
     EXPECT_EQ(Events(), std::vector{AppEvent::AnswerUnreadable});
-    try {
-        API::Deserialize<std::vector<Names>>(R"({"message":"Not now"})");
-        ADD_FAILURE();
-    } catch (const Exception& e) {
-        EXPECT_EQ(e.Message(), "Not now");
-    }
-    EXPECT_EQ(CountOf(AppEvent::AnswerListUnreadable), 1);
+    const auto readList = API::Deserialize<std::vector<Names>>;
+    EXPECT_EQ(told(readList, R"({"message":"Not now"})"), "Not now");
+    EXPECT_EQ(told(readList, "{}"), unreadable);
+    EXPECT_EQ(told(readList, "<html>"), unreadable);
+    EXPECT_EQ(CountOf(AppEvent::AnswerListUnreadable), 2);
     EXPECT_NO_THROW(API::Deserialize<APIVoid>("<html>"));
 }
 
