@@ -103,10 +103,11 @@ void Env::HandleTimerTick() {
     // The start itself is to be quick, so all that can wait comes later.
     if (tick == 5)
         Macros::UpdateRuntime().Request();
-    if (tick == 10) {
+    if (tick == 10)
         Macros::RecalcStatements().RequestIfNeeded();
+    // It runs once at most, and a slow backend tells of a newer version later than this.
+    if (tick >= 10)
         Macros::DownloadSoftUpdate().Request();
-    }
     if (tick == 20)
         Macros::DownloadAssetThumbs().RequestIfNeeded();
     if (tick == 30)

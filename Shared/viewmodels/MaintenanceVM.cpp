@@ -1,6 +1,8 @@
 #include "viewmodels/MaintenanceVM.h"
 
+#include "catalogue/Assets.h"
 #include "operations/Macros.h"
+#include "portal/KRTAuth.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
@@ -29,6 +31,12 @@ Task<> Sync(AppEvent failed) {
     } catch (const std::exception&) {
         VL::ReportAppEvent(failed, std::current_exception());
     }
+}
+
+Task<> DeleteLocalData() {
+    co_await Dbs::DeleteAll();
+    // The sign-in is gone with the rest, but a request may have renewed the token while the operations ended.
+    KRTAuth::InvalidateAuthToken();
 }
 
 } // namespace
@@ -63,6 +71,8 @@ void MaintenanceVM::ClearPreferences_Clicked() {
         return;
     Dbs::Options().Reset();
     Dbs::Admin().Reset();
+    // The portal's field rules have gone with it.
+    Dbs::Assets().NotifyReset(false);
     WasReset();
     Done();
 }
@@ -72,7 +82,7 @@ void MaintenanceVM::ClearLocalDbs_Clicked() {
     if (!UserConfirms(Env::rsc(Phrase::AskDeleteLocalData), UIEvent::ClearDatabasesConfirmed))
         return;
     // It lets the operations end first, so it comes after what the closing window saves.
-    Forget(Dbs::DeleteAll());
+    Forget(DeleteLocalData());
     Done();
 }
 

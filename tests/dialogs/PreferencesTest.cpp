@@ -238,9 +238,11 @@ TEST_F(PreferencesTest, ShowsAndDeletesTheLocalData) {
         Press("clearLocalDbs");
     }));
     EXPECT_THAT(Platform().opened, ElementsAre(Env::DataPath()));
+    EXPECT_NE(Await(KRTAuth::GetTokenAsync()), QString()) << "a request comes before the data go";
     clock_.Advance(2000);
     EXPECT_TRUE(RunUntil([] { return Dbs::Batches().Count() == 0 && Dbs::Admin().MemberConfigNeeded(); }));
     EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
+    EXPECT_TRUE(RunUntil([] { return !KRTAuth::IsLoggedIn(); }));
     EXPECT_EQ(Await(KRTAuth::GetTokenAsync()), QString());
 }
 

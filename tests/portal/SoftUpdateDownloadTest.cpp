@@ -52,6 +52,14 @@ TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsFetchedOnce) {
     EXPECT_EQ(CountOf(AppEvent::SoftUpdateDownloaded), 1);
 }
 
+TEST_F(SoftUpdateDownloadTest, AVersionThatBecomesKnownLateIsFetchedToo) {
+    Macros::Init();
+    Env::Current().TickCount = 11;
+    Await(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
+    Env::HandleTimerTick();
+    EXPECT_TRUE(RunUntil([] { return Env::SoftUpdateIsInstallable() && !Macros::DownloadSoftUpdate().Running(); }));
+}
+
 TEST_F(SoftUpdateDownloadTest, NoOtherIsUnpackedOrOffered) {
     const QString archive = "blob/updates/velmora-linux-1.2.0.zip";
     const std::function<void()> frauds[] = {
