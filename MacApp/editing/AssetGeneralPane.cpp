@@ -33,6 +33,16 @@ struct AssetGeneralPane::Adapters {
     using Row = AssetsGeneralPaneVM::Row;
 
     explicit Adapters(Ui::AssetGeneralPane& ui) : parent_(*ui.fields) {
+        auto* notice = new NSLabel(&parent_);
+        notice->setObjectName(QStringLiteral("whyNoFields"));
+        notice->setAlignment(Qt::AlignCenter);
+        notice->setWordWrap(true);
+        notice->setMargin(Theme::Margin);
+        notice->SetSecondary(true);
+        notice->hide();
+        ui.rows->addWidget(notice);
+        whyNoFields = &Make<LabelVM>(*notice);
+
         QHBoxLayout* line = nullptr;
         for (const Row& row : AssetsGeneralPaneVM::Rows()) {
             if (row.place == Row::Place::Below) {
@@ -48,6 +58,7 @@ struct AssetGeneralPane::Adapters {
     }
 
     std::map<FieldDef, FieldControls> fields;
+    ILabelVM* whyNoFields = nullptr;
 
 private:
     FieldControls AddCheckBox(const Row& row, QGridLayout& grid) {
@@ -144,7 +155,7 @@ AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::
     // The view-model shows those that the account and the selected assets have.
     for (const auto& [field, controls] : adapters_->fields)
         controls.SetVisible(false);
-    viewModel_ = std::make_unique<AssetsGeneralPaneVM>(adapters_->fields);
+    viewModel_ = std::make_unique<AssetsGeneralPaneVM>(adapters_->fields, *adapters_->whyNoFields);
 }
 
 AssetGeneralPane::~AssetGeneralPane() {

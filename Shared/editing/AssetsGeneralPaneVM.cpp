@@ -5,6 +5,7 @@
 #include "editing/UIDateField.h"
 #include "editing/UITextField.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 
 namespace Velmora {
@@ -30,6 +31,21 @@ std::unique_ptr<UIField> MakeEditor(const AssetsGeneralPaneVM::Row& row, const F
         break;
     }
     return std::make_unique<UIComboField>(row.field, controls);
+}
+
+/// Empty unless the portal's rules are missing for all of the assets.
+QString WhyNoFields(const AssetDigest& digest) {
+    const AdminFields& account = Dbs::Admin().Data();
+    const auto hasRules = [&](const Asset& asset) {
+        return account.FieldRestrictions.ByType.contains(asset.APIType());
+    };
+    if (digest.TotalAssetCount() == 0 || digest.AnyFieldIs(hasRules))
+        return {};
+    if (!account.LoginData.AuthRefreshIsPossible())
+        return Env::rsc(Phrase::SignInToCreateBatch);
+    const auto mayUpload = [&](const Asset& asset) { return account.Roles.UserCanUpload(asset.APIType()); };
+    const bool isRefused = Dbs::Admin().UserDataIsValid() && !digest.AnyFieldIs(mayUpload);
+    return Env::rsc(isRefused ? Phrase::CannotUploadType : Phrase::AccountNotRead);
 }
 
 } // namespace
@@ -68,7 +84,8 @@ auto AssetsGeneralPaneVM::Rows() -> std::span<const Row> {
     return rows;
 }
 
-AssetsGeneralPaneVM::AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls) : controls_(std::move(controls)) {}
+AssetsGeneralPaneVM::AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& whyNoFields)
+    : controls_(std::move(controls)), whyNoFields_(whyNoFields) {}
 
 AssetsGeneralPaneVM::~AssetsGeneralPaneVM() {
     showing_.request_stop();
@@ -76,10 +93,13 @@ AssetsGeneralPaneVM::~AssetsGeneralPaneVM() {
 
 void AssetsGeneralPaneVM::OnLoad() {
     const AdminFields& account = Dbs::Admin().Data();
+    rules_ = account.FieldRestrictions;
     fields_.clear();
     for (const Row& row : Rows())
-        if (row.isCore || (account.FieldRestrictionsFetchedOn && account.FieldRestrictions.FieldExists(row.field)))
+        if (row.isCore || (account.FieldRestrictionsFetchedOn && rules_.FieldExists(row.field)))
             fields_.push_back(MakeEditor(row, controls_.at(row.field)));
+        else
+            controls_.at(row.field).SetVisible(false);
     for (const auto& field : fields_)
         field->OnLoad();
 }
@@ -91,6 +111,16 @@ void AssetsGeneralPaneVM::OnUnload() {
 }
 
 void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_ptr<const AssetDigest>& digest) {
+    if (rules_ != Dbs::Admin().Data().FieldRestrictions) {
+        OnUnload();
+        OnLoad();
+        EnableFields(enabled_);
+        reason = ThrottleReason::OtherItems;
+    }
+    const QString whyNoFields = WhyNoFields(*digest);
+    whyNoFields_.SetText(whyNoFields);
+    whyNoFields_.SetVisible(!whyNoFields.isEmpty());
+
     std::exchange(showing_, {}).request_stop();
     // Each field looks at every asset. Only of the same assets may one show later than the other.
     constexpr int MostAtOnce = 2000;
@@ -111,6 +141,7 @@ Task<> AssetsGeneralPaneVM::ShowInTurns(std::shared_ptr<const AssetDigest> diges
 }
 
 void AssetsGeneralPaneVM::EnableFields(bool enabled) {
+    enabled_ = enabled;
     for (const auto& field : fields_)
         field->Enable(enabled);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editing/UIField.h"
+#include "settings/FieldRestrictions.h"
 #include "viewmodels/VM.h"
 
 #include <map>
@@ -28,15 +29,14 @@ public:
     /// All fields that the pane can have, in their order on the screen.
     static std::span<const Row> Rows();
 
-    /// The controls of all fields that the pane can have. It leaves those of fields that the account doesn't have
-    /// alone.
-    explicit AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls);
+    /// The controls of all fields that the pane can have, and a text for assets that have no fields at all.
+    AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& whyNoFields);
     ~AssetsGeneralPaneVM() override;
 
     void ModelToView(ThrottleReason reason, const std::shared_ptr<const AssetDigest>& digest);
     void EnableFields(bool enabled);
 
-    /// In their order on the screen. Decided anew by each Load.
+    /// In their order on the screen. Decided anew by each Load, and when the portal's rules have changed.
     const std::vector<std::unique_ptr<UIField>>& Fields() const { return fields_; }
 
 protected:
@@ -47,7 +47,11 @@ private:
     Task<> ShowInTurns(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
 
     const std::map<FieldDef, FieldControls> controls_;
+    ILabelVM& whyNoFields_;
+    /// Those that the fields were made for.
+    FieldRestrictions rules_;
     std::vector<std::unique_ptr<UIField>> fields_;
+    bool enabled_ = true;
     std::stop_source showing_;
 };
 

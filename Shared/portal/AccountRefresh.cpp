@@ -1,5 +1,6 @@
 #include "portal/AccountRefresh.h"
 
+#include "catalogue/Assets.h"
 #include "portal/KRTCmd.h"
 #include "portal/Vocabulary.h"
 #include "runtime/Dbs.h"
@@ -37,10 +38,14 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
             fetched.ByType[type] = ReadFromKRT(answer, type);
             VL::ReportAppEvent(AppEvent::FieldRestrictionsRead, nullptr, QString::fromUtf8(Json::Write(answer)));
         }
+        const bool areNew = fetched != Dbs::Admin().Data().FieldRestrictions;
         Dbs::Admin().Change([&](AdminFields& f) {
             f.FieldRestrictions = std::move(fetched);
             f.FieldRestrictionsFetchedOn = DateTime::Now();
         });
+        // What lists and forms show of an asset, and what is wrong with it, goes by the rules.
+        if (areNew && Dbs::Assets().Count() > 0)
+            Dbs::Assets().NotifyReset(false);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::FieldRestrictionsNotRefreshed, std::current_exception());
     }

@@ -7,7 +7,7 @@ namespace Velmora {
 class Asset;
 
 /// An asset's metadata as the portal takes them, by the portal's names. The account's site and the portal's field
-/// rules decide which there are; what is left out stays on the portal as it is.
+/// rules decide which there are.
 struct KRT_Contribution_PUT : OrderedMap<JsonValue> {
     KRT_Contribution_PUT(const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords);
 };

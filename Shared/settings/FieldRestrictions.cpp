@@ -222,10 +222,10 @@ void FieldRestrictions::PersistData(BinaryWriter& to) const {
 void FieldRestrictions::UnpersistData(BinaryReader& from) {
     ByType.clear();
     for (qint32 types = from.ReadCount(12); types > 0; --types) {
-        auto& rules = ByType[AssetAPIType(from.ReadInt32())];
+        auto& rules = ByType[Enum<AssetAPIType>::CastOrDefault(from.ReadInt32(), AssetAPIType::None)];
         rules.MaxBatchSize = from.ReadInt32();
         for (qint32 fields = from.ReadCount(9); fields > 0; --fields) {
-            auto& rule = rules.Fields[FieldDef(from.ReadInt32())];
+            auto& rule = rules.Fields[Enum<FieldDef>::CastOrDefault(from.ReadInt32(), FieldDef::None)];
             rule.Flags = from.ReadInt32();
             rule.DefaultText = from.ReadString();
         }

@@ -1,3 +1,4 @@
+#include "StandIn/portal/Portal.h"
 #include "appkit/NSSegmentedControl.h"
 #include "appkit/NSToolbar.h"
 #include "catalogue/Assets.h"
@@ -5,9 +6,11 @@
 #include "desktop/DesktopTest.h"
 #include "dialogs/AssetsWindowController.h"
 #include "lists/CatalogueGrids.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "support/MadeVideo.h"
+#include "support/SignedIn.h"
 #include "undo/UndoHandler.h"
 
 #include <QComboBox>
@@ -61,6 +64,33 @@ protected:
     AssetGridVM list_{table_, ViewSectionID::Assets, nullptr};
     AssetsWindowController editor_;
 };
+
+TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
+    AgencyServer agency;
+    agency.Deploy();
+    Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
+    Edit({0});
+    const auto& why = Find<QLabel>(editor_.Window(), "whyNoFields");
+    const auto& copyright = Find<QComboBox>(editor_.Window(), "copyright");
+    EXPECT_TRUE(why.isVisible() && !Title().isVisible());
+    EXPECT_EQ(why.text(), Env::rsc(Phrase::SignInToCreateBatch));
+
+    agency.Answer("portal/api/accounts/", AgencyAnswer::Nonsense(), 1);
+    EXPECT_ANY_THROW(SignIn(agency, AgencySite::Quarrin));
+    Edit({1});
+    EXPECT_EQ(why.text(), Env::rsc(Phrase::AccountNotRead));
+
+    SignIn(agency, AgencySite::Quarrin);
+    clock_.Advance(100);
+    EXPECT_TRUE(!why.isVisible() && Title().isVisible() && copyright.isVisible());
+    EXPECT_EQ(Title().currentText(), list_.SelectedItems().front()->Title());
+
+    agency.The<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
+    SignIn(agency, AgencySite::Quarrin);
+    clock_.Advance(100);
+    EXPECT_TRUE(why.isVisible() && !Title().isVisible() && !copyright.isVisible());
+    EXPECT_EQ(why.text(), Env::rsc(Phrase::CannotUploadType));
+}
 
 TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
     Edit({0, 1});
