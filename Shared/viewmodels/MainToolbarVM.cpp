@@ -33,6 +33,9 @@ void MainToolbarVM::OnLoad() {
     listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
         if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
             RefreshBatches();
+        // An asset that moves is neither added nor removed.
+        else if (change.item && change.item->LocalAssetCount() != countsShown_.value(change.item->ID()))
+            refreshSoon_.EventOccurred(ThrottleReason::DataChanged);
     });
     listen(Dbs::Assets().CollectionChanged, [this](const Assets::Change& change) {
         if (change.action != Assets::Change::Changed)
@@ -49,6 +52,9 @@ void MainToolbarVM::RefreshBatches() {
     if (!IsLoaded())
         return;
     auto all = Dbs::Batches().AsList();
+    countsShown_.clear();
+    for (const auto& batch : all)
+        countsShown_.insert(batch->ID(), batch->LocalAssetCount());
     std::erase_if(all, [](const auto& batch) { return !batch->AllowShowInList(); });
     QCollator collator;
     collator.setCaseSensitivity(Qt::CaseInsensitive);

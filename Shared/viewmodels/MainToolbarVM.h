@@ -4,6 +4,8 @@
 #include "viewmodels/ChoiceVM.h"
 #include "viewmodels/VM.h"
 
+#include <QHash>
+
 namespace Velmora {
 
 /// The toolbar's commands for batches: the chooser of the active one, the way back to all of them, and a new one.
@@ -28,6 +30,7 @@ private:
     IButtonVM& showAllBatches_;
     /// Each shows how many assets it has, and an import adds many.
     EventThrottler refreshSoon_;
+    QHash<QUuid, int> countsShown_;
     std::vector<Connection> listeners_;
 };
 

@@ -2,6 +2,7 @@
 #include "appkit/NSToolbar.h"
 #include "appkit/StatusStrip.h"
 #include "base/Clock.h"
+#include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
@@ -75,6 +76,18 @@ TEST_F(MainToolbarTest, TheChooserFollowsTheBatches) {
     EXPECT_FALSE(Dbs::Admin().ActiveBatch());
     EXPECT_EQ(batches_.currentText(), "All Batches");
     EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled());
+}
+
+TEST_F(MainToolbarTest, TheCountsFollowAMove) {
+    ManualClock clock;
+    const auto from = MakeBatch("From"), to = MakeBatch("To");
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*from), true);
+    // The news of the new asset would refresh the chooser anyhow.
+    clock.Advance(2000);
+    controller_.Activate();
+    Await(Asset::MoveToBatch(asset->ID(), to->ID()));
+    clock.Advance(2000);
+    EXPECT_EQ(Entries(), QStringList({"All Batches", "From (0)", "To (1)"}));
 }
 
 TEST_F(MainToolbarTest, AStripShowsHowAnImportComesAlong) {
