@@ -1251,6 +1251,8 @@ enum class Phrase {
     IgnoreSpelling = 1429,
     EditCameAfterSubmission = 1430,
     AssetLeftQueueMeanwhile = 1431,
+    ReleasesAdvice = 1432,
+    NoReleasesInBatch = 1433,
 };
 
 } // namespace Velmora
