@@ -11,6 +11,7 @@
 
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <boost/signals2/shared_connection_block.hpp>
 
 #include <deque>
 
@@ -59,7 +60,10 @@ public:
         Forget(Reload(stop_.get_token()));
     }
 
-    void LocalizeColumns() override { GridBinding::LocalizeColumns(); }
+    void LocalizeColumns() override {
+        GridBinding::LocalizeColumns();
+        ShowSearch(FilterData().RawText());
+    }
 
     ViewSectionID GetViewSectionID() const override { return section_; }
 
@@ -87,7 +91,8 @@ public:
     void SelectItem(const Item& item) {
         const QScopedValueRollback own(byProgram_, true);
         const auto place = std::ranges::find(rows_, item);
-        wanted_ = place == rows_.end() ? item : Item();
+        // Among the rows that are coming it will stand elsewhere.
+        wanted_ = place == rows_.end() || reloading_ ? item : Item();
         if (place == rows_.end())
             Table().clearSelection();
         else
@@ -282,12 +287,24 @@ private:
         if (isShown && belongs) {
             Model().RowChanged(row);
         } else if (isShown) {
-            Model().BeginRemove(row);
-            rows_.erase(place);
-            Model().EndRemove();
+            Remove(row);
         } else if (belongs) {
             Insert(change.item);
         }
+    }
+
+    /// The table tells of its selection while the row is still there, where a listener could select it again.
+    void Remove(int row) {
+        const bool concernsSelection =
+            Table().selectionModel()->isRowSelected(row) || Table().currentIndex().row() == row;
+        {
+            const boost::signals2::shared_connection_block quiet(onSelection_);
+            Model().BeginRemove(row);
+            rows_.erase(rows_.begin() + row);
+            Model().EndRemove();
+        }
+        if (concernsSelection)
+            this->SelectionChanged();
     }
 
     void Insert(const Item& item) {

@@ -1,4 +1,5 @@
 #include "desktop/ListsTest.h"
+#include "previews/WebViewHost.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "shell/NSVLViewController.h"
@@ -46,6 +47,23 @@ TEST_F(ActiveBatchTest, ASearchDoesNotBringBackTheBatchBefore) {
     EXPECT_EQ(Active(), "Sea");
     Search("");
     EXPECT_EQ(Texts(list, "Name").value(list.SelectedRows().at(0)), "Sea");
+}
+
+TEST_F(ActiveBatchTest, ABatchThatLeavesTheListTakesItsPageAlongAndComesBackSelected) {
+    const auto rename = [&](const QString& name) {
+        const auto copy = std::make_shared<Batch>(*sea);
+        copy->Change([&](BatchFields& f) { f.Name = name; });
+        Dbs::Batches().AddOrUpdate(copy);
+        Settle();
+    };
+    Search("s");
+    ClickRow(list, "Sea");
+    rename("Lake");
+    EXPECT_EQ(list.SelectedRowCount(), 0);
+    EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).Page().contains("Nothing is selected"));
+    rename("Shore");
+    ASSERT_EQ(list.SelectedRowCount(), 1);
+    EXPECT_EQ(Texts(list, "Name").value(list.SelectedRows().front()), "Shore");
 }
 
 TEST_F(ActiveBatchTest, ASearchDoesNotChooseAmongTheSelected) {

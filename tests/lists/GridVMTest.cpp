@@ -335,6 +335,24 @@ TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
     EXPECT_EQ(Rows().first(3), (QStringList{"a", "b", "note 0"}));
 }
 
+TEST_F(GridVMTest, ARecordThatIsGoneToDuringAReloadEndsUpInSight) {
+    NotePtr wanted;
+    for (int i = 0; i < 5000; ++i)
+        if (const auto note = notes.Add(QStringLiteral("%1 %2").arg(i < 2500 ? "hay" : "needle").arg(i)); i == 2500)
+            wanted = note;
+    clock.Advance(200);
+    RunDue();
+    NoteGrid grid(table, notes, [&] { return FilterData(search); });
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    search = "needle";
+    grid.UpdateContent();
+    grid.SelectItem(wanted);
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    EXPECT_EQ(grid.SelectedItem(), wanted);
+    EXPECT_TRUE(table.viewport()->rect().intersects(table.visualRect(table.currentIndex())));
+}
+
 TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
     Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
