@@ -1,6 +1,11 @@
 #include "lists/ListController.h"
 
+#include "appkit/ControlText.h"
+#include "appkit/EmptyState.h"
+#include "appkit/NSButton.h"
 #include "grids/Icons.h"
+#include "previews/ListPages.h"
+#include "runtime/IPlatform.h"
 
 namespace Velmora {
 
@@ -20,6 +25,21 @@ PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section) {
         splitter.SetLimits(100, section == ViewSectionID::History ? 25 : 50);
     splitter.SetAutosaveName(QStringLiteral("List%1").arg(int(section)), section == ViewSectionID::Assets ? 0.5 : 0.56);
     return *pane;
+}
+
+void OfferHelp(EmptyState& state, ViewSectionID section) {
+    const QString page = HelpForNewcomer(section);
+    auto* button = static_cast<NSButton*>(state.findChild<QWidget*>("moreInformation"));
+    if (page.isEmpty()) {
+        delete button;
+        return;
+    }
+    if (!button) {
+        state.SetActions(button = new NSButton);
+        button->setObjectName("moreInformation");
+        button->Activated.connect([page] { Env::Platform().ShowInBrowser(page); });
+    }
+    button->setText(ControlText(Env::rsc(Phrase::MoreInformation)));
 }
 
 } // namespace Velmora

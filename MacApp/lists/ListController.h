@@ -35,6 +35,9 @@ struct ListEvents {
 /// Puts a list's preview beside it, with the divider where the user left it.
 PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
 
+/// A list without records has no preview, so it shows the link itself that the preview would have for a newcomer.
+void OfferHelp(EmptyState& state, ViewSectionID section);
+
 /// The pane of a list: above the records its filters, their count and the chooser of its views, and beside them their
 /// preview. Concrete lists build what they have of the first in MakeView.
 template <typename Grid, typename PreviewModel = ListPreviewVM<typename Grid::Item::element_type>>
@@ -210,8 +213,10 @@ private:
         outlets_.itemCount->setText(QLocale().toString(count) + ' '
                                     + Util::PlurifyLabel(count, traits_.singular, traits_.plural, true));
         const bool isEmpty = RecordCount() == 0;
-        if (isEmpty)
+        if (isEmpty) {
             DescribeEmptySection(*outlets_.nothing, traits_.section);
+            OfferHelp(*outlets_.nothing, traits_.view);
+        }
         outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.mainSplitter);
         outlets_.strip->setVisible(!isEmpty);
         if (buttons_ && isEmpty != (buttons_->parentWidget() == outlets_.nothing)) {

@@ -40,16 +40,13 @@ template <> struct PagesOf<Term> : TermPreview { static constexpr QStringView Ic
 // clang-format on
 
 Html Empty(ViewSectionID section, QStringView icon) {
-    const auto more = [](const QString& address) {
-        return Html::Of(R"(<a href="{}">{}</a>)", PageLinks::Web(address), Phrase::MoreInformation);
-    };
-    if (section == ViewSectionID::Batches && Dbs::Admin().DomainIsQUARRIN() && !Dbs::Admin().Data().LastUploadOn)
-        return Preview::Placeholder(
-            u"Velmora", Phrase::Welcome,
-            Html::Of("{}<br>{}", Phrase::FirstStepsAdvice, more(Deployment::Current().pages.GettingStarted)));
-    if (section == ViewSectionID::Boards && Dbs::Boards().Count() == 0)
-        return Preview::Placeholder(icon, Phrase::ThereAreNoBoardsYet, more(Deployment::Current().pages.Help));
-    return Preview::Placeholder(icon, {}, Phrase::NothingIsSelected);
+    const QString help = HelpForNewcomer(section);
+    if (help.isEmpty())
+        return Preview::Placeholder(icon, {}, Phrase::NothingIsSelected);
+    const Html more = Html::Of(R"(<a href="{}">{}</a>)", PageLinks::Web(help), Phrase::MoreInformation);
+    if (section == ViewSectionID::Boards)
+        return Preview::Placeholder(icon, Phrase::ThereAreNoBoardsYet, more);
+    return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Of("{}<br>{}", Phrase::FirstStepsAdvice, more));
 }
 
 template <typename T>
@@ -97,6 +94,14 @@ Task<Html> Multi(Selected<T> records, PreviewMode mode) {
 }
 
 } // namespace
+
+QString HelpForNewcomer(ViewSectionID section) {
+    if (section == ViewSectionID::Batches && Dbs::Admin().DomainIsQUARRIN() && !Dbs::Admin().Data().LastUploadOn)
+        return Deployment::Current().pages.GettingStarted;
+    if (section == ViewSectionID::Boards && Dbs::Boards().Count() == 0)
+        return Deployment::Current().pages.Help;
+    return {};
+}
 
 template <typename T>
 Task<Html> CreateListHTML(Selected<T> records, ViewSectionID section, PreviewMode mode) {

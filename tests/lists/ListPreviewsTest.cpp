@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
 #include "previews/WebViewHost.h"
+#include "runtime/Deployment.h"
 #include "settings/Admin.h"
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
@@ -73,6 +74,14 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     type("!");
     Open(UISection::Batches);
     EXPECT_EQ(reef->Title(), "Reefs!");
+}
+
+TEST_F(ListPreviewsTest, WithoutBoardsTheListLeadsToTheHelp) {
+    Open(UISection::Boards);
+    auto& more = Find<QWidget>(Pane(), "moreInformation");
+    ASSERT_TRUE(RunUntil([&] { return more.isVisible(); }));
+    QTest::mouseClick(&more, Qt::LeftButton);
+    EXPECT_EQ(Platform().browsed, QStringList{Deployment::Current().pages.Help});
 }
 
 TEST_F(ListPreviewsTest, TheDividerKeepsItsLimitsAndItsPlaceForEachList) {
