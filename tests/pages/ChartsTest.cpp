@@ -128,6 +128,18 @@ TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
     EXPECT_EQ(Ask("[byID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"), "true,21");
 }
 
+TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
+    AddSales();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask(R"((() => {
+        const before = JSON.stringify(sums.data);
+        document.querySelector('#chart1 .close').click();
+        setData(before);
+        return [byID('chart1').hidden, sums.data.options.charts[1].show];
+    })())"),
+              "true,false");
+}
+
 TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     EXPECT_EQ(TextOf("main"), "There are no sales yet. Import your royalty statements to see them here.");
@@ -144,6 +156,13 @@ TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
     Dbs::Activities().RegisterNewEntry(now, 30, 20, 10);
     Open(UISection::Stats);
     EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"));
+
+    Evaluate("scrollTo(0, 300); window.isOld = true");
+    Dbs::Admin().Change([&](AdminFields& f) { f.PortfolioImportedOn = now.AddDays(-1); });
+    window_.Pane()->SetPreviewMode(PreviewMode::StatsUploads);
+    ASSERT_TRUE(Becomes("!window.isOld"));
+    EXPECT_EQ(Evaluate("scrollY"), 300) << "new figures leave the user where they were";
+
     window_.Pane()->SetPreviewMode(PreviewMode::StatsActivity);
     EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=year] canvas').length === 3"));
 }

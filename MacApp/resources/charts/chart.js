@@ -69,17 +69,11 @@ function showTotals() {
     byID('period').textContent = [...ends].join(' – ');
 }
 
-/** Cards stay while the choice is the same, so that new figures close no settings and move nothing. */
-function takeOptions(options, before) {
+function makeCards(options) {
     for (const [id, kind] of Object.entries(kinds))
-        options.charts[id] = mended(kind, options.charts[id]);
-    if (JSON.stringify(options) === JSON.stringify(before))
-        return before;
-    clearPlots(byID('cards'));
-    for (const id of Object.keys(kinds))
-        cards.set(id, new Card(id, options.charts[id]));
+        cards.set(id, new Card(id, options.charts[id] = mended(kind, options.charts[id])));
     byID('cards').append(...[...cards.values()].map(card => card.element));
-    byID('menu').replaceChildren(...[...cards.values()].map(card => card.entry));
+    byID('menu').append(...[...cards.values()].map(card => card.entry));
     return options;
 }
 
@@ -92,7 +86,8 @@ function setData(json) {
     if (!json)
         return showState('failed');
     const data = JSON.parse(json);
-    data.options = takeOptions(data.options, sums?.data.options);
+    // Only this page changes the choice. New figures may have set out before the latest change, and must not undo it.
+    data.options = sums?.data.options ?? makeCards(data.options);
     sums = new Sums(data);
     if (!data.sales.length)
         return showState(page.hasSales ? 'nothing-chosen' : 'no-sales');

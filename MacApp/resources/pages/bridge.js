@@ -14,6 +14,9 @@
     let latestNumber = pageNumber;
     let calls = Promise.resolve();
 
+    // Two pages of one title are taken for the same thing.
+    const title = (root) => root?.querySelector("h1, h2")?.textContent;
+
     function say(kind, text = "") {
         log(`velmora:${pageNumber}:${kind}:${text}`);
     }
@@ -65,7 +68,6 @@
         const ready = Promise.allSettled(pictures.slice(0, PicturesInSight).map((picture) => picture.decode()));
         await Promise.race([ready, new Promise((resolve) => setTimeout(resolve, PictureWaitMs))]);
 
-        const title = (root) => root.querySelector("h1")?.textContent;
         const top = title(body) === title(document.body) ? scrollY : 0;
         document.documentElement.style.cssText = next.documentElement.style.cssText;
         if (!body.isEqualNode(document.body)) {
@@ -111,6 +113,12 @@
 
     addEventListener("click", takeClick);
     addEventListener("auxclick", takeClick);
+    // A page with scripts is loaded anew for every change. The window's name is what outlives a document.
+    addEventListener("pagehide", () => (window.name = JSON.stringify([title(document.body), scrollY])));
+    addEventListener("DOMContentLoaded", () => {
+        const [before, top] = JSON.parse(window.name || "[]");
+        if (before && before === title(document.body)) scrollTo(0, top);
+    });
     // Not at "load": a picture of the web may take its time.
     addEventListener("DOMContentLoaded", sayShown);
     window.velmora = { call, showTheme };
