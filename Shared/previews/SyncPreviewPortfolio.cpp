@@ -4,6 +4,7 @@
 #include "operations/Macros.h"
 #include "previews/AssetPreview.h"
 #include "previews/SyncPreview.h"
+#include "previews/SyncPreviewVM.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -76,11 +77,11 @@ Html AppendPortfolioResultTable(const PortfolioComparison& tally, const std::opt
     Html rows = row(Phrase::AssetsFound, tally.MatchedBefore, tally.Matched);
     rows << row(on(SaleSite::Lumbre), tally.LumbreBefore, tally.LumbreNow)
          << row(on(SaleSite::Quarrin), tally.QuarrinBefore, tally.QuarrinNow);
-    const Html before = previous ? Html(Preview::ConstructDateOnly(previous)) : Html(Phrase::Before);
+    const Html before = previous ? Html(Preview::ConstructDate(previous)) : Html(Phrase::Before);
     Html content = Preview::Table(
-        {{}, {before, Phrase::LastSync, true}, {Phrase::Now, {}, true}, {Phrase::Change, {}, true}}, rows);
-    content << Html::Of(R"(<p class="note"><a href="{}">{}</a></p>)", PageLinks::Action(u"Statistics"),
-                        Phrase::MoreInformation);
+        {{}, {before, Phrase::LastSync, true}, {Phrase::Now, {}, true}, {Html::Of("+/-"), {}, true}}, rows);
+    content << Html::Of(R"(<p class="note"><a href="{}">{}</a></p>)",
+                        PageLinks::Action(SyncPreviewVM::StatisticsAction), Phrase::MoreInformation);
     return Preview::Section(Env::rsc(Phrase::PortfolioCount, Env::rsc(Phrase::ImportResult)), content);
 }
 

@@ -1,9 +1,14 @@
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
+#include "previews/PageText.h"
+#include "previews/SyncPreview.h"
+#include "runtime/Phrase.h"
 #include "submission/Batches.h"
 #include "sync/Macro_GetPortfolio.h"
 #include "sync/ServiceStepTest.h"
+
+#include <gmock/gmock.h>
 
 namespace Velmora {
 
@@ -256,6 +261,46 @@ TEST_F(PortfolioTest, AtTheSecondBrandBothKeysAreAsked) {
     stop_.request_stop();
     EXPECT_THROW(Await(std::move(import)), TaskCancelled);
     EXPECT_EQ(TakeHistory().back(), "Importing the portfolio | Canceled");
+}
+
+TEST_F(PortfolioTest, ItsPageTellsWhatTheImportHasChanged) {
+    SetDomain(Literals::LumbreDomain);
+    Dbs::Admin().Change([](AdminFields& f) {
+        f.LumbreUserName = "ann";
+        f.Roles.ReadFromKRT({"lumbre_exclusive_photo"});
+    });
+    const auto import = [&](const QStringList& atLumbre, const QStringList& atQuarrin) {
+        Offer brand, agency;
+        for (const QString& id : atLumbre)
+            brand.assets[id] = Hit(id);
+        for (const QString& id : atQuarrin)
+            agency.assets[id] = Hit(id);
+        const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
+        agency_.Answer("images/", [=](const AgencyRequest& request) {
+            return AnswerAbout(request.headers.Get("Api-Key") == agencyKey ? agency : brand, request);
+        });
+        EXPECT_TRUE(Import());
+        return PageText(Await(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
+    };
+    using testing::EndsWith, testing::HasSubstr;
+    for (const char* id : {"1", "2", "3"})
+        Contribution(id)->SetTitle(id[0] == '2' ? "<b>" : "Mine");
+
+    const std::string first = import({"1", "2"}, {"1"});
+    EXPECT_THAT(first, HasSubstr("|Before|Now|+/-|Assets found|–|3|Published on Lumbre|–|2|Published on Quarrin|–|1|"));
+    EXPECT_THAT(first, HasSubstr(Env::rsc(Phrase::PublishingStatusNowKnown, 3).toStdString()));
+
+    EXPECT_THAT(import({"1", "3", "4"}, {"3"}),
+                EndsWith("|Assets found|3|4|+1|Published on Lumbre|2|3|+1|Published on Quarrin|1|1|0|More Information"
+                         "|Newly found: 1|4|Title 4"
+                         "|Newly published on Lumbre: 1|3|Mine|Newly published on Quarrin: 1|3|Mine"
+                         "|No longer published on Lumbre: 1|2|&lt;b&gt;|No longer published on Quarrin: 1|1|Mine"
+                         "|Not published on Lumbre: 1|2|&lt;b&gt;|Published on Quarrin: 1|3|Mine"
+                         "|These figures cover only the assets in your catalog.|"));
+
+    const std::string many = import(Numbers(1000, 260), {});
+    EXPECT_THAT(many, testing::AllOf(HasSubstr("|Newly found: 260|"), HasSubstr("|Title 1249|(only the first 250")));
+    EXPECT_EQ(CountOf(AppEvent::SyncPreviewFailed), 0);
 }
 
 } // namespace Velmora
