@@ -93,7 +93,7 @@ MainWindowController::MainWindowController()
     : window_(std::make_unique<MainWindow>()), ui_(std::make_unique<Ui::MainWindow>()) {
     instance = this;
     ui_->setupUi(window_.get());
-    window_->setWindowTitle(Env::SoftName());
+    window_->setWindowTitle(Env::SoftNameWithVersion());
     menu_ = std::make_unique<MainMenu>(*ui_->menuBar);
 
     ui_->toolAddAssets->SetImage(QStringLiteral("AddFiles"));
