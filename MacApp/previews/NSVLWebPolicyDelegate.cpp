@@ -7,6 +7,7 @@
 #include "runtime/VL.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QUrl>
 
 namespace Velmora {
@@ -15,7 +16,7 @@ namespace {
 
 void OpenFileInOS(const QString& path) {
     // The system's opener would fail where nobody hears of it.
-    if (QFile file(path); !file.open(QFile::ReadOnly))
+    if (QFile file(path); !QFileInfo(path).isDir() && !file.open(QFile::ReadOnly))
         return VL::ReportAppEvent(AppEvent::OpenFileFailed, std::make_exception_ptr(Exception(file.errorString())));
     Env::Platform().ShowInOS(path);
 }

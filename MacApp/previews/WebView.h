@@ -13,6 +13,8 @@ class PageScheme;
 /// A view of the web engine that shows the program's own pages and can go nowhere else. resources/pages/bridge.js is
 /// its other half, inside every page. When the engine's process dies, it shows its page again.
 class WebView final : public QWebEngineView {
+    Q_OBJECT
+
 public:
     WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent);
 
@@ -28,6 +30,11 @@ public:
     Event<QString> Failed;
 
     void Show(const QString& html);
+
+    /// The menu's Copy and Select All.
+    Q_INVOKABLE void copy() { triggerPageAction(QWebEnginePage::Copy); }
+
+    Q_INVOKABLE void selectAll() { triggerPageAction(QWebEnginePage::SelectAll); }
 
     /// Calls a global function of the page with a text. Calls arrive in their order.
     void Call(const QString& function, const QByteArray& argument);

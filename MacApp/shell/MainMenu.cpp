@@ -73,11 +73,18 @@ const std::vector<Menu>& Menus() {
     return menus;
 }
 
-/// Runs a command of the text field that has the keyboard: its `copy`, its `paste` …
+/// Runs a command of the control that has the keyboard: its `copy`, its `paste` …
 void RunInFocus(const char* command) {
-    auto* focus = QApplication::focusWidget();
-    if (focus && focus->metaObject()->indexOfMethod(QByteArray(command).append("()").constData()) >= 0)
-        QMetaObject::invokeMethod(focus, command);
+    const QByteArray signature = QByteArray(command).append("()");
+    // A web view leaves the keyboard to a child, which knows no commands.
+    for (QWidget* focus = QApplication::focusWidget(); focus;) {
+        if (focus->metaObject()->indexOfMethod(signature.constData()) >= 0) {
+            QMetaObject::invokeMethod(focus, command);
+            return;
+        }
+        QWidget* parent = focus->parentWidget();
+        focus = parent && parent->focusProxy() == focus ? parent : nullptr;
+    }
 }
 
 void DeleteSelection() {

@@ -4,6 +4,7 @@
 #include "grids/ListCommands.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 
@@ -62,7 +63,7 @@ CommandState BoardGrid::CommandAllow(BoardGridCommand command, const Selection& 
     using enum BoardGridCommand;
     switch (command) {
     case Delete:
-        return {!boards.empty()};
+        return {!boards.empty(), Env::rsc(Phrase::Delete) + Literals::Ellipsis.toString()};
     case ViewOnSite:
         return {boards.size() == 1 && boards.front()->AllowViewOnSite()};
     case Copy:

@@ -1,3 +1,4 @@
+#include "agency/SaleTotals.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "catalogue/Asset.h"
@@ -50,7 +51,7 @@ Html SaleTablesOf(const QStringList& masterIDs, const RecordTable<SaleFields>& s
         return {};
     std::vector<const SaleFields*> regular, connect;
     sales.ForEach([&](const auto& sale) {
-        if (!wanted.contains(sale->IsDACS() ? Sale::DACSMasterID : sale->AssetMasterID))
+        if (!wanted.contains(MasterIDOf(*sale)))
             return;
         if (const auto statement = statements.constFind(sale->StatementID); statement != statements.cend())
             (statement->type == StatementType::Connect ? connect : regular).push_back(sale.get());

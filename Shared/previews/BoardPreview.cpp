@@ -38,7 +38,10 @@ Task<Html> BoardPreview::SingleStats(std::shared_ptr<Board> board) {
     summary.Add(board->SaleAggregate());
     for (const auto& asset : board->SortedAssets())
         summary.MasterIDs << asset->MasterID();
-    return SalesSummary::Page(board->Data().Name, summary, SalesSummary::Rates::PerAssetToo);
+    // Until its sales are added up, the page would say that it has earned nothing.
+    if (summary.Assets == 0 && !summary.MasterIDs.isEmpty())
+        co_return {};
+    co_return co_await SalesSummary::Page(board->Data().Name, summary, SalesSummary::Rates::PerAssetToo);
 }
 
 Task<Html> BoardPreview::MultiStats(Selected<Board> boards) {

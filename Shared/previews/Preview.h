@@ -138,6 +138,9 @@ public:
     /// The first `max` of the assets; a caption leads to the asset's batch. Main thread.
     static void AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,
                              bool markDeleted = true);
+    /// Uncropped and without captions, in rows that fill the width. Their page needs JustifiedImgGridCSSStyle.
+    static void AppendJustifiedThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, int max);
+    static Html JustifiedImgGridCSSStyle();
     /// Pictures of the web.
     static void AppendForeignThumbs(Html& page, const QStringList& addresses, int max);
 };

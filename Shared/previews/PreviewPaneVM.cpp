@@ -8,6 +8,7 @@
 #include "runtime/VL.h"
 #include "settings/Options.h"
 
+#include <QScopeGuard>
 #include <QUrl>
 
 #include <cmath>
@@ -181,7 +182,14 @@ void PreviewPaneVM::ActionClicked(const QString& target) {
     // The page is of records that are no longer the selected ones.
     if (work_->isRunning && work_->isOutdated)
         return;
+    // The second half of a double click may arrive while the first one's dialog is open.
+    if (std::exchange(work_->isActing, true))
+        return;
     const std::weak_ptr<Work> alive = work_;
+    const auto acted = qScopeGuard([&] {
+        if (const auto work = alive.lock())
+            work->isActing = false;
+    });
     ExecAction(target.section(u':', 0, 0), QUrl::fromPercentEncoding(target.section(u':', 1, 1).toUtf8()));
     if (!alive.expired())
         UpdatePreviewThrottled(ThrottleReason::ViewChanged);

@@ -93,6 +93,8 @@ private:
         bool isWanted = false;
         /// What is being made is of another selection or mode, and must not be shown.
         bool isOutdated = false;
+        /// The command of a link is running, or asking the user.
+        bool isActing = false;
     };
 
     static Task<> Run(PreviewPaneVM* pane, std::weak_ptr<Work> work);

@@ -36,6 +36,20 @@ void Preview::AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> a
     page << Thumbs(thumbs);
 }
 
+void Preview::AppendJustifiedThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, int max) {
+    Html thumbs;
+    for (const auto& asset : assets.first(std::min(assets.size(), size_t(max))))
+        thumbs << Html::Of("<a>{}</a>", AssetPreview::ConstructImageTag(*asset, ImgSize::Small, true));
+    page << Html::Of(R"(<div class="justified">{}</div>)", thumbs);
+}
+
+Html Preview::JustifiedImgGridCSSStyle() {
+    return Html::Of("<style>.justified { display: flex; flex-wrap: wrap; gap: 6px }"
+                    ".justified > a { flex: auto; height: var(--thumb) }"
+                    ".justified img { height: 100%; min-width: 100%; object-fit: cover }"
+                    ".justified::after { content: ''; flex: 1000 }</style>");
+}
+
 void Preview::AppendForeignThumbs(Html& page, const QStringList& addresses, int max) {
     Html thumbs;
     for (const QString& address : addresses.mid(0, max))

@@ -14,6 +14,9 @@
 #include "support/MadeCatalogue.h"
 
 #include <QAbstractButton>
+#include <QClipboard>
+#include <QFileInfo>
+#include <QGuiApplication>
 #include <QScopeGuard>
 #include <QSlider>
 
@@ -62,6 +65,7 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
     MadeCatalogue catalogue({.assets = 200, .sales = 200});
     catalogue.Fill();
     Await(Dbs::Sales().AggregateAssetSales());
+    Await(Dbs::Sales().AggregateBoardSales());
     using enum UISection;
     for (const UISection section : {Batches, Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales}) {
         SCOPED_TRACE(int(section));
@@ -168,10 +172,11 @@ TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
                     .toBool());
     Click("a[title='View on Portal']");
     Click("a[href^='file:']");
+    Click("a.quiet[href^='file:']");
     Click("a[href='#vl:Edit:']");
     ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
     EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
-    EXPECT_EQ(Platform().opened, QStringList{asset->FileOrigPath()});
+    EXPECT_EQ(Platform().opened, QStringList({asset->FileOrigPath(), QFileInfo(asset->FileOrigPath()).path()}));
     EXPECT_TRUE(Platform().browsed.isEmpty());
 
     Add<Brief>(Dbs::Briefs(),
@@ -183,6 +188,18 @@ TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
     EXPECT_TRUE(Becomes("!!document.querySelector('a[href=\"#vl:NotInterested:\"]')"));
     EXPECT_EQ(Platform().browsed, QStringList{"https://a.example/#vl:Delete:"});
     EXPECT_TRUE(Platform().questions.isEmpty());
+}
+
+TEST_F(PreviewTest, WhatAPageSaysCanBeCopied) {
+    Show(AddAsset("Dune"));
+    ASSERT_TRUE(Shows("Dune"));
+    window_.Window().activateWindow();
+    Click("h1");
+    ASSERT_TRUE(RunUntil([] { return View().focusProxy()->hasFocus(); }));
+    QTest::keyClick(View().focusProxy(), Qt::Key_A, Qt::ControlModifier);
+    ASSERT_TRUE(Becomes("String(getSelection()).includes('Dune')"));
+    QTest::keyClick(View().focusProxy(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_TRUE(RunUntil([] { return QGuiApplication::clipboard()->text().contains("Dune"); }));
 }
 
 TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {

@@ -218,6 +218,24 @@ TEST_F(ListPagesTest, ATermShowsItsAssetsOnceTheyAreAddedUp) {
                 testing::AllOf(HasSubstr("|Royalty|$3.00|"), HasSubstr("$2.00000"), Not(HasSubstr("$3.00000"))));
 }
 
+TEST_F(ListPagesTest, ABoardShowsItsAssetsAtOnceAndTheirFiguresWhenTheyAreAddedUp) {
+    Published("1");
+    const auto statement = AddStatement(1, StatementType::Regular);
+    AddSale("1", *statement, 1, 100);
+    AddSale("9", *statement, 2, 700);
+    const auto board = Add<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
+    const Html info = Page<Board>({board});
+    EXPECT_EQ(Thumbs(info), 2);
+    EXPECT_THAT(info.ToString().toStdString(), HasSubstr(R"(href="#vl:Delete:" title="Delete…")"));
+    EXPECT_EQ(Text<Board>({board}, PreviewMode::Stats), "");
+
+    Await(Dbs::Sales().AggregateAssetSales());
+    Await(Dbs::Sales().AggregateBoardSales());
+    EXPECT_THAT(Text<Board>({board}, PreviewMode::Stats),
+                testing::AllOf(HasSubstr("|Royalty|$1.00|"), Not(HasSubstr("$7.00000"))));
+    EXPECT_THAT(Text<Board>({board, board}, PreviewMode::Stats), HasSubstr("$7.00000"));
+}
+
 TEST_F(ListPagesTest, StatementsOfOneMonthArePaidOnce) {
     const auto regular = AddStatement(1, StatementType::Regular, 100, 50);
     const auto connect = AddStatement(1, StatementType::Connect, 20, 50);

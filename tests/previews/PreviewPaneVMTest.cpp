@@ -186,6 +186,18 @@ TEST_F(PreviewPaneVMTest, LinksRunAllowedCommandsByTheirNamesAlone) {
     EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, other->ID())}));
 }
 
+TEST_F(PreviewPaneVMTest, AClickThatArrivesWhileACommandRunsIsDropped) {
+    pane_->SelectionChanged({Titled("Dune")});
+    Platform().answers = {true};
+    const Connection meanwhile =
+        Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { page_.Navigating("Edit:"); });
+    page_.Navigating("Delete:");
+    EXPECT_EQ(Platform().questions.size(), 1);
+    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    page_.Navigating("Edit:");
+    EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
+}
+
 TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsAreKept) {
     AddSale("Dune");
     AddSale("Elsewhere");
