@@ -6,23 +6,25 @@
 #include "runtime/Util.h"
 #include "submission/Batches.h"
 
+#include <cmath>
 #include <unordered_map>
 
 namespace Velmora {
 
 namespace {
 
-/// What a value of that many hundred-thousandths makes in an average month, of 30.4375 days.
-constexpr qint64 PerMonth(qint64 units, qint64 days) {
-    return (units * 487 / days + 8) / 16;
+/// What a value of that many hundred-thousandths makes in an average month. Only the sum is rounded, or the errors of
+/// many assets would add up.
+constexpr long double PerMonth(qint64 units, qint64 days) {
+    return units * 30.4375L / days;
 }
 
 /// A portfolio has very many assets, and the list that asks is being drawn: so no decimals, and no copies.
 BatchStatistics AddUp(const Batch& batch) {
     const DateTime now = DateTime::UtcNow();
     BatchStatistics sum;
-    qint64 downloadsPerMonth = 0;
-    qint64 royaltyPerMonth = 0;
+    long double downloadsPerMonth = 0;
+    long double royaltyPerMonth = 0;
     for (const QUuid& id : batch.AssetIDs()) {
         const auto asset = Dbs::Assets()[id];
         if (!asset)
@@ -47,8 +49,8 @@ BatchStatistics AddUp(const Batch& batch) {
             royaltyPerMonth += PerMonth(sales.Royalty.Units(), days);
         }
     }
-    sum.DownloadsPerMonth = Money::FromUnits(downloadsPerMonth);
-    sum.RoyaltyPerMonth = Money::FromUnits(royaltyPerMonth);
+    sum.DownloadsPerMonth = Money::FromUnits(std::llround(downloadsPerMonth));
+    sum.RoyaltyPerMonth = Money::FromUnits(std::llround(royaltyPerMonth));
     return sum;
 }
 

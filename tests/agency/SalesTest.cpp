@@ -6,6 +6,8 @@
 #include "catalogue/Refs.h"
 #include "runtime/Dbs.h"
 #include "settings/Options.h"
+#include "submission/BatchStatistics.h"
+#include "submission/Batches.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {
@@ -232,6 +234,16 @@ TEST_F(SalesTest, TheMonthlyFiguresOfManyAssetsLoseNothing) {
     for (int i = 0; i < 100'000; ++i)
         sum.Add(one);
     EXPECT_EQ(sum.RoyaltyPerMonth.ToDecimal().ToString(2), (asset->RoyaltyPerMonth() * 100'000).ToString(2));
+
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    for (int i = 0; i < 100; ++i)
+        AddAsset("1", [&](AssetFields& f) {
+            f.BatchID = batch->ID();
+            f.KRTID = "k";
+            f.RawUploadedAt = asset->Data().RawUploadedAt;
+        });
+    EXPECT_EQ(BatchStatistics::Of(*batch).RoyaltyPerMonth.ToDecimal().ToString(5),
+              (asset->RoyaltyPerMonth() * 100).ToString(5));
 }
 
 TEST_F(SalesTest, TermsAddUpTheirAssets) {
