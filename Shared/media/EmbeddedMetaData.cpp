@@ -88,6 +88,15 @@ std::string AsTimeSpan(qint64 milliseconds) {
     return (days + QTime::fromMSecsSinceStartOfDay(int(milliseconds % Day)).toString(form)).toStdString();
 }
 
+/// The text whose language the packet names first. The library keeps them in an order of its own.
+std::string FirstText(const Exiv2::LangAltValue& texts, const std::string& property, const QByteArray& packet) {
+    const QRegularExpression language(
+        QStringLiteral(R"(:%1[\s>].*?xml:lang\s*=\s*["']([^"']*))").arg(QString::fromStdString(property)),
+        QRegularExpression::DotMatchesEverythingOption);
+    const auto first = texts.value_.find(language.match(QString::fromUtf8(packet)).captured(1).toStdString());
+    return (first == texts.value_.end() ? texts.value_.begin() : first)->second;
+}
+
 void TakeIfAny(QString& target, const QString& text) {
     if (const QString clean = Clean(text); !clean.isEmpty())
         target = clean;
@@ -144,8 +153,9 @@ private:
         }
         // The library gives up at the first block that is broken.
         Try(AppEvent::XmpUnreadable, [&] {
+            // Unless it is const, the image writes its packet anew, in another order.
             if (image.get() && !image->xmpData().empty())
-                ReadXmp(image->xmpData());
+                ReadXmp(image->xmpData(), QByteArray::fromStdString(std::as_const(*image).xmpPacket()));
             else
                 ReadXmp(ScanForXmp(path_));
         });
@@ -215,14 +225,15 @@ private:
         Exiv2::XmpData xmp;
         if (Exiv2::XmpParser::decode(xmp, packet.toStdString()) != 0)
             throw Exception(QStringLiteral("Not well-formed"));
-        ReadXmp(xmp);
+        ReadXmp(xmp, packet);
     }
 
     /// An earlier source knows better, but a difference is told.
     void TakeXmpDate(const QString& text, AppEvent differs) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));
+        // Of old pictures often only the month is known.
         const auto date = ClockTime(
-            QDate::fromString(text.left(10), Qt::ISODate),
+            QDate::fromString(text.size() == 7 ? text + "-01" : text.left(10), Qt::ISODate),
             text.size() > 10 ? QTime::fromString(text.mid(11).section(offset, 0, 0), Qt::ISODate) : QTime(0, 0));
         if (!date)
             return;
@@ -238,7 +249,7 @@ private:
             found_.Taken = date;
     }
 
-    void ReadXmp(const Exiv2::XmpData& xmp) {
+    void ReadXmp(const Exiv2::XmpData& xmp, const QByteArray& packet) {
         NoteTags("XMP", xmp);
         const auto text = [&](const char* key) {
             const auto tag = xmp.findKey(Exiv2::XmpKey(key));
@@ -247,7 +258,8 @@ private:
             // Of texts in several languages, that is the one marked as the default. There may be none.
             const std::string usual = tag->toString(0);
             const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&tag->value());
-            return QString::fromStdString(usual.empty() && languages ? languages->value_.begin()->second : usual);
+            return QString::fromStdString(usual.empty() && languages ? FirstText(*languages, tag->tagName(), packet)
+                                                                     : usual);
         };
         TakeIfAny(found_.Title, WithoutLanguage(text("Xmp.dc.title")));
         TakeIfAny(found_.Description, WithoutLanguage(text("Xmp.dc.description")));

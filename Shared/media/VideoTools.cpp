@@ -53,15 +53,25 @@ QString MediaFile(const QString& path) {
     return "file:" + QFileInfo(path).absoluteFilePath();
 }
 
+struct ProbedDisposition {
+    int attached_pic = 0;
+
+    template <class V>
+    void Fields(V& v) {
+        v("attached_pic", attached_pic);
+    }
+};
+
 struct ProbedStream {
     QString codec_type, codec_long_name, pix_fmt, r_frame_rate;
     int width = 0;
     int height = 0;
+    ProbedDisposition disposition;
 
     template <class V>
     void Fields(V& v) {
         v("codec_type", codec_type)("codec_long_name", codec_long_name)("pix_fmt", pix_fmt);
-        v("r_frame_rate", r_frame_rate)("width", width)("height", height);
+        v("r_frame_rate", r_frame_rate)("width", width)("height", height)("disposition", disposition);
     }
 };
 
@@ -100,9 +110,11 @@ Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
     MediaInfo info;
     info.Duration = std::llround(probed.format.duration.toDouble() * DateTime::TicksPerSecond);
     info.FormatLongName = probed.format.format_long_name;
+    // The tool calls a cover a video too.
     for (const ProbedStream& stream : probed.streams)
-        info.Streams.push_back({stream.codec_type, stream.codec_long_name, stream.pix_fmt, stream.width, stream.height,
-                                Ratio(stream.r_frame_rate)});
+        if (!stream.disposition.attached_pic)
+            info.Streams.push_back({stream.codec_type, stream.codec_long_name, stream.pix_fmt, stream.width,
+                                    stream.height, Ratio(stream.r_frame_rate)});
     info.Report = QString::fromUtf8(report);
     co_return info;
 }

@@ -106,6 +106,7 @@ TEST_F(EmbeddedMetaDataTest, TheShootDateIsTheDayOnWhichThePictureWasMade) {
     } cases[] = {
         {{edited, {"Iptc.Application2.DateCreated", "1998-06-01"}}, DateTime(1998, 6, 1)},
         {{edited, {"Xmp.xmp.CreateDate", "1998-06-01"}}, DateTime(1998, 6, 1)},
+        {{edited, {"Xmp.xmp.CreateDate", "1998-06"}}, DateTime(1998, 6, 1)},
         // Summer time skips this hour here.
         {{{"Exif.Photo.DateTimeOriginal", "2021:03:28 02:30:00"}}, DateTime(2021, 3, 28, 2, 30)},
         {{{"Xmp.xmp.CreateDate", "2021-03-28T02:30:00"}}, DateTime(2021, 3, 28, 2, 30)},
@@ -134,6 +135,23 @@ TEST_F(EmbeddedMetaDataTest, OddTextsAreReadAsTheyWereMeant) {
     EXPECT_EQ(found.Description, QStringLiteral("Anna’s “café” – 5 €"));
     EXPECT_EQ(found.Title, "The sea");
     EXPECT_TRUE(dump.contains(R"("Summary":{"Title":"The sea")")) << dump.toStdString();
+}
+
+TEST_F(EmbeddedMetaDataTest, OfSeveralLanguagesWithoutADefaultTheFirstCounts) {
+    const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
+        <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+        <rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/">
+        <dc:title><rdf:Alt><rdf:li xml:lang="en-US">The sea</rdf:li><rdf:li xml:lang="fr-FR">La mer</rdf:li></rdf:Alt>
+        </dc:title><dc:description><rdf:Alt><rdf:li xml:lang="fr-fr">Vagues</rdf:li>
+        <rdf:li xml:lang="en-US">Waves</rdf:li></rdf:Alt></dc:description></rdf:Description></rdf:RDF></x:xmpmeta>)";
+    const QString path = MakePhoto({});
+    const auto image = Exiv2::ImageFactory::open(path.toStdString());
+    image->setXmpPacket(packet);
+    image->writeXmpFromPacket(true);
+    image->writeMetadata();
+    const auto found = EmbeddedMetaData::Extract(path);
+    EXPECT_EQ(found.Title, "The sea");
+    EXPECT_EQ(found.Description, "Vagues");
 }
 
 TEST_F(EmbeddedMetaDataTest, TheXmpPacketIsFoundWhereverItLies) {

@@ -75,6 +75,11 @@ TEST_F(AddVideosTest, WhatIsTooShortOrNoVideoSaysSo) {
     ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=2", Folder("song.mp4")}), 0);
     Add(Folder("song.mp4"));
     EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoWithoutPicture)));
+    const QString withCover =
+        "-v error -f lavfi -i sine=d=2 -f lavfi -i color=d=0.04 -c:v mjpeg -disposition:v attached_pic";
+    ASSERT_EQ(QProcess::execute("ffmpeg", withCover.split(' ') << Folder("album.mp4")), 0);
+    Add(Folder("album.mp4"));
+    EXPECT_TRUE(Platform().alerts.back().endsWith("album.mp4: " + Env::rsc(Phrase::VideoWithoutPicture)));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
