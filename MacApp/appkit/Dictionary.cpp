@@ -11,12 +11,17 @@
 namespace Velmora {
 
 std::shared_ptr<const Dictionary> Dictionary::Load(const QString& language) {
-    const QString name = QLocale(language).name();
-    const QString code = name.section('_', 0, 0);
+    const QLocale locale(language);
+    // Only words in Latin letters are checked, and it would know none of them.
+    if (locale.script() != QLocale::LatinScript)
+        return nullptr;
+    const QString code = locale.name().section('_', 0, 0);
+    // Plain "pt" is Portugal's, though Qt thinks of Brazil.
+    const QString name = language == code ? code + '_' + code.toUpper() : locale.name();
     const QStringList folders =
         QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, "hunspell", QStandardPaths::LocateDirectory);
     // That of another country is better than none.
-    for (const QString& pattern : QStringList{name, code, code + "_??"})
+    for (const QString& pattern : QStringList{name, locale.name(), code, code + "_??"})
         for (const QString& folder : folders)
             for (const QFileInfo& file : QDir(folder).entryInfoList({pattern + ".dic"}, QDir::Files | QDir::Readable))
                 if (const QString path = folder + '/' + file.completeBaseName(); QFile::exists(path + ".aff"))

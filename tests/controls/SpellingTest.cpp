@@ -6,7 +6,9 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QDir>
 #include <QMenu>
+#include <QScopeGuard>
 
 namespace Velmora {
 
@@ -79,6 +81,23 @@ TEST_F(SpellingTest, CorrectsAndIgnoresByMouseAndKeys) {
     QTest::keySequence(&area_, SpellingMarks::ShowGuessesKeys);
     Choose("Ignore Spelling");
     EXPECT_EQ(Marked(), "");
+}
+
+TEST_F(SpellingTest, TakesTheDictionaryOfTheLanguagesOwnCountry) {
+    ASSERT_TRUE(QDir().mkpath(Folder("hunspell")));
+    const QStringList names = {"pt_BR", "pt_PT", "sv_FI", "sv_SE", "de_CH", "ko_KR"};
+    for (const QString& name : names)
+        for (const auto& [kind, text] : {std::pair(".aff", QString("SET UTF-8\n")), {".dic", "1\n" + name.right(2)}}) {
+            QFile file(Folder("hunspell") + '/' + name + kind);
+            ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text.toUtf8() + '\n') > 0);
+        }
+    const auto restore = qScopeGuard([before = qgetenv("XDG_DATA_DIRS")] { qputenv("XDG_DATA_DIRS", before); });
+    qputenv("XDG_DATA_DIRS", QFileInfo(Folder("hunspell")).path().toUtf8());
+    for (const auto& [language, country] : {std::pair{"pt", "PT"}, {"pt-BR", "BR"}, {"sv", "SE"}, {"de", "CH"}}) {
+        const auto words = Dictionary::Load(language);
+        EXPECT_TRUE(words && words->Knows(country)) << language;
+    }
+    EXPECT_FALSE(Dictionary::Load("ko"));
 }
 
 TEST_F(SpellingTest, ReadsADictionaryInAnOldEncoding) {
