@@ -23,6 +23,7 @@
 #include "shell/AppDelegate.h"
 #include "shell/FileChoosers.h"
 #include "shell/MainWindowController.h"
+#include "shell/QtTexts.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -107,6 +108,7 @@ void MacPlatform::DoPreferences(PreferencesTab tab) {
 void MacPlatform::DoAccountSelect() {
     // It is the first window of the run.
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
+    const QtTexts texts;
     AccountSelectController().RunModal();
 }
 

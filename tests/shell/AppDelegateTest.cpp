@@ -226,11 +226,13 @@ TEST_F(AppDelegateTest, AsksForTheAccountOnlyWhenThereIsAChoice) {
         if (dialog.objectName() != "AccountSelect")
             return dialog.accept();
         ++asked;
+        EXPECT_EQ(QCoreApplication::translate("QPlatformTheme", "Cancel"), "Abbrechen");
         dialog.findChild<QPushButton*>("account1")->click();
         dialog.findChild<QPushButton*>("restart")->click();
     };
     const auto wishAndQuit = [] {
         Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, true);
+        Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
         Quit();
     };
     Run(wishAndQuit);
