@@ -98,7 +98,7 @@ Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
                 continue;
             const auto offer = index_->items.value(item.FullKey());
             if (offer.version > item.activeVersion) {
-                co_await DownloadAsync(item, offer);
+                co_await DownloadAsync(&item, offer);
                 downloaded[item.key] = offer;
             }
             if (stop.stop_requested())
@@ -111,22 +111,22 @@ Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
     }
 }
 
-Task<> RuntimeItems::DownloadAsync(RuntimeItem& item, AZU::RuntimeItem offer) {
+Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem offer) {
     const QTemporaryDir temporary;
     const QString archive = temporary.filePath("archive.zip");
-    const QString name = item.Blobname(offer.version);
-    const QString target = item.FullPath(offer.version);
+    const QString name = item->Blobname(offer.version);
+    const QString target = item->FullPath(offer.version);
     const QString address = Dbs::Options().BlobDomain() + "runtime/" + name;
     try {
         // However long it takes.
         const HttpClient client({.headers = API::MixedHeaders(), .timeout = std::nullopt});
         const auto answer = co_await client.Send({.address = address, .saveTo = archive});
         answer.RequireSuccess();
-        const bool isTool = item.kind == RuntimeItem::Kind::Tool;
+        const bool isTool = item->kind == RuntimeItem::Kind::Tool;
         co_await OnPool([=, folder = temporary.filePath("unpacked")] {
             Install(archive, folder, name, offer.sig, isTool, target);
         });
-        item.activeVersion = offer.version;
+        item->activeVersion = offer.version;
         VL::ReportAppEvent(AppEvent::RuntimeItemDownloaded, nullptr,
                            QStringLiteral("%1 from %2, %3 bytes").arg(target, address).arg(QFileInfo(target).size()));
     } catch (const std::exception&) {

@@ -37,7 +37,7 @@ public:
     const std::vector<RuntimeItem>& Items() const { return items_; }
 
 private:
-    Task<> DownloadAsync(RuntimeItem& item, AZU::RuntimeItem offer);
+    Task<> DownloadAsync(RuntimeItem* item, AZU::RuntimeItem offer);
 
     std::vector<RuntimeItem> items_;
     /// Read once a run.
