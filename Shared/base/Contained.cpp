@@ -15,12 +15,14 @@ std::function<void(std::exception_ptr)>& Handler() {
 
 void Report(const std::exception_ptr& failure) {
     // The handler raises events itself, and their listeners may fail too.
-    static thread_local bool reporting = false;
-    if (reporting || !Handler()) {
+    // It must not start as zero: where all thread-local data do, mold 1.10 now and then links a program that can't
+    // load.
+    static thread_local bool idle = true;
+    if (!idle || !Handler()) {
         qWarning("An action failed: %s", qPrintable(MessageOf(failure)));
         return;
     }
-    const QScopedValueRollback busy(reporting, true);
+    const QScopedValueRollback busy(idle, false);
     Handler()(failure);
 }
 
