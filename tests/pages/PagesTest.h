@@ -10,6 +10,9 @@ namespace Velmora {
 
 /// A test of the main window with the real web engine in it. Any error of a page's script fails it.
 class PagesTest : public DesktopTest {
+public:
+    static QVariant Evaluate(const QString& script, WebViews::Kind kind = WebViews::Pages);
+
 protected:
     PagesTest();
     ~PagesTest() override;
@@ -26,8 +29,6 @@ protected:
     static WebView& View(WebViews::Kind kind = WebViews::Pages) { return WebViews::Instance()->View(kind); }
 
     WebViewHost& Host(WebViews::Kind kind = WebViews::Pages);
-
-    static QVariant Evaluate(const QString& script, WebViews::Kind kind = WebViews::Pages);
 
     /// Waits until the latest page is painted and the script gives true in it.
     bool Becomes(const QString& condition, WebViews::Kind kind = WebViews::Pages);

@@ -1,0 +1,327 @@
+#include "StandIn/AgencyServer.h"
+#include "StandIn/Blob.h"
+#include "StandIn/MadeStatement.h"
+#include "StandIn/portal/Portal.h"
+#include "base/Clock.h"
+#include "base/HttpClient.h"
+#include "catalogue/Assets.h"
+#include "desktop/FileDrag.h"
+#include "pages/PagesTest.h"
+#include "pages/User.h"
+#include "portal/KRTAuth.h"
+#include "runtime/Dbs.h"
+#include "runtime/Deployment.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "settings/Admin.h"
+#include "shell/AppDelegate.h"
+#include "sync/Macro_Sync.h"
+#include "viewmodels/DateBaseVM.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QJsonArray>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+using namespace User;
+using testing::UnorderedElementsAre;
+
+/// The program's pauses and ticks take a fifth of their time. Its patience with a server stays whole.
+class BriskClock final : public Clock {
+public:
+    BriskClock() : usual_(Current()), previous_(std::exchange(override_, this)) {}
+
+    ~BriskClock() override { override_ = previous_; }
+
+    qint64 UtcTicks() const override { return usual_.UtcTicks(); }
+
+    qint64 Elapsed() const override { return usual_.Elapsed(); }
+
+protected:
+    std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override {
+        struct Armed : Alarm {
+            QTimer timer;
+        };
+
+        auto alarm = std::make_unique<Armed>();
+        alarm->timer.setSingleShot(true);
+        alarm->timer.callOnTimeout(std::move(ring));
+        alarm->timer.start(std::chrono::milliseconds(milliseconds <= 10'000 ? milliseconds / 5 : milliseconds));
+        return alarm;
+    }
+
+private:
+    const Clock& usual_;
+    Clock* const previous_;
+};
+
+QByteArray BytesOf(const QString& path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// A contributor's first day with the whole program, by mouse and keyboard alone.
+class DayTest : public testing::Test {
+protected:
+    using Doing = Task<> (DayTest::*)();
+
+    DayTest() { qputenv("XDG_DATA_HOME", QFile::encodeName(home_.filePath("data"))); }
+
+    /// Starts the program, and returns when the user has quit it.
+    void Run(Doing doing) {
+        {
+            AppDelegate program;
+            if (!agency_)
+                OpenTheAgency();
+            agency_->Deploy();
+            ASSERT_TRUE(program.WillFinishLaunching());
+            program.DidFinishLaunching();
+            auto user = SitDown(doing);
+            QApplication::exec();
+            Await(std::move(user));
+        }
+        // Nothing but its files is left of a program that has ended.
+        Macros::Close();
+        Singletons::DropAll();
+        Dbs::Close();
+        Deployment::Use(std::nullopt);
+        Env::Current() = {};
+    }
+
+public:
+    Task<> FirstDay() {
+        co_await SignIn();
+        co_await FetchThePast();
+        co_await CreateABatch();
+        co_await DropTwoPhotos();
+        co_await DescribeThem();
+        co_await AddAModelRelease();
+        co_await UploadThem();
+        co_await HearOfTheReview();
+        co_await ReviseAndResubmit();
+        co_await DropAStatement();
+        co_await LookAtItsChart();
+        co_await ExportTheAssets();
+    }
+
+    Task<> NextMorning() {
+        co_await WaitUntil("the sign-in of its own accord", [] { return KRTAuth::IsLoggedIn(); });
+        co_await Read(UserName());
+        co_await GoTo("Assets");
+        co_await SeeRow("grid", {"Boats", "Active"});
+        co_await SeeRow("grid", {"Quay at dawn", "Resubmitted"});
+        co_await GoTo("Releases");
+        co_await SeeRow("grid", {"Anna Berg"});
+        co_await GoTo("Statements");
+        co_await LookAtItsChart();
+
+        agency_->The<Portal>()->ReviewAll(Verdict::Accept);
+        co_await Sync();
+        co_await GoTo("Assets");
+        co_await SeeRow("grid", {"Quay at dawn", "Active"});
+        EXPECT_EQ(Dbs::Assets().Count(), 3 + 2);
+    }
+
+private:
+    void OpenTheAgency() {
+        agency_.emplace();
+        agency_->The<Blob>()->PutMadeVocabulary();
+        agency_->The<Portal>()->Seed(AgencySite::Lumbre, 1, 3, Verdict::Accept);
+    }
+
+    Task<> SitDown(Doing doing) {
+        try {
+            co_await (this->*doing)();
+            co_await Press(Qt::Key_Q, Qt::ControlModifier);
+        } catch (...) {
+            ADD_FAILURE() << MessageOf(std::current_exception()).toStdString();
+            AppDelegate::Terminate();
+        }
+    }
+
+    Task<> SignIn() {
+        co_await Acknowledge("Welcome");
+        QApplication::clipboard()->clear();
+        co_await Click("verifyCredentialsKRT");
+        co_await WaitUntil("the page's address", [] { return !QApplication::clipboard()->text().isEmpty(); });
+        const HttpClient browser({});
+        co_await browser.Send({.address = QApplication::clipboard()->text() + "&as=lumbre"});
+        co_await Read("Signed in as " + UserName());
+        co_await Click("ok");
+        co_await Read(UserName());
+    }
+
+    Task<> FetchThePast() {
+        co_await Sync();
+        co_await GoTo("Assets");
+        co_await SeeRow("grid", {"Shoot 1, picture 3", "Active"});
+    }
+
+    Task<> CreateABatch() {
+        co_await Click("toolCreateBatch");
+        co_await Fill("name", "Harbor");
+        co_await Press(Qt::Key_Return);
+    }
+
+    Task<> DropTwoPhotos() {
+        co_await Drop({boats_, PaintPhoto(home_.filePath("quay.jpg"), {2400, 1600}, "Quay")});
+        co_await SeeRow("grid", {"Boats", "Harbor", "New"});
+        co_await SeeRow("grid", {"Quay", "Harbor", "New"});
+    }
+
+    Task<> DescribeThem() {
+        co_await ClickRow("grid", "Boats");
+        co_await Press(Qt::Key_A, Qt::ControlModifier);
+        co_await Press(Qt::Key_Return);
+        co_await Read("2 selected");
+        co_await Fill("description", "The old harbor in the first light");
+        co_await Press(Qt::Key_Tab);
+        co_await Type(DateBaseVM::GetValueAsDateStr(DateTime(2020, 6, 21)));
+        co_await Press(Qt::Key_Tab);
+        co_await Type("Norway");
+        co_await Fill("keywordField", "family, mother, daughter, child, adult");
+        co_await Press(Qt::Key_Return);
+        co_await Read("5 keywords");
+    }
+
+    Task<> AddAModelRelease() {
+        co_await Click("addModelReleases");
+        co_await ChooseFile(release_);
+        co_await ClickRow("releaseGrid", "anna.jpg", Clicks::Double);
+        co_await Fill("name", "Anna Berg");
+        co_await Fill("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
+        co_await ClickSegment("enhanced", 1);
+        co_await Click("ok");
+        co_await SeeRow("releaseGrid", {"Anna Berg"});
+        co_await Click("close");
+    }
+
+    Task<> UploadThem() {
+        co_await SeeRow("grid", {"Boats", "Ready"});
+        co_await Upload("Boats", "2 assets in the queue");
+
+        const PortalContribution boats = OnThePortal("Boats");
+        EXPECT_EQ(boats.state, PortalContribution::State::AwaitingReview);
+        EXPECT_TRUE(agency_->The<Portal>()->File(boats.id) == BytesOf(boats_));
+        EXPECT_EQ(boats.fields["caption"].toString(), "The old harbor in the first light");
+        EXPECT_EQ(boats.fields["country_of_shoot"].toString(), "Norway");
+        QStringList keywords;
+        for (const auto& keyword : boats.fields["keywords"].toArray())
+            keywords << keyword.toObject()["term"].toString();
+        EXPECT_THAT(keywords, UnorderedElementsAre("family", "mother", "daughter", "child", "adult"));
+        EXPECT_EQ(boats.releaseIDs, OnThePortal("Quay").releaseIDs) << "one release serves both";
+        EXPECT_FALSE(QImage::fromData(agency_->The<Portal>()->File(boats.releaseIDs.value(0))).isNull());
+    }
+
+    Task<> HearOfTheReview() {
+        agency_->The<Portal>()->Review(OnThePortal("Boats").id, Verdict::Accept);
+        agency_->The<Portal>()->Review(OnThePortal("Quay").id, Verdict::Revise);
+        co_await Sync();
+        co_await GoTo("Assets");
+        co_await SeeRow("grid", {"Boats", "Active"});
+        co_await SeeRow("grid", {"Quay", "To revise"});
+        co_await ClickRow("grid", "Quay");
+        const QString reason =
+            agency_->The<Portal>()->BatchOf(OnThePortal("Quay").id).reviews.back().reasons.at(0).title;
+        co_await ReadOnPage(WebViews::Pages, reason);
+    }
+
+    Task<> ReviseAndResubmit() {
+        co_await Press(Qt::Key_Return);
+        co_await Read("1 selected");
+        co_await Fill("title", "Quay at dawn");
+        co_await Click("close");
+        co_await Upload("Quay at dawn", "1 asset in the queue");
+        EXPECT_EQ(OnThePortal("Quay at dawn").state, PortalContribution::State::Resubmitted);
+        EXPECT_EQ(OnThePortal("Quay at dawn").timesSubmitted, 2);
+        EXPECT_EQ(OnThePortal("Boats").timesSubmitted, 1);
+    }
+
+    Task<> DropAStatement() {
+        MadeStatement statement;
+        const QString sold = OnThePortal("Boats").masterID;
+        statement.Add({{"AssetNumber", sold}, {"GrossRoyalty", "12.25"}});
+        statement.Add({{"AssetNumber", sold}, {"GrossRoyalty", "30.50"}, {"InvoiceNumber", "20000002"}});
+        co_await GoTo("Statements");
+        co_await Drop({statement.WriteTo(home_.filePath("royalties.txt"))});
+        co_await Acknowledge(Env::rsc(Phrase::StatementFilesImported, 1));
+    }
+
+    Task<> LookAtItsChart() {
+        co_await ClickRow("grid", "2021-07");
+        co_await ClickSegment("mode", 1);
+        co_await ReadOnPage(WebViews::Charts, "$42.75");
+    }
+
+    Task<> ExportTheAssets() {
+        co_await ChooseFromMenuBar("File", "Export…");
+        co_await Click("ok");
+        co_await ChooseFile(home_.filePath("Mine.csv"));
+        co_await See("sourceList");
+        const QStringList files = QDir(home_.path()).entryList({"Mine*"});
+        EXPECT_EQ(files.size(), 1);
+        const QStringList lines = QString::fromUtf8(BytesOf(home_.filePath(files.value(0)))).trimmed().split('\n');
+        EXPECT_EQ(lines.size(), 1 + 3 + 2);
+        EXPECT_EQ(lines.filter("Boats").filter("42.75").size(), 1) << lines.join('\n').toStdString();
+    }
+
+    static Task<> GoTo(QString section) { return ClickRow("sourceList", section); }
+
+    static Task<> Sync() {
+        co_await GoTo("Sync");
+        co_await Click("sync");
+        co_await WaitUntil("the sync's end", [] { return !Macros::Sync().Running(); });
+    }
+
+    /// All that is ready.
+    static Task<> Upload(QString oneOfThem, QString queued) {
+        co_await GoTo("Upload");
+        co_await ClickRow("newGrid", oneOfThem);
+        co_await Press(Qt::Key_A, Qt::ControlModifier);
+        co_await Click("moveToQueue");
+        co_await Read(queued);
+        co_await Click("upload");
+        co_await Read(Env::rsc(Phrase::UploadEnded));
+        co_await Read("0 assets in the queue");
+    }
+
+    static Task<> ReadOnPage(WebViews::Kind kind, QString text) {
+        co_await See(kind == WebViews::Pages ? "previewPage" : "previewCharts");
+        co_await WaitUntil("a page with " + text, [=] {
+            return PagesTest::Evaluate("document.body?.innerText", kind).toString().contains(text);
+        });
+    }
+
+    QString UserName() { return agency_->The<Portal>()->Account(AgencySite::Lumbre).username; }
+
+    PortalContribution OnThePortal(const QString& title) {
+        for (const auto all = agency_->The<Portal>()->Contributions(); const auto& each : all)
+            if (each.fields["headline"] == title)
+                return each;
+        throw Exception("The portal has no " + title);
+    }
+
+    BriskClock clock_;
+    const QTemporaryDir home_;
+    const QString boats_ = PaintPhoto(home_.filePath("boats.jpg"), {2048, 1536}, "Boats");
+    const QString release_ = PaintPhoto(home_.filePath("anna.jpg"), {850, 1100});
+    std::optional<AgencyServer> agency_;
+};
+
+TEST_F(DayTest, FromTheFirstStartToTheNextMorning) {
+    const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const auto&) {
+        if (event == AppEvent::MainThreadActionFailed || event == AppEvent::UnhandledException)
+            ADD_FAILURE() << "Behind the scenes: " << MessageOf(failure).toStdString();
+    });
+    Run(&DayTest::FirstDay);
+    if (!HasFailure())
+        Run(&DayTest::NextMorning);
+}
+
+} // namespace
+
+} // namespace Velmora

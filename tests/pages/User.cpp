@@ -1,0 +1,225 @@
+#include "pages/User.h"
+
+#include "desktop/FileDrag.h"
+#include "shell/MainWindowController.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QDeadlineTimer>
+#include <QLabel>
+#include <QTest>
+#include <QThread>
+#include <QTimer>
+#include <QWindow>
+
+namespace Velmora::User {
+
+namespace {
+
+constexpr int PatienceMs = 60'000;
+
+/// By the machine's own time, whatever the program's clock does.
+struct NextLook : std::suspend_always {
+    void await_suspend(std::coroutine_handle<> waiting) const {
+        QTimer::singleShot(5, [waiting] { waiting.resume(); });
+    }
+};
+
+QStringList TextsInFront() {
+    QStringList texts;
+    for (const auto* widget : Front() ? Front()->findChildren<QWidget*>() : QWidgetList())
+        if (widget->isVisible()
+            && (qobject_cast<const QLabel*>(widget) || qobject_cast<const QAbstractButton*>(widget)))
+            texts << widget->property("text").toString();
+    texts.removeAll(QString());
+    return texts;
+}
+
+QWidget* Usable(const QString& name) {
+    for (auto* widget : Front() ? Front()->findChildren<QWidget*>(name) : QWidgetList())
+        if (widget->isVisible() && widget->isEnabled())
+            return widget;
+    return nullptr;
+}
+
+QModelIndex CellOf(const QAbstractItemModel& list, const QStringList& texts, const QModelIndex& group = {}) {
+    for (int row = 0; row < list.rowCount(group); ++row) {
+        if (const auto first = list.index(row, 0, group); list.hasChildren(first)) {
+            if (const auto found = CellOf(list, texts, first); found.isValid())
+                return found;
+            continue;
+        }
+        QStringList cells;
+        for (int column = 0; column < list.columnCount(group); ++column)
+            cells << list.index(row, column, group).data().toString();
+        if (std::ranges::all_of(texts, [&](const QString& text) { return cells.contains(text); }))
+            return list.index(row, int(cells.indexOf(texts.first())), group);
+    }
+    return {};
+}
+
+/// Goes on when the program has taken the input, or has opened a dialog for it.
+Task<> Act(std::function<void()> input) {
+    struct State {
+        std::optional<int> level;
+        bool isOver = false;
+        std::exception_ptr failure;
+    };
+
+    const auto state = std::make_shared<State>();
+    const auto level = [] { return QThread::currentThread()->loopLevel(); };
+    PostToMainThread([=] {
+        state->level = level();
+        try {
+            input();
+        } catch (...) {
+            state->failure = std::current_exception();
+        }
+        state->isOver = true;
+    });
+    co_await WaitUntil("the program to take the input", [=] {
+        return state->isOver || (state->level && level() > state->level && QApplication::activeModalWidget());
+    });
+    if (state->failure)
+        std::rethrow_exception(state->failure);
+}
+
+/// The screen of the tests has no window manager that would do it.
+Task<> ActivateFront() {
+    return WaitUntil("a window to take the keyboard", [] {
+        QWidget* front = Front();
+        if (!front || QApplication::activeWindow() == front)
+            return front != nullptr;
+        // If it had the focus already while a dialog was closing, asking again would change nothing.
+        if (QGuiApplication::focusWindow() == front->windowHandle())
+            QApplication::setActiveWindow(front);
+        else
+            front->activateWindow();
+        return false;
+    });
+}
+
+/// Through its window, so that what is covered or cut off can't be hit.
+void ClickAt(QWidget& widget, QPoint place, Clicks clicks = Clicks::One) {
+    QTest::mouseEvent(clicks == Clicks::One ? QTest::MouseClick : QTest::MouseDClick, widget.window()->windowHandle(),
+                      Qt::LeftButton, {}, widget.mapTo(widget.window(), place));
+}
+
+void ClickOn(QWidget& widget) {
+    // The middle of a check box may lie beside its text.
+    ClickAt(widget, {std::min(widget.width() / 2, 12), widget.height() / 2});
+}
+
+QWidget& Keyboard() {
+    if (auto* focus = QApplication::focusWidget())
+        return *focus;
+    throw Exception("Nothing has the keyboard");
+}
+
+} // namespace
+
+Task<> WaitUntil(QString what, std::function<bool()> holds) {
+    for (const QDeadlineTimer patience(PatienceMs); !holds(); co_await NextLook())
+        if (patience.hasExpired())
+            throw Exception("Waited in vain for " + what + ". In front: " + TextsInFront().join(" | "));
+}
+
+QWidget* Front() {
+    if (auto* dialog = QApplication::activeModalWidget())
+        return dialog;
+    for (auto* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->objectName() == "AssetsWindow")
+            return window;
+    return MainWindowController::Instance() ? &MainWindowController::Instance()->Window() : nullptr;
+}
+
+Task<QWidget*> See(QString name) {
+    co_await WaitUntil(name, [name] { return Usable(name) != nullptr; });
+    co_await ActivateFront();
+    co_return Usable(name);
+}
+
+Task<> Read(QString text) {
+    return WaitUntil('"' + text + '"', [text] {
+        return std::ranges::any_of(TextsInFront(), [&](const QString& shown) { return shown.startsWith(text); });
+    });
+}
+
+Task<> SeeRow(QString list, QStringList texts) {
+    const auto* view = static_cast<QAbstractItemView*>(co_await See(list));
+    co_await WaitUntil("a row of " + texts.join(", "), [=] { return CellOf(*view->model(), texts).isValid(); });
+}
+
+Task<> Click(QString name) {
+    auto* widget = co_await See(name);
+    co_await Act([widget] { ClickOn(*widget); });
+}
+
+Task<> ClickSegment(QString name, int segment) {
+    auto* segments = co_await See(name);
+    co_await Act([=] { ClickOn(*segments->findChildren<QAbstractButton*>().at(segment)); });
+}
+
+Task<> ClickRow(QString list, QString text, Clicks clicks) {
+    auto* view = static_cast<QAbstractItemView*>(co_await See(list));
+    co_await SeeRow(list, {text});
+    co_await Act([=] {
+        const QModelIndex cell = CellOf(*view->model(), {text});
+        view->scrollTo(cell);
+        ClickAt(*view->viewport(), (view->visualRect(cell) & view->viewport()->rect()).center(), clicks);
+    });
+}
+
+Task<> ChooseFromMenuBar(QString menu, QString entry) {
+    auto* bar = static_cast<QMenuBar*>(co_await See("menuBar"));
+    for (auto* title : bar->actions()) {
+        if (title->text().remove('&') != menu)
+            continue;
+        const auto entries = title->menu()->actions();
+        const auto found = std::ranges::find(entries, entry, &QAction::text);
+        if (found == entries.end())
+            break;
+        co_await Act([=] { ClickAt(*bar, bar->actionGeometry(title).center()); });
+        co_await WaitUntil("the menu", [=] { return title->menu()->isVisible(); });
+        co_return co_await Act([popup = title->menu(), item = *found] {
+            QTest::mouseClick(popup, Qt::LeftButton, {}, popup->actionGeometry(item).center());
+        });
+    }
+    throw Exception("The menu bar has no " + menu + " > " + entry);
+}
+
+Task<> Press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    co_await ActivateFront();
+    co_await Act([=] { QTest::keyClick(&Keyboard(), key, modifiers); });
+}
+
+Task<> Type(QString text) {
+    co_await ActivateFront();
+    co_await Act([text] { QTest::keyClicks(&Keyboard(), text); });
+}
+
+Task<> Fill(QString name, QString text) {
+    co_await Click(name);
+    co_await Press(Qt::Key_A, Qt::ControlModifier);
+    co_await Type(text);
+}
+
+Task<> Acknowledge(QString text) {
+    co_await Read(text);
+    co_await Press(Qt::Key_Return);
+}
+
+Task<> ChooseFile(QString path) {
+    co_await Fill("fileNameEdit", path);
+    co_await Press(Qt::Key_Return);
+}
+
+Task<> Drop(QStringList paths) {
+    return Act([paths] {
+        if (FileDrag drag(*Front(), paths); !drag.Enter() || !drag.Drop())
+            throw Exception("The window doesn't take " + paths.join(", "));
+    });
+}
+
+} // namespace Velmora::User
