@@ -144,6 +144,11 @@ void MarkPulled(const QUuid& batchID) {
         SetPullDue(*batch, false);
 }
 
+void MarkPullDue(const QUuid& batchID) {
+    if (const auto batch = Dbs::Batches()[batchID])
+        SetPullDue(*batch, true);
+}
+
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count) {
     QList<QUuid> found;
     run.Doing(Env::rsc(Phrase::GettingBatchList));

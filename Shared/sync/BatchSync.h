@@ -18,6 +18,8 @@ struct SyncBatches {
 Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync);
 
 void MarkPulled(const QUuid& batchID);
+/// The next sync gets its assets, even if the portal tells of no change.
+void MarkPullDue(const QUuid& batchID);
 
 /// Looks for batches by their numbers on the portal, for diagnosis, and stores those that there are. When the portal is
 /// in trouble, a whole sync comes between two numbers.

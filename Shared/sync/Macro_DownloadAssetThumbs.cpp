@@ -8,6 +8,7 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
+#include "sync/BatchSync.h"
 
 #include <filesystem>
 
@@ -65,6 +66,9 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     } catch (const TaskCancelled&) {
         throw;
     } catch (const std::exception&) {
+        // The portal's address is forgotten at every exit, and what is not on sale has no other.
+        if (!isClean && !asset->KRTID().isEmpty())
+            MarkPullDue(asset->BatchID());
         // Every asset that was taken off sale ends here, at every start.
         if (Dbs::Options().Is(Switch::LogThumbDownloadErrors))
             VL::ReportAppEvent(AppEvent::ThumbDownloadDetails, std::current_exception(),

@@ -36,6 +36,26 @@ TEST_F(ThumbDownloadTest, WhatIsMissingAfterTheStartComesFromTheBestAddress) {
     EXPECT_EQ(Platform().invalidated, std::vector({still->ID(), video->ID(), supplied->ID()}));
 }
 
+TEST_F(ThumbDownloadTest, PicturesThatAQuitCutOffComeWithTheNextSync) {
+    agency_->The<Portal>()->Seed(AgencySite::Lumbre, 1, 2, Verdict::Revise);
+    agency_->Answer("portal/pictures/", AgencyAnswer::Fail());
+    Start();
+    Finish();
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
+    ASSERT_TRUE(std::ranges::none_of(Dbs::Assets(), &Asset::ThumbsExist));
+    QuitAndStartAgain();
+    agency_->Behave();
+
+    bool hasTried = false;
+    const Connection onEnd =
+        Macros::DownloadAssetThumbs().StatusChanged.connect([&](bool running) { hasTried = !running; });
+    Macros::DownloadAssetThumbs().RequestIfNeeded();
+    Until([&] { return hasTried; });
+    Start();
+    Finish();
+    EXPECT_TRUE(std::ranges::all_of(Dbs::Assets(), &Asset::ThumbsExist));
+}
+
 TEST_F(ThumbDownloadTest, ABadAnswerLeavesAGoodPictureAndADeletedAssetHoldsNobodyUp) {
     const auto asset = AddPublished();
     thumbs_.Request(asset->ID());
