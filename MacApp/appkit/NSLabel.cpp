@@ -3,6 +3,7 @@
 #include "runtime/Enum.h"
 
 #include <QDynamicPropertyChangeEvent>
+#include <QStylePainter>
 
 namespace Velmora {
 
@@ -14,6 +15,22 @@ inline constexpr auto EnumMembers<Theme::TextStyle> = EnumTable<Theme::TextStyle
     {Theme::TextStyle::Heading, u"Heading"},
     {Theme::TextStyle::Title, u"Title"},
 });
+
+namespace {
+
+/// A line that takes what room is left ends in an ellipsis, not in half a letter. False when all of it fits.
+bool PaintShortened(QLabel& label) {
+    const QRect room = label.contentsRect();
+    if (label.wordWrap() || label.sizePolicy().horizontalPolicy() != QSizePolicy::Ignored
+        || label.fontMetrics().horizontalAdvance(label.text()) <= room.width())
+        return false;
+    QStylePainter(&label).drawItemText(room, int(label.alignment()), label.palette(), label.isEnabled(),
+                                       label.fontMetrics().elidedText(label.text(), Qt::ElideRight, room.width()),
+                                       label.foregroundRole());
+    return true;
+}
+
+} // namespace
 
 NSLabel::NSLabel(QWidget* parent) : QLabel(parent) {
     setTextFormat(Qt::PlainText);
@@ -54,6 +71,8 @@ bool NSLabel::event(QEvent* event) {
         else if (name == "secondary")
             SetSecondary(property("secondary").toBool());
     }
+    if (event->type() == QEvent::Paint && PaintShortened(*this))
+        return true;
     return QLabel::event(event);
 }
 

@@ -279,6 +279,8 @@ void MainWindowController::SelectTab(UISection section) {
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
     Dbs::Admin().CountUse(next.visited);
+    // That pane tells the same, and the strip would push its Cancel button from under the mouse.
+    ui_->uploadStatusPlace->setVisible(section != UISection::Upload);
     ui_->mainAreaLayout->addWidget(pane_->View());
     pane_->Load();
     section_ = section;

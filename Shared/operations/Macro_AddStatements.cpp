@@ -44,7 +44,7 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     }
     Env::Platform().ShowAlertDialog(imported < all ? Env::rsc(Phrase::ImportPartlyFailed, all - imported)
                                                    : Env::rsc(Phrase::StatementFilesImported, imported),
-                                    AlertStyle::Warning);
+                                    imported < all ? AlertStyle::Warning : AlertStyle::Information);
 }
 
 Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop_token stop) {

@@ -78,8 +78,11 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     auto& strip = Find<StatusStrip>(window_.Window(), "uploadStatus");
     QueueAll();
     agency_.Disturb(2, Trouble::Stall, "storage/");
+    RunDue();
+    const QPoint underTheMouse = Button("upload").mapToGlobal(QPoint());
     Press("upload");
     ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), underTheMouse);
     EXPECT_TRUE(Find<QWidget>(Pane(), "uploadProgress").isVisible());
 
     window_.GoToUISection(UISection::Assets);
@@ -89,7 +92,7 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
     Press("upload");
     ASSERT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
-    EXPECT_FALSE(strip.isVisible());
+    EXPECT_TRUE(strip.isHidden());
     EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
 
     QueueAll();
