@@ -34,6 +34,7 @@ void Macro_FormLogin::Request() {
 Task<> Macro_FormLogin::RequestAsync() {
     const std::stop_token stop = stop_ = NewToken();
     tickCount_.reset();
+    failedToStart_ = false;
     SetRunning(true);
     try {
         Dbs::Admin().InvalidateLogin();
@@ -51,8 +52,10 @@ Task<> Macro_FormLogin::RequestAsync() {
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::SignInPageFailed, std::current_exception());
         // After a cancellation it may be another sign-in that runs.
-        if (!stop.stop_requested())
+        if (!stop.stop_requested()) {
+            failedToStart_ = true;
             SetRunning(false);
+        }
     }
 }
 

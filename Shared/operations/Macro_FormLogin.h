@@ -16,6 +16,9 @@ public:
 
     bool IsPolling() const { return pollBusy_; }
 
+    /// Whether the last one ended before there was a page to open.
+    bool FailedToStart() const { return failedToStart_; }
+
 private:
     Task<> RequestAsync();
     Task<> PollAsync();
@@ -24,6 +27,7 @@ private:
     /// Seconds since the page was opened. None while nobody waits for the user.
     std::optional<int> tickCount_;
     bool pollBusy_ = false;
+    bool failedToStart_ = false;
 };
 
 } // namespace Velmora

@@ -38,7 +38,8 @@ void PortalSignInVM::ModelToView() {
     ui_.progress.SetVisible(running);
     ui_.signedInMark.SetVisible(signedIn);
     ui_.status.SetText(running ? Env::rsc(Phrase::SigningIn) + " – " + Env::rsc(Phrase::ContinueInYourBrowser)
-                               : QString());
+                       : !signedIn && Macros::FormLogin().FailedToStart() ? Env::rsc(Phrase::SignInServiceFailed)
+                                                                          : QString());
     ui_.result.SetText(signedIn ? Env::rsc(Phrase::SignedInAs, login.UserName) : QString());
 }
 

@@ -109,6 +109,22 @@ private:
     }
 };
 
+TEST_F(PreferencesTest, TellsWhenASignInCannotBegin) {
+    InPreferences(PreferencesTab::General, [&] {
+        agency_.Answer("backend", AgencyAnswer::Fail());
+        Press("verifyCredentialsKRT");
+        RunUntil([&] { return clock_.Advance(100), !Macros::FormLogin().Running(); });
+        EXPECT_EQ(Text("loginStatusTextKRT"), Env::rsc(Phrase::SignInServiceFailed));
+
+        agency_.Behave();
+        Press("verifyCredentialsKRT");
+        RunUntil([&] { return !Platform().browsed.isEmpty(); });
+        Press("cancelButtonKRT");
+        Macros::FormLogin().OnTimerTick();
+        EXPECT_EQ(Text("loginStatusTextKRT"), "");
+    });
+}
+
 TEST_F(PreferencesTest, SignsInAndOut) {
     InPreferences(PreferencesTab::General, [&] {
         Press("verifyCredentialsKRT");
