@@ -46,10 +46,12 @@ protected:
         const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
         // One of several is chosen like a tab; one that can be on beside others is lit like a switch.
         const bool isLit = isChecked() && isEnabled() && control_.tracking_ == Tracking::Any;
+        // In the dark a button has the very grey of the track.
+        const QColor raised = Theme::IsDark() ? colors.Border : colors.Button;
         if (isLit)
             Painting::Box(&painter, inner, colors.Selection, {}, 4);
         else if (isChecked())
-            Painting::Box(&painter, inner, isEnabled() ? colors.Button : colors.Hover, colors.Border, 4);
+            Painting::Box(&painter, inner, isEnabled() ? raised : colors.Hover, colors.Border, 4);
         else if (underMouse() && isEnabled())
             Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
         if (control_.hasFocus() && control_.segments_[control_.Cursor()] == this)

@@ -13,6 +13,8 @@ SyncPreviewVM::SyncPreviewVM(const Controls& controls) : PreviewPaneVM(ViewSecti
 
 void SyncPreviewVM::OnFollow() {
     Follow(Macros::DownloadAssetThumbs().ActionChanged);
+    // They go with the rest when the local data is deleted.
+    Follow(Dbs::Admin().CredentialsChanged);
 }
 
 Task<Html> SyncPreviewVM::CreateHTML() {

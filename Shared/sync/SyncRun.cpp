@@ -1,11 +1,11 @@
 #include "sync/SyncRun.h"
 
-#include "base/ToUser.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/VL.h"
 #include "submission/History.h"
+#include "upload/Attempts.h"
 
 namespace Velmora {
 
@@ -24,7 +24,7 @@ void SyncRun::Doing(const QString& action) const {
 void SyncRun::ShowFailure() const {
     if (Cancelled())
         return;
-    Operation->ReportAction(AsError(ToUser(std::current_exception())));
+    Operation->ReportAction(AsError(ReasonOf(std::current_exception())));
 }
 
 StepEntry::StepEntry(Phrase action) : StepEntry(Env::rsc(action)) {}
@@ -47,7 +47,7 @@ bool StepEntry::Failed(AppEvent event) {
         Dbs::History().Add(item_, Env::rsc(Phrase::Canceled));
         return false;
     } catch (...) {
-        return Failed(ToUser(std::current_exception()));
+        return Failed(ReasonOf(std::current_exception()));
     }
 }
 

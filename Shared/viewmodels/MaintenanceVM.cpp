@@ -18,8 +18,8 @@ namespace Velmora {
 
 namespace {
 
-bool UserConfirms(const QString& question, UIEvent confirmed) {
-    if (!Env::Platform().UserConfirmsDialog(question, Phrase::OK, Phrase::Cancel, Phrase::Attention))
+bool UserConfirms(const QString& question, UIEvent confirmed, Phrase button = Phrase::OK) {
+    if (!Env::Platform().UserConfirmsDialog(question, button, Phrase::Cancel, Phrase::Attention))
         return false;
     Dbs::Admin().CountUse(confirmed);
     return true;
@@ -79,7 +79,7 @@ void MaintenanceVM::ClearPreferences_Clicked() {
 
 void MaintenanceVM::ClearLocalDbs_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ClearDatabases);
-    if (!UserConfirms(Env::rsc(Phrase::AskDeleteLocalData), UIEvent::ClearDatabasesConfirmed))
+    if (!UserConfirms(Env::rsc(Phrase::AskDeleteLocalData), UIEvent::ClearDatabasesConfirmed, Phrase::Delete))
         return;
     // It lets the operations end first, so it comes after what the closing window saves.
     Forget(DeleteLocalData());
@@ -111,7 +111,7 @@ void MaintenanceVM::DeleteV2Data_Clicked() {
     Dbs::Admin().CountUse(UIEvent::DeleteOldData);
     const bool imported = Dbs::Admin().Data().V2DataImportedOn.has_value();
     if (UserConfirms(Env::rsc(imported ? Phrase::AskDeleteImportedOlderData : Phrase::AskDeleteUnimportedOlderData),
-                     UIEvent::DeleteOldDataConfirmed))
+                     UIEvent::DeleteOldDataConfirmed, Phrase::Delete))
         Forget(Dbs::DeleteAllV2());
 }
 

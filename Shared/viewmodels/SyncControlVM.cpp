@@ -31,7 +31,6 @@ void SyncControlVM::OnLoad() {
     ClearPortfolioOption();
     controls_.progressText.SetText({});
     controls_.progress.SetIndeterminate(sync.Running());
-    controls_.autoSync.SetSilentCheckedState(Dbs::Admin().Data().Flags.Is(AdminFlag::AutoSync));
     Localize();
     preview_.Load();
 
@@ -46,6 +45,8 @@ void SyncControlVM::OnLoad() {
     const auto showAction = [this](const QString& text) { controls_.progressText.SetText(text); };
     listeners_.push_back(sync.ActionChanged.connect(showAction));
     listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect(showAction));
+    // The preferences can reset the account while this pane is shown.
+    listeners_.push_back(Dbs::Admin().CredentialsChanged.connect([this] { SetSyncButtonState(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
 }
 
@@ -81,6 +82,7 @@ void SyncControlVM::SetSyncButtonState() {
     controls_.syncToKRT.SetSilentCheckedState(flags.Is(AdminFlag::SyncToKRT));
     controls_.syncPortfolio.SetSilentCheckedState(flags.Is(AdminFlag::SyncPortfolio));
     controls_.syncBriefs.SetSilentCheckedState(flags.Is(AdminFlag::SyncBriefs));
+    controls_.autoSync.SetSilentCheckedState(flags.Is(AdminFlag::AutoSync));
 }
 
 Task<> SyncControlVM::UpdateSyncToKRTTextAsync(Weak pane) {

@@ -3,6 +3,7 @@
 #include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
+#include "previews/WebViewHost.h"
 #include "settings/Options.h"
 #include "submission/History.h"
 #include "support/SignedIn.h"
@@ -70,6 +71,24 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
     list.SelectRow(0);
     list.copy();
     EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns of the history's own list";
+}
+
+TEST_F(SyncPaneTest, ShowsNothingOfLocalDataThatWasDeleted) {
+    const auto showsAnAsset = [this] {
+        clock_.Advance(200);
+        return static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).Page().contains("picture 1");
+    };
+    Box("autoSync").click();
+    Button().click();
+    Finish();
+    // After that the page has nothing more to catch up with.
+    GoTo(UISection::Assets);
+    GoTo(UISection::Sync);
+    ASSERT_TRUE(RunUntil(showsAnAsset));
+
+    const Task<> deleting = Dbs::DeleteAll();
+    EXPECT_TRUE(RunUntil([&] { return !showsAnAsset() && deleting.isReady(); }));
+    EXPECT_FALSE(Box("autoSync").isChecked());
 }
 
 TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceAsAskedEvenIfThePaneIsOpenedAgainMeanwhile) {

@@ -96,6 +96,12 @@ TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenWhenItFetchesEverything) {
     }
 }
 
+TEST_F(PortalSyncTest, TellsInASentenceThatThePortalIsAway) {
+    agency_.reset();
+    Sync();
+    EXPECT_EQ(Told(true).value(0), "Getting batches | Error: " + Env::rsc(Phrase::PortalUnreachable));
+}
+
 TEST_F(PortalSyncTest, ReadsOnlyThePagesOfBatchesThatMayHoldNews) {
     ThePortal()->Seed(AgencySite::Lumbre, 41, 0);
     const auto pagesOfASync = [this] {
