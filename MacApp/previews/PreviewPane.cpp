@@ -52,6 +52,7 @@ PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(paren
 
 void PreviewPane::AddControl(QWidget* control) {
     bar_->insertWidget(bar_->indexOf(mode_) + 1, control);
+    setTabOrder(mode_, control);
 }
 
 void PreviewPane::SetForm(QWidget* form) {

@@ -26,7 +26,10 @@ void WebViewHost::OnLoad() {
         view.setGeometry(rect());
     view.show();
     Blank();
-    connections_.emplace_back(view.Loaded.connect([this] { OnLoadCompleted(); }));
+    connections_.emplace_back(view.Loaded.connect([this] {
+        JoinTabOrder();
+        OnLoadCompleted();
+    }));
     connections_.emplace_back(view.Painted.connect([this] {
         isPainted_ = true;
         cover_->hide();
@@ -34,6 +37,14 @@ void WebViewHost::OnLoad() {
     connections_.emplace_back(view.Message.connect([this](const QString& message) { OnBrowserScriptEvent(message); }));
     connections_.emplace_back(
         view.LinkClicked.connect([this](const QString& link) { policy_.DecidePolicyForNavigation(link, html_); }));
+}
+
+void WebViewHost::JoinTabOrder() {
+    QWidget* before = previousInFocusChain();
+    while (before != this && (!(before->focusPolicy() & Qt::TabFocus) || isAncestorOf(before)))
+        before = before->previousInFocusChain();
+    if (WebView* view = View(); view && view->focusProxy())
+        setTabOrder(before, view->focusProxy());
 }
 
 void WebViewHost::OnUnload() {

@@ -33,6 +33,8 @@ private:
 
     /// None while it has borrowed none.
     WebView* View() const;
+    /// A borrowed view keeps the place in the order that it had elsewhere, and the engine may make its widget anew.
+    void JoinTabOrder();
 
     const WebViews::Kind kind_;
     QWidget* cover_;

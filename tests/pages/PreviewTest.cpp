@@ -14,9 +14,9 @@
 #include "support/MadeCatalogue.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QClipboard>
 #include <QFileInfo>
-#include <QGuiApplication>
 #include <QScopeGuard>
 #include <QSlider>
 
@@ -60,6 +60,25 @@ protected:
         f.Status = BatchStatus::Ready;
     });
 };
+
+TEST_F(PreviewTest, TabLeadsFromTheListIntoThePageAndOut) {
+    Open(UISection::Batches);
+    Show(AddAsset("Lighthouse"));
+    ASSERT_TRUE(Shows("Lighthouse"));
+    window_.Window().activateWindow();
+    List().setFocus();
+    ASSERT_TRUE(RunUntil([&] { return List().hasFocus(); }));
+    const auto tab = [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab); };
+    // Past the chooser and the slider.
+    for (int stop = 0; stop < 3; ++stop)
+        tab();
+    ASSERT_TRUE(View().hasFocus());
+    EXPECT_TRUE(Becomes("document.activeElement.textContent === 'Edit'"));
+
+    Evaluate("[...document.querySelectorAll('a[href]')].at(-1).focus()");
+    tab();
+    EXPECT_TRUE(RunUntil([] { return !View().hasFocus(); }));
+}
 
 TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
     MadeCatalogue catalogue({.assets = 200, .sales = 200});
