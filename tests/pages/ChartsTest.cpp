@@ -98,6 +98,17 @@ TEST_F(ChartsTest, TheSumsAreThoseOfTheStatements) {
     EXPECT_EQ(Ask("document.images.length"), "0");
 }
 
+TEST_F(ChartsTest, TheChooserStaysInSightWhenThePageScrolls) {
+    AddSales();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask(R"((() => {
+        scrollTo(0, 600);
+        const {x, y} = document.getElementById('chooser').getBoundingClientRect();
+        return `${scrollY} ${document.elementFromPoint(x + 8, y + 8)?.tagName}`;
+    })())"),
+              "600 SUMMARY");
+}
+
 TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
     AddSales();
     ChangePreset([](StatsOption& preset) {

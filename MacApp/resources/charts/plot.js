@@ -5,7 +5,7 @@ function cssValue(name) {
     return getComputedStyle(document.documentElement).getPropertyValue('--' + name).trim();
 }
 
-const SERIES_COLOURS = 8;
+const SERIES_COLOURS = 10;
 
 function seriesColour(index) {
     return cssValue('series' + index % SERIES_COLOURS);
