@@ -181,8 +181,18 @@ void NSVLTableView::keyPressEvent(QKeyEvent* event) {
     bool isDone = false;
     if (KeyDown)
         Guarded([&] { isDone = KeyDown(*event); });
-    if (!isDone)
-        QTableView::keyPressEvent(event);
+    if (isDone)
+        return;
+    const QScopedValueRollback sideways(
+        steppingSideways_, QList<int>{Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End}.contains(event->key()));
+    QTableView::keyPressEvent(event);
+}
+
+void NSVLTableView::scrollTo(const QModelIndex& index, ScrollHint hint) {
+    const int left = horizontalScrollBar()->value();
+    QTableView::scrollTo(index, hint);
+    if (!steppingSideways_)
+        horizontalScrollBar()->setValue(left);
 }
 
 void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {

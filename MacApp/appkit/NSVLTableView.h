@@ -91,6 +91,9 @@ public:
     /// Gets each key first. What it returns true for goes no further.
     std::function<bool(const QKeyEvent&)> KeyDown;
 
+    /// Goes to the row. Only the keys that step through the columns move the list sideways.
+    void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
+
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -111,6 +114,7 @@ private:
     /// Qt keeps its own to itself.
     mutable QPersistentModelIndex anchor_;
     bool restoring_ = false;
+    bool steppingSideways_ = false;
     int hoveredRow_ = -1;
     QString emptyText_;
 };

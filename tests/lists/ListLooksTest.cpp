@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QScrollBar>
 
 namespace Velmora {
 
@@ -28,6 +29,18 @@ TEST_F(ListLooksTest, NoColumnStartsNarrowerThanItsHead) {
                 << head.toStdString();
         }
     }
+}
+
+TEST_F(ListLooksTest, ChoosingARowByItsCutCellLeavesThePicturesInSight) {
+    MadeCatalogue({.assets = 20}).Fill();
+    window_.Window().resize(1024, 640);
+    auto& list = Open(UISection::Assets);
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {list.viewport()->width() - 2, 5});
+    QTest::keyClick(&list, Qt::Key_Down);
+    EXPECT_EQ(list.SelectedRows(), std::vector{1});
+    EXPECT_EQ(list.horizontalScrollBar()->value(), 0);
+    QTest::keyClick(&list, Qt::Key_Right);
+    EXPECT_GT(list.horizontalScrollBar()->value(), 0);
 }
 
 TEST_F(ListLooksTest, HoveringTintsTheRowAndASearchWithoutHitsSaysSo) {
