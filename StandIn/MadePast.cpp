@@ -4,6 +4,7 @@
 #include "StandIn/MadePhotos.h"
 #include "StandIn/MadeRoyalties.h"
 #include "StandIn/Wire.h"
+#include "StandIn/keywords/Dictionary.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/services/Accounting.h"
@@ -136,7 +137,9 @@ private:
     static std::vector<Published::Keyword> TermsOf(const MadePhoto& photo) {
         std::vector<Published::Keyword> terms;
         for (const QString& keyword : QString(photo.keywords).split(','))
-            if (const auto meanings = Lexicon::LookUp(keyword, "en"); !meanings.empty())
+            // Which of several meanings a photo shows, no dictionary knows.
+            if (const auto meanings = Lexicon::LookUp(keyword, "en");
+                !meanings.empty() && !meanings[0].text.contains(Dictionary::Qualifier))
                 if (const QString id = QString::number(meanings[0].id);
                     !std::ranges::count(terms, id, &Published::Keyword::id))
                     terms.push_back({id, meanings[0].text});

@@ -68,8 +68,9 @@ QString Library::Publish(Published work) {
     ++lastNumber_;
     if (work.masterID.isEmpty())
         work.masterID = QString::number(480'000'000 + lastNumber_);
+    // A lower number would tell the program that the work came before 2017.
     if (work.lumbreID.isEmpty() && work.site == AgencySite::Lumbre)
-        work.lumbreID = QString::number(21'000'000 + lastNumber_);
+        work.lumbreID = QString::number(210'000'000 + lastNumber_);
     return works_.insert_or_assign(work.masterID, work).first->first;
 }
 
