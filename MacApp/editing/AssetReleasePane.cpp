@@ -5,6 +5,7 @@
 #include "controls/FieldStatusVM.h"
 #include "controls/TextFieldVM.h"
 #include "lists/CatalogueGrids.h"
+#include "runtime/Phrase.h"
 #include "ui_AssetReleasePane.h"
 
 namespace Velmora {
@@ -49,7 +50,10 @@ protected:
         AssetsReleasePaneVM::OnUnload();
     }
 
-    void RefreshList() override { list_->UpdateContent(); }
+    void RefreshList() override {
+        list_->SetEmptyPhrase(IsShowingAll() ? std::nullopt : std::optional(Phrase::NoReleasesInBatch));
+        list_->UpdateContent();
+    }
 
 private:
     bool KeyDown(const QKeyEvent& event) {

@@ -84,7 +84,8 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
         widest = std::max(
             widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areFigures));
     const int most = std::max(stored, WidestText);
-    const bool isShort = definition.TextAlign != ColumnGridAlign::Left;
+    // Names of batches often differ only at their ends.
+    const bool isShort = definition.TextAlign != ColumnGridAlign::Left || definition.ID == ColumnID::BatchName;
     const int least = std::max(title, isShort ? std::clamp(widest, stored, most) : stored);
     return {least, std::max(least, std::min(widest, most))};
 }

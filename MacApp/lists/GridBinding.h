@@ -29,7 +29,7 @@ public:
     const ViewSetting& ActiveView() const;
 
     /// What the list says while it has no rows though the user searches for nothing.
-    void SetEmptyPhrase(Phrase phrase) { emptyPhrase_ = phrase; }
+    void SetEmptyPhrase(std::optional<Phrase> phrase) { emptyPhrase_ = phrase; }
 
     void KeepInView(ColumnID column) { widths_.KeepInView(column); }
 

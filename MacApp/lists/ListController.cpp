@@ -9,6 +9,24 @@
 
 namespace Velmora {
 
+namespace {
+
+/// What a list is opened for must be in sight from the start: a sale's royalty, a brief's title, a job's result.
+double FirstShareOf(ViewSectionID section) {
+    switch (section) {
+    case ViewSectionID::Assets:
+        return 0.5;
+    case ViewSectionID::Sales:
+    case ViewSectionID::Briefs:
+    case ViewSectionID::History:
+        return 0.67;
+    default:
+        return 0.6;
+    }
+}
+
+} // namespace
+
 void ShowMediaKinds(NSSegmentedControl& control) {
     const auto fourth = Dbs::Admin().DomainIsQUARRIN() ? AssetType::EditorialVideo : AssetType::Illustration;
     const AssetType kinds[] = {AssetType::Photo, AssetType::EditorialPhoto, AssetType::Video, fourth};
@@ -23,7 +41,7 @@ PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section) {
         splitter.SetLimits(300, 280);
     else
         splitter.SetLimits(100, section == ViewSectionID::History ? 25 : 50);
-    splitter.SetAutosaveName(QStringLiteral("List%1").arg(int(section)), section == ViewSectionID::Assets ? 0.5 : 0.56);
+    splitter.SetAutosaveName(QStringLiteral("List%1").arg(int(section)), FirstShareOf(section));
     return *pane;
 }
 

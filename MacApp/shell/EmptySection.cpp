@@ -13,9 +13,10 @@ QString AdviceFor(UISection section) {
     switch (section) {
     case UISection::Batches:
     case UISection::Assets:
-    case UISection::Releases:
     case UISection::Upload:
         return Env::rsc(Phrase::FirstStepsAdvice);
+    case UISection::Releases:
+        return Env::rsc(Phrase::ReleasesAdvice);
     case UISection::Terms:
         return Env::rsc(Phrase::NoKeywordsInUse);
     case UISection::Boards:

@@ -48,6 +48,8 @@ protected:
     /// Lists the releases anew. The list follows the catalogue's own changes by itself.
     virtual void RefreshList() = 0;
 
+    bool IsShowingAll() const { return showingAll_; }
+
     ViewSectionID Section() const { return section_; }
 
 private:
