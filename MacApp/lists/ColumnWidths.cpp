@@ -63,6 +63,15 @@ void ColumnWidths::Measure() {
         needs_.push_back(NeedOf(column));
 }
 
+void ColumnWidths::Widen() {
+    const std::vector<Need> before = needs_;
+    Measure();
+    for (size_t column = 0; column < std::min(before.size(), needs_.size()); ++column)
+        needs_[column] = {std::max(needs_[column].least, before[column].least),
+                          std::max(needs_[column].wanted, before[column].wanted)};
+    Fill();
+}
+
 ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
     const auto fixed = [](int width) { return Need{width, width}; };
     const ColumnBase& definition = model_.Column(column);

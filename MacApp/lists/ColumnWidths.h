@@ -31,6 +31,9 @@ public:
     /// Looks at the texts again: in another language, or with another font.
     void Measure();
 
+    /// Other rows have come to the top. Columns widen for them, but none narrows: they would jitter with each search.
+    void Widen();
+
     /// Shares out the room that there is now.
     void Fill();
 

@@ -65,7 +65,7 @@ GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allow
                      [this](int column) { Guarded([&] { SectionClicked(column); }); });
     QObject::connect(&header, &QHeaderView::sectionResized, &context_,
                      [this](int section, int, int width) { Guarded([&] { SectionResized(section, width); }); });
-    QObject::connect(&model_, &GridModel::modelReset, &context_, [this] { widths_.Fill(); });
+    QObject::connect(&model_, &GridModel::modelReset, &context_, [this] { widths_.Widen(); });
     QObject::connect(&model_, &GridModel::rowsInserted, &context_, [this](const QModelIndex&, int row) {
         widths_.Fill();
         widths_.RowChanged(row);

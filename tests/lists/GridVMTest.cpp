@@ -353,6 +353,18 @@ TEST_F(GridVMTest, ARecordThatIsGoneToDuringAReloadEndsUpInSight) {
     EXPECT_TRUE(table.viewport()->rect().intersects(table.visualRect(table.currentIndex())));
 }
 
+TEST_F(GridVMTest, ALongerNumberThatComesToTheTopIsNotCut) {
+    for (int count = 0; count < 50; ++count)
+        notes.Add("oak", count);
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    const int before = table.Header().sectionSize(1);
+    notes.Add("ash", 1'234'567'890);
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return table.model()->index(0, 0).data() == "ash"; }));
+    EXPECT_GT(table.Header().sectionSize(1), before);
+}
+
 TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
     Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
