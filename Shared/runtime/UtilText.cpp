@@ -1,5 +1,6 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Nouns.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 
@@ -111,7 +112,7 @@ QString Util::AppendStringSuffix(const QString& name) {
 
 QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {
     const QString label = Env::rsc(PlurifyRscIndex(count, singularPhrase, pluralPhrase));
-    return lowerCase ? QLocale().toLower(label) : label;
+    return lowerCase && !NounsKeepTheirCapital() ? QLocale().toLower(label) : label;
 }
 
 QString Util::ReplaceTokens(const QString& page) {

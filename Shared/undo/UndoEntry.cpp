@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Nouns.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "undo/UndoHandler.h"
@@ -105,7 +106,7 @@ void UndoAssetsEntry::UndoOne(const Asset& before) {
 
 QString UndoAssetsEntry::FieldText(bool undone, QString label) const {
     // Not an abbreviation.
-    if (label.size() > 1 && label[1].isLower())
+    if (label.size() > 1 && label[1].isLower() && !NounsKeepTheirCapital())
         label[0] = label[0].toLower();
     return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, label, CountedAssets(changedIDs_.size()));
 }

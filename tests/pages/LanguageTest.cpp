@@ -10,6 +10,7 @@
 #include "dialogs/PreferencesController.h"
 #include "dialogs/ReleaseFormController.h"
 #include "pages/PagesTest.h"
+#include "runtime/Phrase.h"
 #include "runtime/Phrases.h"
 #include "runtime/Util.h"
 #include "settings/Options.h"
@@ -185,6 +186,14 @@ TEST_F(LanguageTest, EveryTextOfEveryDialogIsAPhrase) {
     check(PasteFormController(asset, {asset}));
     check(PreferencesController({}));
     check(ReleaseFormController(std::make_shared<Release>()));
+}
+
+TEST_F(LanguageTest, CountedNounsKeepTheirCapitalInGermanOnly) {
+    Env::Current().DownloadedPhrases = {};
+    for (const auto& [language, noun] : {std::pair{"de", "Verkäufe"}, {"nl", "verkopen"}, {"en", "sales"}}) {
+        Speak(language);
+        EXPECT_EQ(Util::PlurifyLabel(2, Phrase::Sales, Phrase::Sales, true), noun);
+    }
 }
 
 TEST_F(LanguageTest, QtSpeaksEveryLanguageToo) {
