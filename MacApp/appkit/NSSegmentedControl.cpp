@@ -15,6 +15,7 @@ namespace {
 
 constexpr int IconSize = 16;
 constexpr int Padding = 10;
+constexpr int TightPadding = 4;
 constexpr int Gap = 6;
 
 } // namespace
@@ -57,7 +58,9 @@ protected:
         if (control_.hasFocus() && control_.segments_[control_.Cursor()] == this)
             Painting::FocusRing(&painter, inner, 4);
 
-        QRect room = rect().adjusted(Padding, 0, -Padding, 0);
+        // In a narrow pane the padding gives way first, then the end of the text.
+        const int padding = std::clamp(Padding - (sizeHint().width() - width() + 1) / 2, TightPadding, Padding);
+        QRect room = rect().adjusted(padding, 0, -padding, 0);
         if (!icon().isNull()) {
             const QRect place(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : room.left(),
                               (height() - IconSize) / 2, IconSize, IconSize);
@@ -66,8 +69,9 @@ protected:
             room.setLeft(place.right() + Gap);
         }
         painter.setPen(!isEnabled() ? colors.Disabled : isLit ? colors.AccentInk : colors.Text);
-        if (!text().isEmpty())
-            painter.drawText(room, int(Qt::AlignCenter) | Qt::TextSingleLine, text());
+        const bool fits = fontMetrics().horizontalAdvance(text()) <= room.width();
+        painter.drawText(room, int(Qt::AlignCenter) | Qt::TextSingleLine,
+                         fits ? text() : fontMetrics().elidedText(text(), Qt::ElideRight, room.width()));
     }
 
 private:
