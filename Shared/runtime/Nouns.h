@@ -1,0 +1,13 @@
+#pragma once
+
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+
+namespace Velmora {
+
+/// Whether a noun keeps its capital inside a sentence, as in German. The phrases themselves tell.
+inline bool NounsKeepTheirCapital() {
+    return Env::rsc(Phrase::KeywordsLowerCase).front().isUpper();
+}
+
+} // namespace Velmora
