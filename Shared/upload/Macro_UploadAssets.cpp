@@ -128,6 +128,10 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     asset->SetCoreUploadPercentage(0);
     if (asset->Status() == before)
         state_.Skipped.insert(asset->ID());
+    if (!asset->Data().IsInQueue())
+        state_.FileSent.remove(asset->ID());
+    else if (before == AssetStatus::Queued && asset->Status() != before)
+        state_.FileSent.insert(asset->ID());
     // Submissions have no file whose progress would tell.
     if (!state_.VideoInFlight)
         ShowProgress(0);
@@ -167,7 +171,10 @@ void Macro_UploadAssets::ShowProgress(int ofFile) {
         return SetProgress(ofFile);
     // More may have been queued than there were at the start.
     const qsizetype left = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.QueueTotal);
-    SetProgress(100 - int(100 * left / std::max<qsizetype>(state_.QueueTotal, 1)));
+    // Submissions wait for all files, and those are most of the work: counted whole, the bar would not move till then.
+    constexpr int ShareOfFile = 80;
+    const qsizetype work = 100 * left - ShareOfFile * std::min(state_.FileSent.size(), left);
+    SetProgress(100 - int(work / std::max<qsizetype>(state_.QueueTotal, 1)));
 }
 
 void Macro_UploadAssets::ReportFailure(AppEvent event, const std::exception_ptr& failure) {

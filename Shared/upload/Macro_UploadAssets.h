@@ -30,6 +30,8 @@ private:
         bool VideoInFlight = false;
         /// Batches that the portal didn't take, and assets that a step didn't move on.
         QSet<QUuid> Skipped = {};
+        /// The assets whose file has arrived in this run, and that are queued for their next step.
+        QSet<QUuid> FileSent = {};
         /// The run, while it waits for a step to end.
         std::coroutine_handle<> Waiting = {};
     };

@@ -39,6 +39,16 @@ protected:
     const std::shared_ptr<Batch> batch_ = AddBatch("Photos");
 };
 
+TEST_F(RunnerTest, TheWholeGoesOnWithEachFileThoughAllWaitToBeSubmitted) {
+    std::vector<int> progress;
+    const Connection onProgress = Macros::UploadAssets().Progressed.connect([&](int p) {
+        if (p > 0 && (progress.empty() || progress.back() != p))
+            progress.push_back(p);
+    });
+    Upload(AddPhotos(2));
+    EXPECT_THAT(progress, ElementsAre(40, 80, 90, 100));
+}
+
 TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
