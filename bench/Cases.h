@@ -17,6 +17,7 @@ QString EditSaveHold();
 QString RootLoad();
 QString CatalogueLoad();
 QString CatalogueMemory();
+QString Start();
 QString Digest();
 QString ChartsTime();
 QString ChartsHold();
@@ -61,6 +62,7 @@ inline constexpr Case Cases[] = {
     {"root-load", RootLoad},
     {"catalogue-load", CatalogueLoad},
     {"catalogue-memory", CatalogueMemory},
+    {"start", Start},
     {"digest", Digest},
     {"charts", ChartsTime},
     {"charts-hold", ChartsHold},
@@ -102,5 +104,12 @@ inline constexpr Case Cases[] = {
 
 /// Opens the account and loads what it has.
 void OpenCatalogue();
+
+/// Has the account lie in this folder, and the questions to the user answered.
+void UseFolder(const QString& folder);
+
+/// What the process does that the case `start` waits for: it starts as the program does, prints a line when the
+/// first list is drawn, and ends.
+[[noreturn]] void LaunchUntilFirstList(const QString& folder);
 
 } // namespace Velmora

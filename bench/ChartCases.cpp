@@ -22,8 +22,8 @@ class ChartsWindow {
 public:
     ChartsWindow() {
         Theme::Install();
-        OpenCatalogue();
         main_.MakeWebViews();
+        OpenCatalogue();
         main_.Window().resize(1440, 900);
         main_.Window().show();
         main_.Activate();

@@ -53,11 +53,13 @@ QString VocabularyHold() {
     OpenCatalogue();
     const Language& english = Refs::Languages().DefaultLanguage();
     const Language& german = Refs::Languages().GetForLocale("de");
+    qint32 lastHeld = 10'100'000;
     for (const Language* language : {&english, &german}) {
         Terms::Vocabulary vocabulary;
-        for (qint32 id = 10'000'001; id <= 10'100'000; ++id) {
+        for (qint32 id = 10'000'001; id <= 10'100'002; ++id) {
             vocabulary[id].Text = QStringLiteral("%1 %2").arg(language->DisplayName).arg(id);
-            Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, "Keyword"));
+            if (id <= lastHeld)
+                Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, "Keyword"));
         }
         QFile file(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language->Index));
         if (!file.open(QFile::WriteOnly))
@@ -70,7 +72,9 @@ QString VocabularyHold() {
     for (const Language* language : {&german, &english}) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = language; });
         longest = std::max(longest, LongestHold([] { return Macros::LoadTermData().LoadAsync(); }));
-        if (Dbs::Terms()[10'000'001]->EnglishText() != language->DisplayName + " 10000001")
+        // The terms that are held keep their texts, so only a new one shows the language.
+        const qint32 id = ++lastHeld;
+        if (Dbs::Terms()[id]->EnglishText() != QStringLiteral("%1 %2").arg(language->DisplayName).arg(id))
             return QStringLiteral("failed");
     }
     return AsText(longest);

@@ -29,15 +29,6 @@ protected:
     }
 };
 
-void UseFolder(const QString& folder) {
-    auto& here = Env::Current();
-    here.RootPath = folder;
-    here.ResourcePath = VELMORA_SOURCE "/MacApp/resources";
-    here.PlatformName = "Linux";
-    here.SoftVersion = QVersionNumber({1, 0, 0, 0});
-    here.Platform = std::make_shared<TestPlatform>();
-}
-
 int MakeCatalogue() {
     OpenCatalogue();
     MadeCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
@@ -76,6 +67,15 @@ int RunAll(QStringList names) {
 
 } // namespace
 
+void UseFolder(const QString& folder) {
+    auto& here = Env::Current();
+    here.RootPath = folder;
+    here.ResourcePath = VELMORA_SOURCE "/MacApp/resources";
+    here.PlatformName = "Linux";
+    here.SoftVersion = QVersionNumber({1, 0, 0, 0});
+    here.Platform = std::make_shared<TestPlatform>();
+}
+
 void OpenCatalogue() {
     Await(Env::Start());
     AllowPlainFields();
@@ -113,6 +113,8 @@ int main(int argc, char** argv) {
     const QStringList arguments = QCoreApplication::arguments().mid(1);
     if (!arguments.value(0).startsWith("--"))
         return RunAll(arguments);
+    if (arguments[0] == "--launch")
+        LaunchUntilFirstList(arguments.value(1));
     UseFolder(arguments.value(1));
     const int result = arguments[0] == "--make" ? MakeCatalogue() : Measure(arguments.value(2));
     std::fflush(stdout);

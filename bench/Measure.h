@@ -31,6 +31,9 @@ double Median(Measure measure, int times = 5) {
 /// The longest time for which the main thread answered nobody while a task ran, in milliseconds.
 double LongestHold(const std::function<Task<>()>& start);
 
+/// The time for only reading and decompressing the files of the open account, in milliseconds.
+double PlainDecompression();
+
 /// In bytes, of all threads.
 qint64 MemoryInUse();
 

@@ -20,10 +20,11 @@ public:
 
     PreviewWindow() {
         Theme::Install();
+        // In the program's order: after a fork, the first write to each page that was there costs a fault.
+        main_.MakeWebViews();
         OpenCatalogue();
         Await(Dbs::Sales().AggregateAssetSales());
         Dbs::Admin().SetActiveBatchID({});
-        main_.MakeWebViews();
         main_.Window().resize(1440, 900);
         main_.Window().show();
         main_.Activate();

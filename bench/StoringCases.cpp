@@ -31,6 +31,10 @@ qsizetype Decompress(const QStringList& paths) {
 
 } // namespace
 
+double PlainDecompression() {
+    return Median([] { return TimeOf([] { Decompress(Files()); }); });
+}
+
 qint64 MemoryInUse() {
     const auto info = mallinfo2();
     return qint64(info.uordblks + info.hblkhd);
@@ -71,7 +75,7 @@ QString RootLoad() {
 
 QString CatalogueLoad() {
     Await(Env::Start());
-    const double plain = Median([] { return TimeOf([] { Decompress(Files()); }); });
+    const double plain = PlainDecompression();
     const double load = Median([] {
         Dbs::Close();
         Await(Env::Start());

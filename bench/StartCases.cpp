@@ -1,0 +1,58 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "appkit/Theme.h"
+#include "lists/BatchListController.h"
+#include "shell/AppDelegate.h"
+#include "shell/MainWindowController.h"
+#include "support/Await.h"
+
+#include <QProcess>
+
+#include <cstdio>
+
+namespace Velmora {
+
+namespace {
+
+NSVLTableView* FilledList() {
+    auto* main = MainWindowController::Instance();
+    auto* pane = main ? dynamic_cast<BatchListController*>(main->Pane()) : nullptr;
+    return pane && pane->List()->IsComplete() && pane->List()->ItemCount() > 0 ? &pane->List()->Table() : nullptr;
+}
+
+double TimeToFirstList() {
+    QProcess program;
+    program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    const double time = TimeOf([&] {
+        program.start(QCoreApplication::applicationFilePath(), {"--launch", Env::Current().RootPath});
+        if (!program.waitForReadyRead(-1))
+            qFatal("The program has shown no list");
+    });
+    program.waitForFinished(-1);
+    return time;
+}
+
+} // namespace
+
+void LaunchUntilFirstList(const QString& folder) {
+    Theme::Install();
+    AppDelegate delegate;
+    UseFolder(folder);
+    if (!delegate.WillFinishLaunching())
+        std::_Exit(1);
+    delegate.DidFinishLaunching();
+    if (!RunUntil(FilledList, 60))
+        std::_Exit(1);
+    FilledList()->window()->repaint();
+    std::puts("listed");
+    std::fflush(stdout);
+    std::_Exit(0);
+}
+
+/// From the start of the process to the first list.
+QString Start() {
+    Await(Env::Start());
+    return Compared(Median(TimeToFirstList), "plain decompression", PlainDecompression());
+}
+
+} // namespace Velmora
