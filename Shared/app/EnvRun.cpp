@@ -22,6 +22,8 @@
 #include "undo/UndoHandler.h"
 #include "upload/Macro_UpdateBatches.h"
 
+#include <malloc.h>
+
 namespace Velmora {
 
 namespace {
@@ -55,6 +57,12 @@ Task<> SaveWhatChanged() {
     }
 }
 
+/// By default a pool thread's heap grows by a few pages at a time, and each step stops all threads that touch new
+/// memory, the main thread among them. What is set aside this way costs nothing until it is used.
+void GrowHeapsInLargeSteps() {
+    mallopt(M_TOP_PAD, 64 << 20);
+}
+
 void ScheduleTick() {
     Env::Current().Housekeeping.SetAction([] {
         ScheduleTick();
@@ -71,6 +79,7 @@ const QString& Env::RunId() {
 }
 
 Task<> Env::Start() {
+    GrowHeapsInLargeSteps();
     OnContainedFailure(VL::ReportContained);
     OnForgottenFailure(VL::ReportContained);
     Macros::Init();

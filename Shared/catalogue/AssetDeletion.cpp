@@ -35,6 +35,13 @@ Task<> TakeOutOfReviews(QSet<QUuid> ids) {
                 Dbs::Reasons().Remove(reason);
 }
 
+/// Neighbours share their memory, so all of it would be freed at once, with the last news of their removal. The pool
+/// does that, when the news is out.
+Task<> FreeLater(RecordTable<AssetFields> values) {
+    co_await Delay(5000);
+    co_await OnPool([values = std::move(values)]() mutable { values = {}; });
+}
+
 } // namespace
 
 Task<> DeleteAssets(QSet<QUuid> ids) {
@@ -50,6 +57,7 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         order = co_await OnPool(backwards);
     else
         order = backwards();
+    auto values = Dbs::Assets().Values();
     Turns turns;
     for (const QUuid& id : order) {
         if (ids.size() > FewAssets && turns.IsOver())
@@ -57,6 +65,8 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         if (const auto asset = Dbs::Assets()[id])
             Dbs::Assets().Remove(asset);
     }
+    if (ids.size() > FewAssets)
+        Forget(FreeLater(std::move(values)));
     Forget(OnPool([order = std::move(order)] {
         for (const QUuid& id : order)
             for (const auto& [type, name] : EnumMembers<ImgType>)

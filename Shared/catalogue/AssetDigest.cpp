@@ -1,12 +1,13 @@
 #include "catalogue/AssetDigest.h"
 
+#include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
-#include "submission/Batch.h"
+#include "submission/Batches.h"
 #include "submission/Release.h"
 #include "submission/Releases.h"
 
@@ -46,6 +47,34 @@ auto On(const AssetDigest::Predicate& predicate) {
     return [&predicate](const std::shared_ptr<Asset>& asset) { return predicate(*asset); };
 }
 
+void CountReleases(auto& counts, const AssetDigest& digest) {
+    for (const auto* assets : {&digest.EditableAssets(), &digest.IgnoredAssets()})
+        for (const auto& asset : *assets)
+            for (const ReleaseRef& ref : asset->ReleaseRefs().Refs) {
+                auto& count = counts[ref.ReleaseID];
+                ++count.all;
+                count.editable += assets == &digest.EditableAssets();
+            }
+}
+
+QSet<QUuid> BatchesOf(const AssetDigest& digest) {
+    QSet<QUuid> ids;
+    for (const auto* assets : {&digest.EditableAssets(), &digest.IgnoredAssets()})
+        for (const auto& asset : *assets)
+            ids.insert(asset->BatchID());
+    return ids;
+}
+
+QSet<QUuid> ReleasesIn(const QSet<QUuid>& batches, const RecordTable<AssetFields>& catalogue) {
+    QSet<QUuid> ids;
+    catalogue.ForEach([&](const auto& asset) {
+        if (batches.contains(asset->BatchID))
+            for (const ReleaseRef& ref : asset->ReleaseRefs->Refs)
+                ids.insert(ref.ReleaseID);
+    });
+    return ids;
+}
+
 } // namespace
 
 AssetDigest::AssetDigest(const AssetList& selection) {
@@ -74,21 +103,23 @@ Task<> AssetDigest::ProcessAsync(std::shared_ptr<AssetDigest> digest, bool field
     values.reserve(size_t(digest->TotalAssetCount()));
     digest->ForEachAsset([&](const Asset& asset) { values.push_back(asset.Shared()); });
     const bool withAgencyFields = Dbs::Admin().DomainIsQUARRIN();
-    auto parts = co_await OnPool([values = std::move(values), fields, keywords, withAgencyFields]() mutable {
-        AssetList copies;
-        for (auto& value : values)
-            copies.push_back(std::make_shared<Asset>(std::move(value)));
-        const AssetDigest own(copies);
-        if (fields)
-            own.ProcessFields(withAgencyFields);
-        if (keywords) {
-            own.Terms().Values();
-            own.Keywords().Values();
-        }
-        return std::pair(std::move(own.fields_), std::move(own.keywords_));
-    });
-    digest->fields_ = std::move(parts.first);
-    digest->keywords_ = std::move(parts.second);
+    auto parts = co_await OnPool(
+        [values = std::move(values), catalogue = Dbs::Assets().Values(), fields, keywords, withAgencyFields]() mutable {
+            AssetList copies;
+            for (auto& value : values)
+                copies.push_back(std::make_shared<Asset>(std::move(value)));
+            const AssetDigest own(copies);
+            if (fields)
+                own.ProcessFields(withAgencyFields);
+            if (keywords) {
+                own.Terms().Values();
+                own.Keywords().Values();
+            }
+            ReleasePart releases = {.counts = {}, .inBatches = ReleasesIn(BatchesOf(own), catalogue)};
+            CountReleases(releases.counts, own);
+            return std::tuple(std::move(own.fields_), std::move(own.keywords_), std::move(releases));
+        });
+    std::tie(digest->fields_, digest->keywords_, digest->releases_) = std::move(parts);
 }
 
 void AssetDigest::ProcessFields(bool withAgencyFields) const {
@@ -192,24 +223,11 @@ QString AssetDigest::IDForVisualSuggestions() const {
 auto AssetDigest::ReleasesOfAll() const -> const ReleasePart& {
     if (!releases_) {
         releases_.emplace();
-        QSet<QUuid> batches;
-        const auto add = [&](const AssetList& assets, bool areEditable) {
-            for (const auto& asset : assets) {
-                for (const ReleaseRef& ref : asset->ReleaseRefs().Refs) {
-                    ReleaseCount& count = releases_->counts[ref.ReleaseID];
-                    ++count.all;
-                    count.editable += areEditable;
-                }
-                if (batches.contains(asset->BatchID()))
-                    continue;
-                batches.insert(asset->BatchID());
-                if (const auto batch = asset->Batch())
-                    for (const auto& release : batch->Releases())
-                        releases_->inBatches.insert(release->ID());
-            }
-        };
-        add(editable_, true);
-        add(ignored_, false);
+        CountReleases(releases_->counts, *this);
+        for (const QUuid& id : BatchesOf(*this))
+            if (const auto batch = Dbs::Batches()[id])
+                for (const auto& release : batch->Releases())
+                    releases_->inBatches.insert(release->ID());
     }
     return *releases_;
 }
