@@ -113,6 +113,12 @@ TEST_F(Digest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
     EXPECT_EQ(selection(), false);
     give(other[0]);
     EXPECT_TRUE(AssetDigest(assets).ReleaseIsInBatch(id));
+    const auto ofPool = [&] {
+        const auto digest = std::make_shared<AssetDigest>(assets);
+        Await(AssetDigest::ProcessAsync(digest, false, false));
+        return digest;
+    };
+    EXPECT_TRUE(ofPool()->ReleaseIsInBatch(id));
     give(assets[2]);
     EXPECT_EQ(selection(), false);
     give(assets[0]);
@@ -120,6 +126,8 @@ TEST_F(Digest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
     give(assets[1]);
     EXPECT_EQ(selection(), true);
     EXPECT_EQ(AssetDigest(assets).GetReleaseCount(id), 3);
+    EXPECT_EQ(ofPool()->GetReleaseCount(id), 3);
+    EXPECT_EQ(ofPool()->GetReleaseSelection(id), true);
     EXPECT_EQ(AssetDigest({assets[2]}).GetReleaseSelection(id), true) << "where nothing is to be edited";
     EXPECT_EQ(AssetDigest(assets).GetReleaseErrorCount(), 1);
 }
