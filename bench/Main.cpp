@@ -23,6 +23,9 @@ public:
 
 protected:
     bool notify(QObject* receiver, QEvent* event) override {
+        // The events of the stand-in's thread come through here too.
+        if (!IsMainThread())
+            return QApplication::notify(receiver, event);
         bool accepted = false;
         longestMs = std::max(longestMs, TimeOf([&] { accepted = QApplication::notify(receiver, event); }));
         return accepted;
