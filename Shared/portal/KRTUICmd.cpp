@@ -8,9 +8,6 @@ namespace Velmora {
 
 namespace Site = Vocabulary::Site;
 
-constexpr auto GetSiteKeywordsFailed = AppEvent(1195);
-constexpr auto GetSiteAssociationsFailed = AppEvent(1275);
-
 Task<KRTUI_AuthorizedUser> KRTUICmd::GetAuthorizedUser(std::stop_token stop) {
     return ReportingAs(
         AppEvent::GetAuthorizedUserFailed,
@@ -25,7 +22,7 @@ Task<KRTUI_RecentActivity> KRTUICmd::GetRecentActivity(int first, int count, std
 
 Task<KRTUI_ReleaseAssociations> KRTUICmd::GetReleaseAssociationsAsync(const QString& releaseID, std::stop_token stop) {
     const QString address = AddressOf(Site::ReleaseAssociations, releaseID);
-    return ReportingAs(GetSiteAssociationsFailed,
+    return ReportingAs(AppEvent::GetSiteAssociationsFailed,
                        KRTUI::ClientSendAndParseAsync<KRTUI_ReleaseAssociations>({.address = address}, false, stop));
 }
 
@@ -34,7 +31,7 @@ Task<KRTUI_SubmissionKeywords> KRTUICmd::GetSubmissionKeywordsAsync(const QStrin
     for (const QString& keyword : keywords)
         pairs += AsQueryValue(Site::KeywordField.toString()) + u'=' + AsQueryValue(keyword);
     const QString address = Site::Keywords.arg(pairs.join(u'&'));
-    return ReportingAs(GetSiteKeywordsFailed,
+    return ReportingAs(AppEvent::GetSiteKeywordsFailed,
                        KRTUI::ClientSendAndParseAsync<KRTUI_SubmissionKeywords>({.address = address}, false, stop),
                        "Keywords: " + keywords.join(", "));
 }
