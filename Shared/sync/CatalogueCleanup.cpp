@@ -25,6 +25,25 @@ QMap<QString, std::pair<QUuid, QUuid>> FindTwins(const RecordTable<AssetFields>&
     return twins;
 }
 
+/// Whether it holds something of the user's that the portal has yet to get.
+bool HasUnsentWork(const Asset& asset) {
+    return !asset.IsDeleted() && (asset.StockDirty() || asset.ReImported() || asset.IsInQueue());
+}
+
+std::shared_ptr<Asset> Merged(const Asset& keeper, const Asset& other) {
+    const auto merged = std::make_shared<Asset>(keeper);
+    merged->MergeToThis(other);
+    // A merge prefers the longer list, which would bring back what the user has just taken out.
+    if (HasUnsentWork(keeper))
+        merged->Change([&own = keeper.Data()](AssetFields& f) {
+            f.TermRefs = own.TermRefs;
+            f.Keywords = own.Keywords;
+            f.ReleaseRefs = own.ReleaseRefs;
+            f.Set(AssetFlag::TPlusNominated, own.Has(AssetFlag::TPlusNominated));
+        });
+    return merged;
+}
+
 } // namespace
 
 Task<> DedupAssets(bool byLumbreID) {
@@ -43,9 +62,12 @@ Task<> DedupAssets(bool byLumbreID) {
             continue;
         if (other->AddedAt() <= keeper->AddedAt())
             std::swap(keeper, other);
-        const auto merged = std::make_shared<Asset>(*keeper);
-        merged->MergeToThis(*other);
-        assets.AddOrUpdate(merged, false);
+        if (HasUnsentWork(*other))
+            std::swap(keeper, other);
+        // Both were worked on: they stay apart until the work of one has been sent.
+        if (HasUnsentWork(*other))
+            continue;
+        assets.AddOrUpdate(Merged(*keeper, *other), false);
         other->Delete();
     }
 }

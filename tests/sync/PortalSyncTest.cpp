@@ -208,6 +208,37 @@ TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {
     EXPECT_EQ(queued->Shared(), queuedBefore);
 }
 
+TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
+    const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
+    const auto add = [&](const QString& masterID, bool isEdited) {
+        clock_.Advance(1000);
+        const auto asset = std::make_shared<Asset>(*portfolio);
+        asset->Change([&](AssetFields& f) {
+            f.MasterID = masterID;
+            f.Title = isEdited ? "Edited" : "Stale";
+            f.TermRefs.IDs = isEdited ? std::vector{700'001} : std::vector{700'002, 700'003};
+            f.FileHash = isEdited ? "" : "hash";
+            f.Set(AssetFlag::StockDirty, isEdited);
+        });
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    };
+    add("1", false);
+    const auto younger = add("1", true);
+    const auto older = add("2", true);
+    add("2", false);
+    const auto both = {add("3", true), add("3", true)};
+    Sync();
+
+    EXPECT_EQ(Dbs::Assets().Count(), 4);
+    for (const auto& kept : {younger, older}) {
+        EXPECT_TRUE(kept->IsStored() && kept->StockDirty());
+        EXPECT_EQ(kept->Title(), "Edited");
+        EXPECT_THAT(kept->TermRefs().IDs, testing::ElementsAre(700'001));
+        EXPECT_EQ(kept->FileHash(), "hash");
+    }
+    EXPECT_TRUE(std::ranges::all_of(both, &Asset::IsStored));
+}
+
 TEST_F(PortalSyncTest, TheResetForgetsNominationsThatWereDecidedAndAllPublishStates) {
     for (const AssetStatus status : {AssetStatus::Submitted, AssetStatus::Active}) {
         const auto asset = std::make_shared<Asset>();
