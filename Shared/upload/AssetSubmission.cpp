@@ -42,7 +42,7 @@ void LogSubmission(const HistoryItem& job, const std::exception_ptr& failure) {
 
 Task<> AssetSubmission::SubmitAsync() {
     HistoryItem job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
-    const auto failure = co_await FailureOf(SubmitWithNewFilesAsync(&job));
+    const auto failure = co_await FailureOf(NoticingLossAsync(SubmitWithNewFilesAsync(&job)));
     LogSubmission(job, failure);
     if (!failure || IsSubmittedAlready(failure)) {
         MarkSubmitted(AssetStatus::Submitted);
@@ -65,7 +65,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     for (Attempts attempts;; co_await attempts.PauseAsync(stop_)) {
         HistoryItem job = NewJob(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.Retry());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
-        const auto failure = co_await FailureOf(ResubmitAsync(bucket, &job));
+        const auto failure = co_await FailureOf(NoticingLossAsync(ResubmitAsync(bucket, &job)));
         LogSubmission(job, failure);
         if (!failure || IsSubmittedAlready(failure)) {
             MarkSubmitted(AssetStatus::Resubmitted);
@@ -113,7 +113,7 @@ Task<> AssetSubmission::LinkReleasesAsync() {
 }
 
 bool AssetSubmission::AreReleasesLinked() const {
-    return linked_.contains(ReleaseUpload::NamesOf(asset_));
+    return linked_.contains(ReleaseUpload::NamesOf(asset_)) && !ReleaseUpload::StaleLinkOf(context_);
 }
 
 void AssetSubmission::RequireInQueue() const {

@@ -22,8 +22,6 @@ namespace Velmora {
 
 namespace {
 
-constexpr int NotFound = 404;
-
 bool HasErrors(const KRT_Contribution& answer) {
     return answer.errors && !answer.errors->empty();
 }
@@ -101,8 +99,8 @@ Task<bool> AssetUpload::SettleInterruptedUploadAsync() {
             asset_.SetCoreStatus(Submitted);
             co_return true;
         }
-    } catch (const APIHttpException& e) {
-        if (e.Status() != NotFound)
+    } catch (const APIHttpException&) {
+        if (!IsNotFound(std::current_exception()))
             throw;
     }
     // The portal's may be the only one there is.

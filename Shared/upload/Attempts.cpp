@@ -28,6 +28,11 @@ Task<Failure> FailureOf(Task<> task) {
     co_return Failure{};
 }
 
+bool IsNotFound(const std::exception_ptr& failure) {
+    const auto* http = FailureAs<APIHttpException>(failure);
+    return http && http->Status() == 404;
+}
+
 QString ReasonOf(const std::exception_ptr& failure) {
     // What a parser found wrong with an answer says nothing to anybody, and neither does the status 0.
     if (FailureAs<JsonException>(failure) || FailureAs<JsonException>(InnerOf(failure)))

@@ -46,6 +46,9 @@ const Kind* FailureAs(const std::exception_ptr& failure) {
     return nullptr;
 }
 
+/// Whether a request was answered with 404.
+bool IsNotFound(const std::exception_ptr& failure);
+
 /// A failure of a request, or any other, in the user's words.
 QString ReasonOf(const std::exception_ptr& failure);
 

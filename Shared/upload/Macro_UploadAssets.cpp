@@ -144,7 +144,7 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset) {
     const ChunkedUpload::Progress progress{
         .Begun = [this](int percentage) { ShowProgress(percentage); },
         .Sent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
-    const UploadStep::Context context{asset, progress, state_.Stop, releaseUploads_};
+    const UploadStep::Context context{asset, progress, state_.Stop, releaseUploads_, links_};
     const auto announce = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
     };

@@ -3,6 +3,7 @@
 #include "base/Task.h"
 #include "operations/Macro.h"
 #include "runtime/AppEvent.h"
+#include "upload/ReleaseLinks.h"
 
 #include <QSet>
 #include <QUuid>
@@ -48,6 +49,7 @@ private:
 
     State state_;
     Gate releaseUploads_;
+    ReleaseLinks links_;
 };
 
 } // namespace Velmora

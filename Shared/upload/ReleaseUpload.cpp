@@ -37,9 +37,17 @@ QSet<QString> ReleaseUpload::NamesOf(const Asset& asset) {
     return names;
 }
 
+std::optional<QString> ReleaseUpload::StaleLinkOf(const Context& context) {
+    const QSet<QString> wanted = NamesOf(*context.Asset);
+    for (const QString& name : context.Links.value(context.Asset->KRTID()).keys())
+        if (!wanted.contains(name))
+            return name;
+    return {};
+}
+
 Task<> ReleaseUpload::UploadReleasesAsync() {
     const auto job = NewJob(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % LabelOf(asset_));
-    if (const auto failure = co_await FailureOf(LinkReleasesAsync())) {
+    if (const auto failure = co_await FailureOf(NoticingLossAsync(LinkReleasesAsync()))) {
         if (!isTold_)
             AddToHistory(job, failure);
         MoveOn(AssetStatus::ReadyReleases);
@@ -67,11 +75,30 @@ Task<> ReleaseUpload::LinkEachAsync() {
                 return release;
         return {};
     };
-    while (const auto release = next()) {
-        linked << release->GetFilenameForKRT();
-        const QString id = co_await UploadReleaseWithRetriesAsync(*release);
-        co_await KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_);
+    for (;;) {
+        if (const auto release = next()) {
+            const QString name = release->GetFilenameForKRT();
+            linked << name;
+            const QString id = co_await UploadReleaseWithRetriesAsync(*release);
+            // Before it is asked for, since only the answer may get lost.
+            context_.Links[asset_.KRTID()][name] = id;
+            co_await KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_);
+        } else if (const auto stale = StaleLinkOf(context_)) {
+            linked.remove(*stale);
+            co_await UnlinkAsync(*stale);
+        } else {
+            co_return;
+        }
     }
+}
+
+Task<> ReleaseUpload::UnlinkAsync(QString name) {
+    const QString contribution = asset_.KRTID();
+    const auto failure = co_await FailureOf(
+        KRTCmd::DeleteReleaseAssociation(contribution, context_.Links[contribution][name], false, stop_));
+    if (failure && !IsNotFound(failure))
+        std::rethrow_exception(failure);
+    context_.Links[contribution].remove(name);
 }
 
 Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {

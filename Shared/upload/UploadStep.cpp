@@ -6,6 +6,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
+#include "upload/Attempts.h"
 
 namespace Velmora {
 
@@ -44,7 +45,7 @@ HistoryItem UploadStep::NewJob(Phrase first, Phrase again, int retry) const {
 
 void UploadStep::MoveOn(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
-    asset_.SetCoreStatus(status);
+    asset_.SetCoreStatus(asset_.IsLocal() ? AssetStatus::Ready : status);
     if (hasLeftQueue) {
         asset_.RemoveFromUploadQueue();
         asset_.UpdateStatusAfterEdit(false);
@@ -66,8 +67,34 @@ Task<KRT_Contribution> UploadStep::GetContributionAsync() const {
     co_return contribution;
 }
 
+Task<> UploadStep::NoticingLossAsync(Task<> work) const {
+    const auto failure = co_await FailureOf(std::move(work));
+    if (!failure)
+        co_return;
+    if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
+        std::rethrow_exception(failure);
+    ForgetContribution();
+    throw APIFatalException(Env::rsc(Phrase::AssetDeletedMeanwhile));
+}
+
+/// Anything between here and the portal can say "not found", and a mistake would have the asset sent twice.
+Task<bool> UploadStep::IsContributionGoneAsync() const {
+    try {
+        const auto listed = co_await KRTCmd::GetContributionsAsync(BatchKRTID(), stop_);
+        co_return std::ranges::all_of(
+            listed, [this](const auto& other) { return !other.id.isEmpty() && other.id != asset_.KRTID(); });
+    } catch (const std::exception&) {
+        // The client has reported it.
+        co_return false;
+    }
+}
+
 Task<> UploadStep::DiscardContributionAsync() const {
     co_await KRTCmd::SafeDeleteContributionAsync(BatchKRTID(), asset_.KRTID());
+    ForgetContribution();
+}
+
+void UploadStep::ForgetContribution() const {
     asset_.SetCoreKRTID({});
     asset_.SetCoreMasterID({});
     asset_.SetRawUploadedAt(std::nullopt);

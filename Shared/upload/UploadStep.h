@@ -4,6 +4,7 @@
 #include "portal/KRT_Contribution.h"
 #include "submission/HistoryItem.h"
 #include "upload/ChunkedUpload.h"
+#include "upload/ReleaseLinks.h"
 
 namespace Velmora {
 
@@ -19,6 +20,7 @@ public:
         std::stop_token Stop;
         /// Assets share releases, and none may reach a batch twice.
         Gate& ReleaseUploads;
+        ReleaseLinks& Links;
     };
 
     /// What messages call an asset.
@@ -35,13 +37,18 @@ protected:
     /// The action of a first attempt names the asset's type too.
     HistoryItem NewJob(Phrase first, Phrase again, int retry) const;
 
-    /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out.
+    /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out, and one
+    /// that the portal doesn't have starts over.
     void MoveOn(AssetStatus status) const;
 
     /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.
     void MoveOnToSubmission() const;
 
     Task<KRT_Contribution> GetContributionAsync() const;
+
+    /// Awaits work on the contribution. If it fails because that was deleted on the portal, the asset is a local one
+    /// again, and the failure says so.
+    Task<> NoticingLossAsync(Task<> work) const;
 
     /// Takes the contribution off the portal as far as that is possible. The asset is a local one again.
     Task<> DiscardContributionAsync() const;
@@ -55,6 +62,10 @@ protected:
     const Context context_;
     Asset& asset_;
     const std::stop_token stop_;
+
+private:
+    Task<bool> IsContributionGoneAsync() const;
+    void ForgetContribution() const;
 };
 
 } // namespace Velmora

@@ -163,7 +163,37 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsCorrectedOnTheWayArrivesAsItIsNow) {
             break;
         const auto last = ThePortal()->BatchOf(photo->KRTID()).releases.back();
         EXPECT_EQ(last.fields["model_date_of_birth"], "1990-03-14");
-        EXPECT_TRUE(OnPortal(*photo).releaseIDs.contains(last.id));
+        EXPECT_THAT(OnPortal(*photo).releaseIDs, testing::ElementsAre(last.id));
+    }
+}
+
+TEST_F(EditsOnTheWayTest, AReleaseThatIsTakenOffAfterItWasLinkedIsNotSubmittedWithIt) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto wrong = AddRelease("Quay", "signed");
+    const auto right = AddRelease("Pier", "signed too");
+    for (const bool isTheOnlyOne : {false, true}) {
+        const auto photo = QueuePhoto();
+        Cover({photo}, *wrong);
+        if (!isTheOnlyOne)
+            Cover({photo}, *right);
+        Upload({photo});
+        const QStringList linked = OnPortal(*photo).releaseIDs;
+        ASSERT_EQ(linked.size(), photo->ReleaseCount()) << Told();
+        const auto copy = std::make_shared<Asset>(*photo);
+        copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(wrong->ID()); });
+        Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(true);
+        // So that it comes to the submission without the step for releases.
+        if (isTheOnlyOne)
+            photo->SetCoreStatus(AssetStatus::ReadySubmit);
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        Upload({photo});
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        QStringList left;
+        for (const QString& id : OnPortal(*photo).releaseIDs)
+            left << ThePortal()->Release(id).fields["file_name"].toString();
+        EXPECT_EQ(left, isTheOnlyOne ? QStringList() : QStringList{right->GetFilenameForKRT()});
     }
 }
 

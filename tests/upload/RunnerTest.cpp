@@ -219,6 +219,41 @@ TEST_F(RunnerTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     EXPECT_EQ(ThePortal()->File(photo->KRTID()), "photo");
 }
 
+TEST_F(RunnerTest, AnAssetThatWasDeletedOnThePortalStartsOver) {
+    using enum AssetStatus;
+    for (const AssetStatus status : {ReadySubmit, ReadyReleases, ReadyResubmit}) {
+        SCOPED_TRACE(int(status));
+        const auto photo = AddAsset(*AddBatch("Photos " + QString::number(int(status))), "Gone", "photo");
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        Upload({photo});
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        if (status == ReadyReleases)
+            Cover({photo}, *AddRelease("Quay", "signed"));
+        photo->SetCoreStatus(status);
+        ThePortal()->Remove(photo->KRTID());
+        Upload({photo});
+        EXPECT_TRUE(photo->IsLocal());
+        EXPECT_EQ(photo->Status(), Ready);
+        EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetDeletedMeanwhile))) << Told();
+
+        WriteFile(photo->LocalCopyFilePath(), "photo");
+        Upload({photo});
+        EXPECT_EQ(photo->Status(), Submitted) << Told();
+    }
+}
+
+TEST_F(RunnerTest, AStrayNotFoundDoesNotCutAnAssetOffFromItsContribution) {
+    const auto photo = AddPhotos(1)[0];
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    Upload({photo});
+    const QString id = photo->KRTID();
+    agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), id),
+                   {.status = 404});
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
+    EXPECT_EQ(photo->KRTID(), id);
+}
+
 TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
