@@ -1,5 +1,6 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Blob.h"
+#include "StandIn/MadeAccount.h"
 #include "StandIn/MadePast.h"
 #include "StandIn/MadeVocabulary.h"
 #include "StandIn/keywords/Lexicon.h"
@@ -14,17 +15,24 @@
 #include <iostream>
 
 /// The stand-in for all outside services, at the address where the program looks for them: `agency FOLDER`.
+/// `agency --account FOLDER` only prepares the folder in which the program will keep its data folder.
 int main(int argc, char** argv) {
     using namespace Velmora;
     const QCoreApplication application(argc, argv);
-    if (argc != 2) {
-        std::cerr << "Usage: agency FOLDER (where it keeps what it knows)\n";
+    const bool makesAccount = argc == 3 && std::string_view(argv[1]) == "--account";
+    if (argc != 2 && !makesAccount) {
+        std::cerr << "Usage: agency FOLDER (where it keeps what it knows), or agency --account FOLDER\n";
         return 2;
     }
     try {
-        const QString folder = QDir(QFile::decodeName(argv[1])).absolutePath();
+        const QString folder = QDir(QFile::decodeName(argv[argc - 1])).absolutePath();
         QDir().mkpath(folder);
         Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
+        if (makesAccount) {
+            Env::Current().RootPath = folder;
+            MakeAccountWithBoards();
+            return 0;
+        }
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
         agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");

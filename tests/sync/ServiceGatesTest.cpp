@@ -1,3 +1,4 @@
+#include "StandIn/MadeAccount.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/Library.h"
 #include "StandIn/services/TokenService.h"
@@ -7,6 +8,7 @@
 #include "support/SignedIn.h"
 #include "sync/Macro_Sync.h"
 #include "sync/ServiceStepTest.h"
+#include "sync/SyncTest.h"
 
 namespace Velmora {
 
@@ -45,6 +47,27 @@ TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
     EXPECT_THAT(sync(), ElementsAre(1, 1, 1));
     EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
     EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync);
+}
+
+using MadeAccountTest = SyncTest;
+
+TEST_F(MadeAccountTest, GetsBoardsWithItsFirstSyncAndReplacesNoAccount) {
+    QuitAndStartAgain();
+    MakeAccountWithBoards();
+    QuitAndStartAgain();
+    EXPECT_FALSE(Dbs::Admin().Data().LUMBRE.ArePresent());
+
+    Macros::Close();
+    EndWork();
+    Dbs::Close();
+    QDir(Env::DataPath()).removeRecursively();
+    MakeAccountWithBoards();
+    Open();
+    SignIn(*agency_, AgencySite::Lumbre);
+    const QString work = agency_->The<Library>()->Publish({.title = "Sea"});
+    agency_->The<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
+    Sync();
+    EXPECT_EQ(Dbs::Boards().Count(), 1);
 }
 
 } // namespace Velmora
