@@ -30,8 +30,14 @@ QStringList SplitAtCommas(const QString& line) {
     // A comma between quotes belongs to the cell.
     static const QRegularExpression cell(QStringLiteral(R"((?:^|,)(\s*"(?:[^"]|"")*"\s*(?=,|$)|[^,]*))"));
     QStringList cells;
-    for (auto matches = cell.globalMatch(line); matches.hasNext();)
-        cells << matches.next().captured(1);
+    qsizetype reached = 0;
+    for (const QRegularExpressionMatch& match : cell.globalMatch(line)) {
+        cells << match.captured(1);
+        reached = match.capturedEnd();
+    }
+    // The matcher gives up on a cell of many pages, and those behind it would pass for empty.
+    if (reached < line.size())
+        throw Exception(QStringLiteral("A cell is too long"));
     return cells;
 }
 

@@ -118,6 +118,8 @@ struct FoundRelease {
 struct V2Import::Pictures {
     qint32 Width = 0;
     qint32 Height = 0;
+    /// Then there are none.
+    bool AreTooSmall = false;
 };
 
 Task<> V2Import::CheckKeywords() {
@@ -231,6 +233,11 @@ Task<> V2Import::ImportAsset(QString path) {
 Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job) {
     const auto asset = std::make_shared<Asset>();
     const Pictures pictures = co_await OnPool([old, copyFiles] { return MakePictures(old, NewIDOf(old), copyFiles); });
+    if (pictures.AreTooSmall) {
+        const QString size = Img::GetMPAsString(qint64(pictures.Width) * pictures.Height);
+        Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedImageTooSmall, size));
+        throw Exception(QStringLiteral("The picture has only ") + size);
+    }
     asset->Change([&](AssetFields& f) {
         f.ID = NewIDOf(old);
         TakeValues(f, old);
@@ -257,17 +264,18 @@ V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& asset
         ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckColour = false});
         return {};
     }
-    constexpr qint64 FewestPixels = 3'000'000;
+    const qint64 fewestPixels = TypeOf(old) == AssetType::Illustration ? 1'920'000 : 3'000'000;
     copy(old.FullResPath(), ImgSize::Full, ImgType::jpg);
     if (TypeOf(old) == AssetType::Illustration)
         copy(old.FullResEPSPath(), ImgSize::Full, ImgType::eps);
-    const auto made = ImageFiles::CreateAllFilesFromOrig(old.FullResPath(), assetID, {.MinPixels = FewestPixels});
+    const auto made = ImageFiles::CreateAllFilesFromOrig(old.FullResPath(), assetID, {.MinPixels = fewestPixels});
     if (!made.Error.isEmpty()) {
         for (const auto& [type, name] : EnumMembers<ImgType>)
             Img::DeleteAll(assetID, type);
-        throw Exception(made.Error);
+        if (made.Width == 0 || qint64(made.Width) * made.Height >= fewestPixels)
+            throw Exception(made.Error);
     }
-    return {made.Width, made.Height};
+    return {made.Width, made.Height, !made.Error.isEmpty()};
 }
 
 } // namespace Velmora

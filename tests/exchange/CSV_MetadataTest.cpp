@@ -58,6 +58,15 @@ TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
     EXPECT_EQ(CountOf(AppEvent::MetadataColumnMissing), 1);
 }
 
+TEST_F(MetadataCSV, ARowThatCannotBeTakenApartIsToldAndNotReadAsHalfEmpty) {
+    CSV_MetadataGroup group;
+    const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";
+    const QString told = Await(group.ParseFromPaths({Write("long.csv", text)}));
+    EXPECT_TRUE(told.endsWith("long.csv: Row 2 of the metadata file could not be read.")) << told.toStdString();
+    EXPECT_EQ(CountOf(AppEvent::MetadataRowUnreadable), 1);
+    EXPECT_FALSE(group.GetForFilePath("b.jpg"));
+}
+
 TEST_F(MetadataCSV, TakesLinesApart) {
     const struct {
         QString line;

@@ -61,6 +61,17 @@ TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
     EXPECT_EQ(CountOf(AppEvent::OldAssetUnreadable), 1);
 }
 
+TEST_F(V2ImportTest, TheHistoryTellsOfAPictureThatIsTooSmall) {
+    V2Asset old;
+    old.Status = 20;
+    WriteAsset(old);
+    WritePicture(old.FullResPath(), {2000, 1000}, Qt::blue);
+    Import();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    ASSERT_EQ(Dbs::History().AsList().size(), 1);
+    EXPECT_TRUE(Dbs::History().AsList()[0]->Result.startsWith("Skipped, image too small: 2"));
+}
+
 TEST_F(V2ImportTest, ReadsOnBehindRecordsWithoutALengthAndBehindDamagedMembers) {
     const QByteArray unframed = "ffffffff", oneMember = "01000000";
     const QByteArray tag = QByteArray(40, '0') + unframed + "03" + QByteArray("sea").toHex();
