@@ -1,4 +1,5 @@
 #include "catalogue/Asset.h"
+#include "catalogue/QuarrinFields.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
@@ -12,23 +13,6 @@ namespace {
 
 using enum FieldDef;
 
-constexpr FieldDef ByText[] = {
-    FrameComposition,
-    FrameRate,
-    MediaFormat,
-    OriginalFrameComposition,
-    OriginalFrameRate,
-    OriginalMediaFormat,
-    ContentProviderTitle,
-    ParentSource,
-    PreferredLicenseModel,
-    ReleaseInformation,
-    ClipType,
-    Source,
-    ShotSpeed,
-    PulledReason,
-};
-constexpr FieldDef ByKey[] = {RawMediaType, SourceCode, RiskCategory, IptcCategory, Collection};
 constexpr FieldDef Texts[] = {
     FrameSize,     OriginalFrameSize,   CreditLine,  Copyright,         City,
     ProvinceState, ContentProviderName, AlternateId, IptcCaptionWriter, SpecialInstructions,
@@ -65,10 +49,13 @@ void SetSitesToDefault(Asset& asset) {
 
 /// Fields that only contributors of the agency's own site have.
 void SetQuarrinDefaults(Asset& asset) {
-    for (const FieldDef field : ByText)
+    for (const FieldDef field : QuarrinFields::ByText)
         SetToDefault(asset, field, ControlledValues::GetValueIndex);
-    for (const FieldDef field : ByKey)
+    for (const FieldDef field : QuarrinFields::ByKey)
         SetToDefault(asset, field, ControlledValues::GetKeyIndex);
+    SetToDefault(asset, Collection, ControlledValues::GetKeyIndex);
+    // Both sites take it, but only here it has a default.
+    SetToDefault(asset, ShotSpeed, ControlledValues::GetValueIndex);
     if (const auto* rule = RuleWithDefault(asset, Rank))
         if (const auto rank = rule->DefaultAsInt())
             asset.SetRank(*rank);

@@ -1,6 +1,8 @@
 #include "catalogue/AssetTexts.h"
 
 #include "catalogue/Asset.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "vocabulary/ControlledValues.h"
 
 #include <cmath>
@@ -22,6 +24,14 @@ QStringList AssetTexts::SiteDestinations(const Asset& asset) {
 QString AssetTexts::VideoFramerateStr(const Asset& asset) {
     const double rate = asset.VideoFramerate();
     return rate > 0 ? QString::number(std::round(rate * 100) / 100) : QString();
+}
+
+QString AssetTexts::StockDirtyStr(const Asset& asset) {
+    return asset.StockDirty() ? Env::rsc(Phrase::UnsentChanges) : QString();
+}
+
+QString AssetTexts::HasReleaseStr(const Asset& asset) {
+    return asset.HasRelease() ? Env::rsc(Phrase::SaleHasRelease) : QString();
 }
 
 } // namespace Velmora

@@ -14,6 +14,8 @@ public:
     static QString Controlled(const Asset& asset, FieldDef field);
     static QStringList SiteDestinations(const Asset& asset);
     static QString VideoFramerateStr(const Asset& asset);
+    static QString StockDirtyStr(const Asset& asset);
+    static QString HasReleaseStr(const Asset& asset);
 };
 
 } // namespace Velmora

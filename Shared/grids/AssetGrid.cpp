@@ -54,10 +54,6 @@ CommandState ForOne(const Selection& assets, auto allows) {
     return {assets.size() == 1 && allows(*assets.front())};
 }
 
-std::shared_ptr<Brief> BriefOf(const Asset& asset) {
-    return Dbs::Briefs().GetForMEID(asset.EventID());
-}
-
 /// Those that the portal has are only marked.
 Task<> DeleteOrMark(Selection assets) {
     QSet<QUuid> gone;
@@ -147,7 +143,7 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     case ViewOnWebsite:
         return ForOne(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
     case ViewBrief:
-        return ForOne(assets, BriefOf);
+        return ForOne(assets, std::mem_fn(&Asset::AllowViewBrief));
     case GoogleSearch:
         return ForOne(assets, std::mem_fn(&Asset::AllowGoogleSearch));
     case Download:
@@ -239,7 +235,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
             Forget(DownloadAsync(assets.front()));
         return;
     case ViewBrief:
-        return show(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::Of(*BriefOf(asset)); });
+        return show(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::Of(*asset.Brief()); });
     default:
         return;
     }

@@ -17,10 +17,6 @@ using Selection = BatchGrid::Selection;
 
 namespace {
 
-std::shared_ptr<Brief> BriefOf(const Batch& batch) {
-    return Dbs::Briefs().GetForMEID(batch.BriefOrEventID());
-}
-
 CommandState ForOne(const Selection& batches, auto allows) {
     return {batches.size() == 1 && allows(*batches.front())};
 }
@@ -114,7 +110,7 @@ CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& 
     case ViewOnKRTSite:
         return ForOne(batches, std::mem_fn(&Batch::AllowViewOnKRTSite));
     case ViewBrief:
-        return ForOne(batches, BriefOf);
+        return ForOne(batches, std::mem_fn(&Batch::AllowViewBrief));
     case Copy:
         return ListCommands::AllowCopy(batches.size());
     case Export:
@@ -154,7 +150,7 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
     case ViewBrief:
         Dbs::Admin().CountUse(UIEvent::BatchViewBrief);
         if (isAllowed)
-            Env::Platform().ShowInBrowser(SitePages::Of(*BriefOf(*batches.front())));
+            Env::Platform().ShowInBrowser(SitePages::Of(*batches.front()->Brief()));
         return;
     case Copy:
         return ListCommands::Copy(UIEvent::CopyBatches, ViewSectionID::Batches, batches);

@@ -1,6 +1,7 @@
 #include "portal/KRT_Contribution_PUT.h"
 
 #include "catalogue/Asset.h"
+#include "catalogue/QuarrinFields.h"
 #include "portal/UploadMessages.h"
 #include "portal/Vocabulary.h"
 #include "runtime/Dbs.h"
@@ -15,22 +16,6 @@ namespace {
 using enum FieldDef;
 
 // What only the agency's own site takes.
-constexpr FieldDef ByText[] = {
-    FrameComposition,
-    FrameRate,
-    MediaFormat,
-    OriginalFrameComposition,
-    OriginalFrameRate,
-    OriginalMediaFormat,
-    ContentProviderTitle,
-    ParentSource,
-    PreferredLicenseModel,
-    ReleaseInformation,
-    ClipType,
-    Source,
-    PulledReason,
-};
-constexpr FieldDef ByKey[] = {RawMediaType, SourceCode, RiskCategory, IptcCategory};
 constexpr FieldDef FreeTexts[] = {
     FrameSize,
     OriginalFrameSize,
@@ -79,9 +64,9 @@ public:
     }
 
     void WriteQuarrinFields() {
-        for (const FieldDef field : ByText)
+        for (const FieldDef field : QuarrinFields::ByText)
             Set(field, asset_.IntFieldControlledValueOrDefault(field, false));
-        for (const FieldDef field : ByKey)
+        for (const FieldDef field : QuarrinFields::ByKey)
             Set(field, asset_.IntFieldControlledValueOrDefault(field, true));
         Set(Rank, asset_.IntFieldValueOrDefault(Rank));
         for (const FieldDef field : FreeTexts)
