@@ -173,6 +173,19 @@ TEST_F(EmbeddedMetaDataTest, TheXmpPacketIsFoundWhereverItLies) {
     }
 }
 
+TEST_F(EmbeddedMetaDataTest, EntitiesInXmpAreNotExpanded) {
+    QFile photo(MakePhoto({{"Xmp.dc.title", "The sea"}}));
+    ASSERT_TRUE(photo.open(QFile::ReadWrite));
+    QByteArray bytes = photo.readAll();
+    const qsizetype head = bytes.indexOf("<?xpacket");
+    const qsizetype room = bytes.indexOf("?>", head) + 2 - head;
+    bytes.replace(head, room, QByteArray(R"(<!DOCTYPE x [<!ENTITY title "Expanded">]>)").leftJustified(room));
+    photo.seek(0);
+    photo.write(bytes.replace("The sea", "&title;"));
+    photo.close();
+    EXPECT_EQ(EmbeddedMetaData::Extract(photo.fileName()).Title, "");
+}
+
 TEST_F(EmbeddedMetaDataTest, FilesOfOtherKindsSayNothing) {
     QFile(MakePhoto({{"Xmp.dc.title", "The sea"}})).rename(Folder("sea.eps"));
     EXPECT_EQ(EmbeddedMetaData::Extract(Folder("sea.eps")).Title, "");
