@@ -9,6 +9,8 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 
+#include <unistd.h>
+
 namespace Velmora {
 
 void PowerManagement::PreventSleep(const QString& reason) {
@@ -28,8 +30,10 @@ void PowerManagement::PreventSleep(const QString& reason) {
 }
 
 void PowerManagement::AllowSleep() {
-    if (holders_ > 0 && --holders_ == 0)
-        lock_ = {};
+    if (holders_ == 0 || --holders_ > 0 || !lock_.isValid())
+        return;
+    if (::close(std::exchange(lock_, {}).takeFileDescriptor()) != 0)
+        VL::ReportAppEvent(AppEvent::AllowSleepFailed, std::make_exception_ptr(Exception(qt_error_string())));
 }
 
 void PowerManagement::Shutdown() {

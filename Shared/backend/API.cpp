@@ -69,7 +69,14 @@ bool API::WorthRetrying(int status) {
 std::optional<DateTime> API::DateAsUnspecifiedKind(const std::optional<DateTime>& value) {
     if (!value || value->GetKind() == DateTime::Kind::Unspecified)
         return value;
-    return value->ToUtc().WithKind(DateTime::Kind::Unspecified);
+    const DateTime utc = value->ToUtc();
+    // In the calendar's first and last hours a time of another zone may have none in UTC.
+    if (value->GetKind() == DateTime::Kind::Local && utc.ToLocal().Ticks() != value->Ticks()) {
+        VL::ReportAppEvent(AppEvent::DateNotNormalized,
+                           std::make_exception_ptr(Exception(QStringLiteral("The time is outside the calendar"))));
+        return {};
+    }
+    return utc.WithKind(DateTime::Kind::Unspecified);
 }
 
 QString API::GetHttpErrorString(const HttpResponse* response) {
@@ -84,6 +91,11 @@ void API::Rethrow(const std::exception_ptr& failure, const QString& text) {
     } catch (const HttpException& e) {
         throw APIHttpException(e.Status(), text);
     }
+}
+
+void API::RefuseMessage(const std::exception_ptr& failure) {
+    VL::ReportAppEvent(AppEvent::JsonNotWritten, failure);
+    std::rethrow_exception(failure);
 }
 
 void API::RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure, bool mayBeMessage) {

@@ -35,6 +35,16 @@ public:
     /// Whether a later attempt may succeed after an answer with this status.
     static bool WorthRetrying(int status);
 
+    /// Writes a message. Reports and throws when that fails.
+    template <typename T>
+    static QByteArray Serialize(const T& message) {
+        try {
+            return Json::Write(message);
+        } catch (const std::exception&) {
+            RefuseMessage(std::current_exception());
+        }
+    }
+
     /// Reads an answer's body. Reports and throws when it is something else.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
@@ -60,6 +70,7 @@ public:
     [[noreturn]] static void Rethrow(const std::exception_ptr& failure, const QString& text = {});
 
 private:
+    [[noreturn]] static void RefuseMessage(const std::exception_ptr& failure);
     [[noreturn]] static void RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure, bool mayBeMessage);
 };
 

@@ -72,8 +72,13 @@ void Img::Delete(ImgSize size, const QUuid& owner, ImgType type) {
 }
 
 void Img::DeleteAll(const QUuid& owner, ImgType type) {
-    for (const auto& [size, name] : EnumMembers<ImgSize>)
-        Delete(size, owner, type);
+    try {
+        for (const auto& [size, name] : EnumMembers<ImgSize>)
+            Delete(size, owner, type);
+    } catch (const std::exception&) {
+        // Not the files' failures, which Delete reports: whoever deletes a record must get to its end.
+        VL::ReportAppEvent(AppEvent::ImagesNotDeleted, std::current_exception(), owner.toString(QUuid::WithoutBraces));
+    }
 }
 
 void Img::CopyAll(const QUuid& from, const QUuid& to, ImgType type) {

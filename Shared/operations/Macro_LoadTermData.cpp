@@ -1,5 +1,6 @@
 #include "operations/Macro_LoadTermData.h"
 
+#include "backend/API.h"
 #include "backend/RuntimeItems.h"
 #include "base/Json.h"
 #include "catalogue/KeywordText.h"
@@ -111,7 +112,7 @@ void Macro_LoadTermData::SendMissingTermData() {
             if (term->ID > 0 && !vocabulary.contains(term->ID))
                 report.IDs.push_back({term->ID, KeywordText::Lower(term->EnglishText, *language)});
         });
-        VL::ReportAppEvent(AppEvent::MissingTerms, nullptr, QString::fromUtf8(Json::Write(report)));
+        VL::ReportAppEvent(AppEvent::MissingTerms, nullptr, QString::fromUtf8(API::Serialize(report)));
     }));
 }
 

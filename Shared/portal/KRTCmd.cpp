@@ -28,7 +28,7 @@ HttpRequest Bare(const char* method, QString address) {
 }
 
 HttpRequest With(const char* method, QString address, const auto& message) {
-    return {.method = method, .address = std::move(address), .body = HttpBody::Json(Json::Write(message))};
+    return {.method = method, .address = std::move(address), .body = HttpBody::Json(API::Serialize(message))};
 }
 
 template <typename T>

@@ -3,7 +3,7 @@
 #include "agency/SaleTotals.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
-#include "base/Json.h"
+#include "backend/API.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "previews/SaleBuckets.h"
@@ -271,7 +271,7 @@ struct Build {
         set(SaleStats::Exclusive, {Env::rsc(Phrase::NonExclusive), Env::rsc(Phrase::Exclusive)});
         set(SaleStats::HasRelease, {Env::rsc(Phrase::No), Env::rsc(Phrase::Yes)});
         // Statements come from outside, and nothing in them may ever read as markup.
-        return Json::Write(data).replace('<', "\\u003c").chopped(1) + R"(,"sales":[)";
+        return API::Serialize(data).replace('<', "\\u003c").chopped(1) + R"(,"sales":[)";
     }
 };
 

@@ -46,7 +46,11 @@ QString Util::CalcMD5FileString(const QString& path) {
 }
 
 QByteArray Util::CalcMD5StringHash(const QString& text) {
-    return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5);
+    QByteArray digest = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5);
+    // Newer versions of Qt leave it to OpenSSL, where the system's policy can forbid it.
+    if (digest.isEmpty())
+        VL::ReportAppEvent(AppEvent::TextNotHashed, std::make_exception_ptr(Exception("There is no MD5 here")));
+    return digest;
 }
 
 QByteArray Util::CalcSHA2Hash(const QString& text) {

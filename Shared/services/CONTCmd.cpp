@@ -76,7 +76,7 @@ template <typename T>
 Task<T> Post(AppEvent failed, const char* path, const JsonValue& body, const std::stop_token& stop) {
     HttpRequest request{.method = "POST", .address = path};
     if (!body.is_null())
-        request.body = HttpBody::Json(Json::Write(body));
+        request.body = HttpBody::Json(API::Serialize(body));
     return ReportingAs(failed, Client().ReadAsync<T>(CallOf(KRTUI::WithLocale(request, true), stop)));
 }
 

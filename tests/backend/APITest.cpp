@@ -70,6 +70,9 @@ TEST_F(APITest, KeepsTheUtcTimeWithoutAZone) {
     EXPECT_EQ(read("\"2021-03-14T13:00:00Z\"")->GetKind(), DateTime::Kind::Unspecified);
     EXPECT_EQ(read("\"2021-03-14T13:00:00\""), DateTime(2021, 3, 14, 13));
     EXPECT_EQ(API::DateAsUnspecifiedKind({}), std::nullopt);
+    // East of Greenwich the calendar begins before that of UTC.
+    EXPECT_EQ(API::DateAsUnspecifiedKind(DateTime::FromTicks(0, DateTime::Kind::Local)), std::nullopt);
+    EXPECT_EQ(CountOf(AppEvent::DateNotNormalized), 1);
 }
 
 } // namespace Velmora
