@@ -31,10 +31,14 @@ bool IsBroken(const KRT_Contribution& contribution) {
            || (contribution.errors && !contribution.errors->empty());
 }
 
-/// Its file may be on its way just now.
-bool IsBeingFilled(const KRT_Contribution& contribution) {
+/// Its file may be on its way just now, or be the only one there is while the user mends its fields.
+bool IsStillNeeded(const KRT_Contribution& contribution) {
     const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
-    return asset && (asset->IsInQueue() || asset->IsUploading());
+    if (!asset)
+        return false;
+    const bool hasGoodFile = contribution.file_uploaded && !contribution.UploadIsInvalid();
+    return asset->IsInQueue() || asset->IsUploading()
+           || (hasGoodFile && !asset->IsDeleted() && !asset->PhysicalUploadFilesFound());
 }
 
 } // namespace
@@ -103,7 +107,7 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::stop
         // Decided at once for all: an upload may end while the first ones are being deleted.
         QStringList broken;
         for (const auto& contribution : contributions)
-            if (IsBroken(contribution) && !IsBeingFilled(contribution))
+            if (IsBroken(contribution) && !IsStillNeeded(contribution))
                 broken << contribution.id;
         for (const QString& id : broken)
             co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);

@@ -2,6 +2,7 @@
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
 #include "upload/AWS.h"
+#include "upload/BatchOnKRT.h"
 #include "upload/UploadTest.h"
 
 #include <QJsonDocument>
@@ -158,6 +159,24 @@ TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Ready);
     EXPECT_TRUE(Jobs()[1].endsWith(Env::rsc(Phrase::NoUploadToFullBatch, "Photos"))) << Told();
     EXPECT_NO_THROW(OnPortal(*photos[2]));
+}
+
+TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfAFileThatOnlyThePortalHas) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photos = AddPhotos(2);
+    Upload(photos);
+    WriteFile(photos[1]->LocalCopyFilePath(), "photo");
+    for (int i = 0; i < 98; ++i) {
+        const auto portal = ThePortal();
+        portal->Add(portal->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
+    }
+    const QString faulty = R"({"id": "%1", "status": "open", "file_uploaded": true, "errors": {"caption": ["no"]}})";
+    const QString list = '[' + faulty.arg(photos[0]->KRTID()) + ',' + faulty.arg(photos[1]->KRTID()) + ']';
+    agency_.Answer("portal/api/batches/" + batch_->KRTID() + "/contributions", AgencyAnswer::Json(list.toUtf8()), 1);
+
+    Await(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}));
+    EXPECT_NO_THROW(OnPortal(*photos[0]));
+    EXPECT_ANY_THROW(OnPortal(*photos[1]));
 }
 
 TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
