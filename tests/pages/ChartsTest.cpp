@@ -156,6 +156,20 @@ TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
     EXPECT_EQ(TextOf("main"), "There are no sales yet. Import your royalty statements to see them here.");
 }
 
+TEST_F(ChartsTest, ASelectionWithoutSalesAfterOneWithSalesIsNoFailure) {
+    AddSales();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    Ask(R"((() => {
+        setData(JSON.stringify({...sums.data, sales: []}));
+        dispatchEvent(new Event('themechanged'));
+        // It hears after the charts' own, which is older.
+        new ResizeObserver(() => window.isLaidOut = true).observe(document.body);
+    })())");
+    ASSERT_TRUE(Becomes("window.isLaidOut", WebViews::Charts));
+    EXPECT_EQ(TextOf("main"), "There are no sales for this selection.");
+}
+
 TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
     MadeCatalogue({.assets = 400}).Fill();
     const DateTime now = DateTime::Now();

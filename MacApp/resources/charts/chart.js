@@ -111,6 +111,6 @@ addEventListener('error', ({message, filename, lineno}) => {
 });
 addEventListener('click', ({target}) => byID('chooser').open &&= byID('chooser').contains(target));
 addEventListener('keydown', ({key}) => byID('chooser').open &&= key !== 'Escape');
-followTheme(() => cards.forEach(card => card.draw()));
+followTheme(() => document.body.dataset.state === 'charts' && cards.forEach(card => card.draw()));
 setSize(page.size);
 tell('release');

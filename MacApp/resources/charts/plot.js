@@ -52,7 +52,10 @@ function legendOf(series) {
 const resizer = new ResizeObserver(entries => {
     for (const {target, contentRect} of entries) {
         const chart = echarts.getInstanceByDom(target);
-        if (chart && Math.hypot(chart.getWidth() - contentRect.width, chart.getHeight() - contentRect.height) >= 1)
+        // A hidden one has no size, at which a map can't be laid out.
+        if (!chart || !contentRect.width || !contentRect.height)
+            continue;
+        if (Math.hypot(chart.getWidth() - contentRect.width, chart.getHeight() - contentRect.height) >= 1)
             chart.resize();
     }
 });
