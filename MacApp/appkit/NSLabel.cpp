@@ -51,12 +51,19 @@ void NSLabel::SetSecondary(bool secondary) {
     UpdateInk();
 }
 
+void NSLabel::SetInk(std::function<std::optional<QColor>()> ink) {
+    ink_ = std::move(ink);
+    onTheme_ = Theme::Changed.connect([this] { UpdateInk(); });
+    UpdateInk();
+}
+
 void NSLabel::UpdateInk() {
+    const std::optional<QColor> ink = ink_ ? ink_() : std::nullopt;
     QPalette inks;
     // Which of them counts depends on the ground.
-    if (secondary_)
+    if (ink || secondary_)
         for (const auto role : {QPalette::WindowText, QPalette::Text}) {
-            inks.setColor(role, Theme::Current().Secondary);
+            inks.setColor(role, ink.value_or(Theme::Current().Secondary));
             inks.setColor(QPalette::Disabled, role, Theme::Current().Disabled);
         }
     setPalette(inks);

@@ -4,6 +4,9 @@
 
 #include <QLabel>
 
+#include <functional>
+#include <optional>
+
 namespace Velmora {
 
 /// A text that the user reads. It is always plain text, never markup, since much of it comes from outside.
@@ -17,6 +20,9 @@ public:
     void SetTextStyle(Theme::TextStyle style);
     void SetSecondary(bool secondary);
 
+    /// It is asked again when the theme changes. None is the label's usual color.
+    void SetInk(std::function<std::optional<QColor>()> ink);
+
 protected:
     bool event(QEvent* event) override;
 
@@ -24,6 +30,7 @@ private:
     void UpdateInk();
 
     bool secondary_ = false;
+    std::function<std::optional<QColor>()> ink_;
     Connection onTheme_;
 };
 

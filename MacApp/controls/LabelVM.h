@@ -13,9 +13,7 @@ public:
     void SetText(const QString& text) override { Control().setText(text); }
 
     void SetColor(const QString& color) override {
-        QPalette palette = Control().palette();
-        palette.setColor(QPalette::WindowText, NamedColor(color).value_or(Theme::Current().Text));
-        Control().setPalette(palette);
+        Control().SetInk([color] { return NamedColor(color); });
     }
 };
 

@@ -9,6 +9,7 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
+#include "submission/History.h"
 #include "submission/Releases.h"
 #include "sync/BatchSync.h"
 #include "sync/CatalogueCleanup.h"
@@ -30,7 +31,13 @@ Task<> Macro_Sync::StartAsync() {
         co_return;
     QElapsedTimer elapsed;
     elapsed.start();
+    firstFailure_.clear();
     {
+        // Steps contain their failures and go on, so only the history hears of them all.
+        const Connection onEntry = Dbs::History().CollectionChanged.connect([this](const History::Item& entry) {
+            if (entry && entry->Type == HistoryItemType::Download && entry->Failed && firstFailure_.isEmpty())
+                firstFailure_ = entry->Result;
+        });
         const Run running(*this);
         const SyncRun run{this, running.Token()};
         const KeepAwake awake(Env::rsc(Phrase::Syncing));
@@ -62,7 +69,8 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     // Both skip what is older than this time, so it moves only when nothing older is left to fetch.
     if (batchesAreLevel && boardsAreLevel && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
-    ReportAction(Env::rsc(Phrase::SyncEnded));
+    const QString ended = Env::rsc(Phrase::SyncEnded);
+    ReportAction(firstFailure_.isEmpty() ? ended : ended + QStringLiteral(" – ") + firstFailure_);
 }
 
 Task<> Macro_Sync::PrepareAsync(SyncRun run, AdminFlags asked) {

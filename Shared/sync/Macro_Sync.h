@@ -17,6 +17,9 @@ public:
     /// Ends with the run, however that went. Returns at once while another is under way.
     Task<> StartAsync();
 
+    /// What went wrong first in the latest run, as the history tells it. Empty when nothing did.
+    const QString& FirstFailure() const { return firstFailure_; }
+
 private:
     /// `asked` holds the account's flags as they were at the start.
     Task<> RunStepsAsync(SyncRun run, AdminFlags asked);
@@ -27,6 +30,7 @@ private:
 
     /// For the user, once the run is over.
     QStringList messages_;
+    QString firstFailure_;
 };
 
 } // namespace Velmora

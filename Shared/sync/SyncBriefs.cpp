@@ -76,7 +76,7 @@ Task<std::vector<FIR_Brief>> FetchAsync(std::stop_token stop) {
 
 Task<bool> SyncBriefsAsync(SyncRun run) {
     run.Doing(Env::rsc(Phrase::GettingBriefs));
-    LogSynced(Env::rsc(Phrase::GettingBriefs), {});
+    LogSynced(Env::rsc(Phrase::GettingBriefs), Env::rsc(Phrase::Started));
     StepEntry entry(Phrase::GettingBriefs);
     try {
         UpdateStats stats;

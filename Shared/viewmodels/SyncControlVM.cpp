@@ -29,7 +29,7 @@ void ClearPortfolioOption() {
 void SyncControlVM::OnLoad() {
     auto& sync = Macros::Sync();
     ClearPortfolioOption();
-    controls_.progressText.SetText({});
+    ShowAction({});
     controls_.progress.SetIndeterminate(sync.Running());
     Localize();
     preview_.Load();
@@ -42,9 +42,12 @@ void SyncControlVM::OnLoad() {
         controls_.progress.SetIndeterminate(false);
         controls_.progress.SetValue(percentage);
     }));
-    const auto showAction = [this](const QString& text) { controls_.progressText.SetText(text); };
-    listeners_.push_back(sync.ActionChanged.connect(showAction));
-    listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect(showAction));
+    listeners_.push_back(sync.ActionChanged.connect([this](const QString& text) { ShowAction(text); }));
+    listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect([this](const QString& text) {
+        // The pictures outlast the sync. They must neither hide that it failed nor wipe how it ended.
+        if (!hasFailed_)
+            controls_.progressText.SetText(text.isEmpty() ? syncAction_ : text);
+    }));
     // The preferences can reset the account while this pane is shown.
     listeners_.push_back(Dbs::Admin().CredentialsChanged.connect([this] { SetSyncButtonState(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
@@ -72,6 +75,13 @@ void SyncControlVM::Localize() {
     controls_.syncPortfolio.SetText(Env::rsc(Phrase::PortfolioImportSummary));
     controls_.syncBriefs.SetText(Env::rsc(Phrase::GetBriefs));
     controls_.autoSync.SetText(Env::rsc(Phrase::SyncAfterEverySignIn));
+}
+
+void SyncControlVM::ShowAction(const QString& text, bool hasFailed) {
+    controls_.progressText.SetText(text);
+    controls_.progressText.SetColor((hasFailed ? ColorName::Error : ColorName::Plain).toString());
+    syncAction_ = text;
+    hasFailed_ = hasFailed;
 }
 
 void SyncControlVM::SetSyncButtonState() {
@@ -103,7 +113,7 @@ void SyncControlVM::SyncClicked() {
         if (alive.expired() || Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
             return;
     }
-    controls_.progressText.SetText(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
+    ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
     controls_.progress.SetIndeterminate(true);
     if (cancels)
         Macros::Sync().Cancel();
@@ -134,11 +144,11 @@ void SyncControlVM::CheckboxChanged() {
 void SyncControlVM::SyncStatusChanged(bool running) {
     SetSyncButtonState();
     Forget(UpdateSyncToKRTTextAsync(self_));
-    // The page doesn't wait for a quiet moment: the pictures may take an hour.
     if (running)
-        controls_.progress.SetIndeterminate(true);
-    else
-        preview_.Refresh();
+        return controls_.progress.SetIndeterminate(true);
+    ShowAction(syncAction_, !Macros::Sync().FirstFailure().isEmpty());
+    // The page doesn't wait for a quiet moment: the pictures may take an hour.
+    preview_.Refresh();
 }
 
 } // namespace Velmora

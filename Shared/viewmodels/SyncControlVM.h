@@ -37,6 +37,7 @@ protected:
 private:
     using Weak = std::weak_ptr<SyncControlVM>;
 
+    void ShowAction(const QString& text, bool hasFailed = false);
     void SetSyncButtonState();
     void SyncClicked();
     void CheckboxChanged();
@@ -48,6 +49,9 @@ private:
     SyncPreviewVM& preview_;
     /// The assets whose edits the next sync would send, when they were last counted.
     qsizetype unsent_ = 0;
+    /// What the sync itself said last, and whether that was the end of a run that went wrong.
+    QString syncAction_;
+    bool hasFailed_ = false;
     std::vector<Connection> listeners_;
     /// Owns nothing: it only ends with the view-model.
     const std::shared_ptr<SyncControlVM> self_{this, [](SyncControlVM*) {}};

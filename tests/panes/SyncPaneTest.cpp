@@ -7,6 +7,7 @@
 #include "settings/Options.h"
 #include "submission/History.h"
 #include "support/SignedIn.h"
+#include "sync/Macro_DownloadAssetThumbs.h"
 #include "sync/Macro_Sync.h"
 
 #include <QCheckBox>
@@ -71,6 +72,26 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
     list.SelectRow(0);
     list.copy();
     EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns of the history's own list";
+}
+
+TEST_F(SyncPaneTest, TheLineTellsHowTheSyncEndedEvenWhenPicturesComeLater) {
+    const auto& line = Find<NSLabel>(Pane(), "syncProgressText");
+    const auto isRed = [&] { return line.palette().color(line.foregroundRole()) == Theme::Current().Error; };
+    Box("syncBriefs").click();
+    agency_.Disturb(1, Trouble::Nonsense, "portal/api/briefs");
+    Button().click();
+    Finish();
+    Macros::DownloadAssetThumbs().ReportAction("A late picture");
+    EXPECT_TRUE(line.text().startsWith("Sync ended – Error: ")) << line.text().toStdString();
+    EXPECT_TRUE(isRed());
+
+    Button().click();
+    Finish();
+    Macros::DownloadAssetThumbs().ReportAction("A late picture");
+    EXPECT_EQ(line.text(), "A late picture");
+    Macros::DownloadAssetThumbs().ReportAction({});
+    EXPECT_EQ(line.text(), "Sync ended");
+    EXPECT_FALSE(isRed());
 }
 
 TEST_F(SyncPaneTest, ShowsNothingOfLocalDataThatWasDeleted) {
