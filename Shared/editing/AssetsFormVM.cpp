@@ -134,6 +134,12 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     if (stop.stop_requested())
         co_return;
     const Update update = *std::exchange(preparing_, {});
+    // Halfway through an edit the assets differ, and the field that is being typed in would be emptied for it.
+    if (update.reason == ThrottleReason::DataChanged && Dbs::UndoHandler().IsBusy()) {
+        Note(update);
+        refreshSoon_.Start(RefreshDelay);
+        co_return;
+    }
     if (update.reason != ThrottleReason::DataChanged)
         timecodeSaveDelay_.Stop();
     if (digest)

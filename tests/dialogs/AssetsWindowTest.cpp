@@ -18,6 +18,7 @@
 #include <QLineEdit>
 #include <QSlider>
 #include <QSplitter>
+#include <QThreadPool>
 
 namespace Velmora {
 
@@ -188,6 +189,18 @@ TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
     EXPECT_TRUE(comesTo("Firs"));
     Dbs::UndoHandler().Undo();
     EXPECT_TRUE(comesTo("Fir"));
+
+    // Something else changes, and the form has taken its look at the assets just as the next edit sets out.
+    Title().lineEdit()->end(false);
+    QTest::keyClicks(Title().lineEdit(), " tre");
+    clock_.Advance(800);
+    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*assets.front()), true);
+    clock_.Advance(100);
+    QThreadPool::globalInstance()->waitForDone();
+    clock_.Advance(100);
+    ASSERT_TRUE(Dbs::UndoHandler().IsBusy());
+    QTest::keyClicks(Title().lineEdit(), "e");
+    EXPECT_TRUE(comesTo("Fir tree")) << "but " << Title().currentText().toStdString();
 }
 
 TEST_F(AssetsWindowTest, KeywordsAreWithinReachOfTheKeyboard) {
