@@ -18,21 +18,22 @@ struct Deal {
     /// None: the contributor's own.
     const char* site;
     int lowest, highest;
+    int royaltyPercent = 25;
     const char* usage = "";
     const char* agent = "";
 };
 
 constexpr Deal Deals[] = {
     {34, "Subscription Monthly", nullptr, 1, 6},
-    {20, "Subscription Yearly", "quarrin.example", 1, 9},
+    {20, "Subscription Yearly", "quarrin.example", 1, 9, 20},
     {12, "Subscription Team", nullptr, 2, 14},
-    {11, "Credits Large", nullptr, 8, 30},
-    {8, "Credits Small", nullptr, 3, 12},
-    {8, "Premium", "quarrin.example", 9, 120, "Web, one year"},
-    {3, "Single Licence", "Partner Portal", 15, 90, "Editorial, one issue", "Lantern Press Images"},
-    {2, "Single Licence", "Vornhall", 5, 40, "School book, second edition"},
-    {1, "Extended Licence", nullptr, 90, 260, "Prints for resale"},
-    {1, "Custom Licence", "quarrin.example", 250, 700, "Book cover, Europe"},
+    {11, "Credits Large", nullptr, 8, 30, 30},
+    {8, "Credits Small", nullptr, 3, 12, 30},
+    {8, "Premium", "quarrin.example", 9, 120, 20, "Web, one year"},
+    {3, "Single Licence", "Partner Portal", 15, 90, 20, "Editorial, one issue", "Lantern Press Images"},
+    {2, "Single Licence", "Vornhall", 5, 40, 15, "School book, second edition"},
+    {1, "Extended Licence", nullptr, 90, 260, 35, "Prints for resale"},
+    {1, "Custom Licence", "quarrin.example", 250, 700, 25, "Book cover, Europe"},
 };
 
 /// Those who buy most come first. States are in lower case.
@@ -46,7 +47,7 @@ constexpr const char* Buyers[] = {
 /// In percent of a usual month.
 constexpr int Seasons[] = {95, 105, 125, 115, 105, 90, 75, 78, 110, 120, 112, 70};
 
-constexpr int RoyaltyPercent = 25, USTaxPercent = 15;
+constexpr int USTaxPercent = 15;
 
 const Deal& DealAt(int percentile) {
     const Deal* deal = Deals;
@@ -99,7 +100,7 @@ QByteArray MakeRoyalties(const PortalAccount& account, const std::vector<Publish
         const bool isUS = buyer[0].isLower();
         const int fee = random.bounded(100 * deal.lowest, 100 * deal.highest);
         const QString day = month.addDays(random.bounded(month.daysInMonth())).toString(Qt::ISODate) + "T00:00:00";
-        (isUS ? us : elsewhere) += fee * RoyaltyPercent / 100;
+        (isUS ? us : elsewhere) += fee * deal.royaltyPercent / 100;
         sale = {{"SalesDate", day},
                 {"InvoiceDate", day},
                 {"InvoiceNumber", month.toString("yyMM") + QString::number(10'000 + ++invoice)},
@@ -113,8 +114,8 @@ QByteArray MakeRoyalties(const PortalAccount& account, const std::vector<Publish
                 {"RightsUsage", deal.usage},
                 {"RightsTerritoryDuration", *deal.usage ? "World, one year" : ""},
                 {"LicenseFee", Dollars(fee)},
-                {"RoyaltyRate", Dollars(RoyaltyPercent)},
-                {"GrossRoyalty", Dollars(fee * RoyaltyPercent / 100)}};
+                {"RoyaltyRate", Dollars(deal.royaltyPercent)},
+                {"GrossRoyalty", Dollars(fee * deal.royaltyPercent / 100)}};
     }
     MadeStatement::Cells contract = Totals(us, elsewhere);
     contract.insert({{"ContactID", "C-" + account.id},

@@ -157,6 +157,10 @@ constexpr Page Pages[] = {
      "teamwork=Teamarbeit,success=Erfolg,creativity=Kreativität,tradition=Tradition,celebration=Feier,"
      "environment=Umwelt,sustainability=Nachhaltigkeit,friendship=Freundschaft,strength=Stärke,speed=Geschwindigkeit,"
      "time=Zeit,music=Musik,art=Kunst,luxury=Luxus,hiking=Wandern,cooking=Kochen,reading=Lesen,playing=Spielen"},
+    // Words of which the dictionary knows fewer meanings than photographers do.
+    {TermCategory::Subject, std::nullopt,
+     "jaguar - big cat=Jaguar - Raubkatze,jaguar - sports car=Jaguar - Sportwagen,"
+     "jaguar - Aztec warrior=Jaguar - Aztekenkrieger"},
 };
 
 /// The terms that the color suggestions name.

@@ -13,20 +13,27 @@ namespace {
 
 constexpr size_t MostSuggestions = 24;
 
-std::optional<Meaning> Made(const QString& word, const QString& locale) {
-    using Index = QHash<QString, const MadeVocabulary::Entry*>;
-    const auto indexBy = [](QString MadeVocabulary::Entry::* text) {
+/// A meaning is found by its whole text, and with the word's other meanings by the word alone.
+std::vector<Meaning> Made(const QString& word, const QString& locale) {
+    using Index = QHash<QString, std::vector<const MadeVocabulary::Entry*>>;
+    const auto indexBy = [](QString MadeVocabulary::Entry::* member) {
         Index index;
-        for (const auto& entry : MadeVocabulary::Entries())
-            if (!index.contains((entry.*text).toLower()))
-                index[(entry.*text).toLower()] = &entry;
+        for (const auto& entry : MadeVocabulary::Entries()) {
+            const QString text = (entry.*member).toLower();
+            if (!index.contains(text))
+                index[text] = {&entry};
+            if (const qsizetype end = text.indexOf(Dictionary::Qualifier); end > 0)
+                index[text.left(end)].push_back(&entry);
+        }
         return index;
     };
     static const Index english = indexBy(&MadeVocabulary::Entry::english),
                        german = indexBy(&MadeVocabulary::Entry::german);
     const bool isGerman = locale.startsWith("de");
-    const auto* entry = isGerman && german.contains(word) ? german[word] : english[word];
-    return entry ? std::optional(Meaning{entry->id, isGerman ? entry->german : entry->english}) : std::nullopt;
+    std::vector<Meaning> meanings;
+    for (const auto* entry : isGerman&& german.contains(word) ? german[word] : english[word])
+        meanings.push_back({entry->id, isGerman ? entry->german : entry->english});
+    return meanings;
 }
 
 bool IsFiller(const QString& word) {
@@ -42,13 +49,13 @@ bool IsFiller(const QString& word) {
 
 std::vector<Meaning> LookUp(const QString& keyword, const QString& locale) {
     const QString text = keyword.simplified().toLower();
-    if (const auto made = Made(text, locale))
-        return {*made};
+    if (const auto made = Made(text, locale); !made.empty())
+        return made;
     // One meaning of several is asked for by its whole text.
     const QString word = text.section(Dictionary::Qualifier.toString(), 0, 0);
     for (const QString& form : Dictionary::BaseForms(word)) {
-        if (const auto made = Made(form, locale); made && word == text)
-            return {*made};
+        if (const auto made = Made(form, locale); !made.empty() && word == text)
+            return made;
         std::vector<Meaning> meanings;
         for (const auto& sense : Dictionary::Senses(form))
             if (word == text || sense.text.toLower() == text)
@@ -104,7 +111,7 @@ std::vector<Meaning> Suggest(const QString& phrase, const QString& locale) {
 Terms::Vocabulary Whole() {
     auto vocabulary = MadeVocabulary::In(Refs::Languages().DefaultLanguage());
     Dictionary::ForEachSense([&](const QString& word, const Dictionary::Sense& sense) {
-        if (!Made(word, {}))
+        if (Made(word, {}).empty())
             vocabulary.insert(sense.id, {sense.text, sense.category, sense.popularity});
     });
     return vocabulary;

@@ -25,6 +25,7 @@ TEST_F(StandInLexicon, FindsTheMeaningsOfAKeyword) {
         {"paris", "Paris"},
         {"crane", "crane - lifting device, crane - wading bird"},
         {"crane - wading bird", "crane - wading bird"},
+        {"Jaguars", "jaguar - big cat, jaguar - sports car, jaguar - Aztec warrior"},
         {"xqzzy", ""},
         {"", ""},
         {"灯台", ""},
