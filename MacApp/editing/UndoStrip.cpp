@@ -20,16 +20,35 @@ constexpr int ShownMilliseconds = 5000;
 constexpr QColor HoverColor(135, 206, 235);
 constexpr QColor DoneColor(154, 205, 50);
 constexpr int Padding = 8;
-/// Half a word says nothing.
-constexpr int LeastRoom = 80;
 
 } // namespace
+
+/// Lies over the window, and lets the mouse through.
+class UndoStrip::Note final : public NSLabel {
+public:
+    explicit Note(QWidget* window) : NSLabel(window) {
+        setObjectName(QStringLiteral("undoText"));
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        setContentsMargins(Padding, 0, Padding, 0);
+    }
+
+    QColor Ground;
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        Painting::Box(&painter, rect(), Theme::IsDark() ? Ground.darker(190) : Ground, {});
+        painter.setPen(Theme::Current().Text);
+        painter.drawText(contentsRect(), Qt::AlignVCenter | Qt::TextSingleLine,
+                         fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width()));
+    }
+};
 
 UndoStrip::UndoStrip(QWidget* parent)
     : QWidget(parent),
       undo_(new QToolButton(this)),
       redo_(new QToolButton(this)),
-      label_(new NSLabel(this)),
+      room_(new QWidget(this)),
       clear_([this] {
           lastAction_.clear();
           if (!hovered_)
@@ -50,9 +69,7 @@ UndoStrip::UndoStrip(QWidget* parent)
     QSizePolicy fixed = undo_->sizePolicy();
     fixed.setRetainSizeWhenHidden(true);
     undo_->setSizePolicy(fixed);
-    label_->setContentsMargins(Padding, 0, Padding, 0);
-    label_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    row->addWidget(label_, 1);
+    row->addWidget(room_, 1);
     ConnectGuarded(undo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
     ConnectGuarded(redo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
     onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString& text) { ShowState(text); });
@@ -79,22 +96,24 @@ void UndoStrip::ShowState(const QString& lastAction) {
 
 void UndoStrip::ShowText(const QString& text) {
     text_ = text;
-    const int room = label_->contentsRect().width();
-    label_->setText(room < LeastRoom ? QString() : label_->fontMetrics().elidedText(text, Qt::ElideRight, room));
-    update();
-}
-
-void UndoStrip::paintEvent(QPaintEvent*) {
-    if (label_->text().isEmpty())
+    // Until there is something to tell, the strip may not have found its window.
+    if (!note_ && text.isEmpty())
         return;
-    QColor fill = hovered_ ? HoverColor : DoneColor;
-    fill.setAlpha(Theme::IsDark() ? 160 : 255);
-    const QSize size(label_->fontMetrics().horizontalAdvance(label_->text()) + 2 * Padding,
+    QWidget& window = *this->window();
+    if (!note_)
+        note_ = new Note(&window);
+    note_->Ground = hovered_ ? HoverColor : DoneColor;
+    note_->setText(text);
+    const QSize size(std::min(fontMetrics().horizontalAdvance(text) + 2 * Padding + 1, window.width() - 2 * Padding),
                      Theme::ControlHeight - Theme::Grid);
-    QPainter painter(this);
-    Painting::Box(&painter,
-                  QStyle::alignedRect(layoutDirection(), Qt::AlignLeft | Qt::AlignVCenter, size, label_->geometry()),
-                  fill, {});
+    const QRect beside(room_->mapTo(&window, QPoint()), room_->size());
+    const QRect foot = window.rect().adjusted(0, 0, 0, -Theme::DialogMargin);
+    note_->setGeometry(size.width() <= beside.width()
+                           ? QStyle::alignedRect(layoutDirection(), Qt::AlignLeft | Qt::AlignVCenter, size, beside)
+                           : QStyle::alignedRect(layoutDirection(), Qt::AlignHCenter | Qt::AlignBottom, size, foot));
+    note_->setVisible(!text.isEmpty());
+    note_->raise();
+    note_->update();
 }
 
 void UndoStrip::resizeEvent(QResizeEvent* event) {

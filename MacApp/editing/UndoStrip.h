@@ -8,7 +8,8 @@
 namespace Velmora {
 
 /// The buttons that take the latest edit back and do it again, and beside them what was done last. A button is there
-/// only while there is something for it to do; under the mouse it tells what that is. The text takes what room is left.
+/// only while there is something for it to do; under the mouse it tells what that is. A text for which the bar has no
+/// room stands at the foot of the window.
 class UndoStrip final : public QWidget {
 public:
     explicit UndoStrip(QWidget* parent = nullptr);
@@ -17,17 +18,19 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
-    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    class Note;
+
     void ShowState(const QString& lastAction);
     void ShowText(const QString& text);
 
     QToolButton* undo_;
     QToolButton* redo_;
-    NSLabel* label_;
-    /// The whole text, which the label may have to cut.
+    QWidget* room_;
+    /// The window owns it.
+    Note* note_ = nullptr;
     QString text_;
     /// What was done stands there for a while.
     QString lastAction_;

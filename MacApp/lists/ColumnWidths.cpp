@@ -11,6 +11,8 @@ constexpr int WidestIcon = 40;
 /// No text but the widest grows beyond this by itself.
 constexpr int WidestText = 200;
 constexpr int NarrowestText = 80;
+/// Enough of a batch's name to know it by.
+constexpr int BatchOfAsset = 100;
 /// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
 constexpr int SortArrow = 12;
 /// So many rows tell what a column shows.
@@ -27,6 +29,11 @@ void ColumnWidths::Start(std::vector<int> stored) {
             && (widestText_ < 0 || stored_[column] > stored_[widestText_]))
             widestText_ = column;
     }
+    // Most results are one word, and what was done is a sentence.
+    for (int column = 0; column < int(stored_.size()); ++column)
+        if (const ColumnBase& action = model_.Column(column);
+            action.ID == ColumnID::HistoryAction && stored_[column] == action.DefaultWidth)
+            widestText_ = column;
     Measure();
     Fill();
 }
@@ -95,7 +102,8 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
     const int most = std::max(stored, WidestText);
     // Names of batches often differ only at their ends.
     const bool isShort = definition.TextAlign != ColumnGridAlign::Left || definition.ID == ColumnID::BatchName;
-    const int least = std::max(title, isShort ? std::clamp(widest, stored, most) : stored);
+    const int leastText = definition.ID == ColumnID::AssetBatchName ? std::clamp(widest, stored, BatchOfAsset) : stored;
+    const int least = std::max(title, isShort ? std::clamp(widest, stored, most) : leastText);
     return {least, std::max(least, std::min(widest, most))};
 }
 

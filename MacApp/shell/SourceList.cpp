@@ -19,6 +19,7 @@ constexpr int Inset = 8;
 constexpr int IconSize = 20;
 constexpr int NarrowWidth = 104;
 constexpr int RowHeight = 30;
+constexpr int LeastRowHeight = 24;
 constexpr int GroupHeight = 34;
 constexpr int GapHeight = 17;
 
@@ -81,10 +82,20 @@ Qt::ItemFlags SourceListDataSource::flags(const QModelIndex& index) const {
 
 QSize SourceListDelegate::sizeHint(const QStyleOptionViewItem&, const QModelIndex& index) const {
     const auto& item = *static_cast<const SourceListItem*>(index.internalPointer());
-    if (!item.HasChildren())
-        return {0, RowHeight};
-    const bool isNarrow = static_cast<const SourceListView*>(parent())->IsNarrow();
-    return {0, !isNarrow && HasHeading(item) ? GroupHeight : GapHeight};
+    const auto& view = *static_cast<const SourceListView*>(parent());
+    const auto heightOf = [&](const SourceListItem& group) {
+        return !view.IsNarrow() && HasHeading(group) ? GroupHeight : GapHeight;
+    };
+    if (item.HasChildren())
+        return {0, heightOf(item)};
+    // In a low window the sections move closer before any has to be scrolled to.
+    int room = view.viewport()->height(), sections = 0;
+    for (int row = 0; row < view.model()->rowCount(); ++row) {
+        const auto& group = *static_cast<const SourceListItem*>(view.model()->index(row, 0).internalPointer());
+        room -= heightOf(group);
+        sections += int(group.Children().size());
+    }
+    return {0, std::clamp(room / sections, LeastRowHeight, RowHeight)};
 }
 
 void SourceListDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {

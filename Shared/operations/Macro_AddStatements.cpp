@@ -83,7 +83,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
             ThrowIfStopped(stop);
             co_await Store(read, place);
             const StatementFields& statement = read->contracts[place].statement;
-            item.Result = Env::rsc(Phrase::OK) % ' ' % Env::rsc(Phrase::SalesColumn) % Literals::LabelSeparator
+            item.Result = Env::rsc(Phrase::OK) % ", " % Env::rsc(Phrase::SalesColumn) % Literals::LabelSeparator
                           % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
                           % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }

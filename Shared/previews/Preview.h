@@ -109,11 +109,11 @@ public:
         return ActionButton(command, Grid::CommandAllow(command, selection), label);
     }
 
-    /// It bears the portal's name, which is the same in every language.
+    /// Its label is short, and the same in every language.
     template <typename Grid, typename Command>
     static Html PortalButton(Command command, const typename Grid::Selection& selection) {
         return ActionButton(command, {Grid::CommandAllow(command, selection).IsAllowed, Env::rsc(Phrase::ViewOnPortal)},
-                            QStringView(u"KRT"));
+                            QStringView(u"Web"));
     }
 
     // Records.

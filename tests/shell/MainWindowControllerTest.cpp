@@ -152,6 +152,9 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, QStringLiteral("Oak")));
     EXPECT_EQ(undo.text(), "Undo “Changed the title of 1 asset”");
+    const auto& told = Find<QLabel>(window(), "undoText");
+    EXPECT_EQ(told.text(), "Changed the title of 1 asset");
+    EXPECT_TRUE(told.isVisible() && told.width() >= told.sizeHint().width()) << "whatever room the toolbar has";
 
     const auto buttons = Find<UndoStrip>(window(), "undoStrip").findChildren<QToolButton*>();
     ASSERT_EQ(buttons.size(), 2);
