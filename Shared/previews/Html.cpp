@@ -47,10 +47,10 @@ Html Html::Fill(std::string_view markup, std::span<const Html> values) {
 
 Html Html::Sanitized(const QString& markup) {
     static const QRegularExpression tag(R"(<(/?)([A-Za-z][A-Za-z0-9]*)((?:[\s/][^<>]*)?)>)");
-    static const QStringList kept{"p", "ul", "ol", "li", "b",  "strong", "i",  "em",
-                                  "u", "h1", "h2", "h3", "h4", "h5",     "h6", "blockquote"};
-    static const QStringList layout{"div",   "span",  "font", "center", "section", "figure", "figcaption", "table",
-                                    "thead", "tbody", "tr",   "td",     "th",      "hr",     "sup",        "sub"};
+    static const QStringList kept{"p",  "ul", "ol", "li", "b",  "strong", "i",          "em",     "u",
+                                  "h1", "h2", "h3", "h4", "h5", "h6",     "blockquote", "figure", "figcaption"};
+    static const QStringList layout{"div",   "span", "font", "center", "section", "table", "thead",
+                                    "tbody", "tr",   "td",   "th",     "hr",      "sup",   "sub"};
     Html html;
     QStringList open;
     const auto closeDownTo = [&](qsizetype depth) {

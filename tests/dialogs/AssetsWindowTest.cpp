@@ -194,7 +194,9 @@ TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), " tre");
     clock_.Advance(800);
-    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*assets.front()), true);
+    const auto other = std::make_shared<Asset>(*assets.front());
+    other->SetFileOrigPath("/elsewhere/Fir.jpg");
+    Dbs::Assets().AddOrUpdate(other, true);
     clock_.Advance(100);
     QThreadPool::globalInstance()->waitForDone();
     clock_.Advance(100);
