@@ -30,9 +30,13 @@ Html ActionBar(const std::shared_ptr<Asset>& asset) {
 }
 
 Html StatusLine(const Asset& asset) {
-    return Preview::StatusLine(
-        asset.MasterID(), Preview::Badge(AssetPreview::StyleOfStatusGroup(asset.StatusGroup()), asset.StatusStr()),
-        asset.IsDeleted() ? Asset::StatusAsStr(asset.StoredStatus(), false) : asset.BriefNotes());
+    // It counts among the new ones, but it waits for the user, as its batch and its review show.
+    const QStringView style = asset.Status() == AssetStatus::Revise
+                                  ? QStringView(u"warning")
+                                  : AssetPreview::StyleOfStatusGroup(asset.StatusGroup());
+    return Preview::StatusLine(asset.MasterID(), Preview::Badge(style, asset.StatusStr()),
+                               asset.IsDeleted() ? Asset::StatusAsStr(asset.StoredStatus(), false)
+                                                 : asset.BriefNotes());
 }
 
 Html ValueOf(const Asset& asset, FieldDef field) {
