@@ -101,7 +101,7 @@ TEST_F(ListPagesTest, AnAssetShowsWhatItsStatusCallsFor) {
         f.Title = "Focus";
         f.Description = "Too soft";
     });
-    EXPECT_EQ(Text<Asset>({asset}), "|Dune|Edit|Move|Replace File|Queue for Upload|KRT|Delete|77|Rejected"
+    EXPECT_EQ(Text<Asset>({asset}), "|Dune|Edit|Move|Replace File|Queue for Upload|Web|Delete|77|Rejected"
                                     "|Review|Focus|Too soft|Sorry|Keywords|beach|sand|");
     EXPECT_EQ(Text<Review>({review}), "|Photo|Rejected|Rejection|Focus|Too soft|Sorry|");
 
