@@ -3,10 +3,10 @@
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "store/RootFiles.h"
 #include "support/Await.h"
 
 #include <QDir>
+#include <libdeflate.h>
 
 #include <malloc.h>
 
@@ -21,11 +21,23 @@ QStringList Files() {
     return paths;
 }
 
-/// Returns the size of what the files hold.
+/// Reads and decompresses each file into memory of its own, as a program of ten lines would. Returns the size of what
+/// they hold.
 qsizetype Decompress(const QStringList& paths) {
+    const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
+        libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
     qsizetype size = 0;
-    for (const QString& path : paths)
-        size += InflateFile(ReadFileWhole(path)).size();
+    for (const QString& path : paths) {
+        QFile file(path);
+        const QByteArray packed = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        QByteArray bytes(packed.size() * 20 + 4096, Qt::Uninitialized);
+        size_t written = 0;
+        if (libdeflate_deflate_decompress(decompressor.get(), packed.data(), packed.size(), bytes.data(), bytes.size(),
+                                          &written)
+            != LIBDEFLATE_SUCCESS)
+            qFatal("%s does not decompress", qPrintable(path));
+        size += qsizetype(written);
+    }
     return size;
 }
 

@@ -133,12 +133,14 @@ Task<> AppDelegate::InitRuntime() {
 }
 
 Task<> AppDelegate::Launch() {
+    // The pool reads the files while the web engine starts.
+    auto loading = Env::LoadCatalogue();
     window_ = std::make_unique<MainWindowController>();
     window_->MakeWebViews();
     Attach(MenuCommand::About, UIEvent::About, [] { Env::Platform().DoAbout(); });
     Attach(MenuCommand::Preferences, UIEvent::Preferences, [] { Env::Platform().DoPreferences({}); });
     window_->ShowWindow();
-    co_await Env::LoadCatalogue();
+    co_await std::move(loading);
     if (terminating_)
         co_return;
     Macros::AggregateAssetSales().Aggregate();

@@ -227,10 +227,14 @@ Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFi
 Task<QHash<QUuid, StatementTotals>> AddUpStatements(RecordTable<SaleFields> sales) {
     co_return co_await OnPool([sales] {
         QHash<QUuid, StatementTotals> all;
+        // The sales of a statement stand together.
+        QUuid statementID;
+        StatementTotals* total = nullptr;
         sales.ForEach([&](const auto& sale) {
-            StatementTotals& total = all[sale->StatementID];
-            total.GrossRoyalty += sale->GrossRoyalty;
-            total.LicenseFee += sale->LicenseFee;
+            if (!total || sale->StatementID != statementID)
+                total = &all[statementID = sale->StatementID];
+            total->GrossRoyalty += sale->GrossRoyalty;
+            total->LicenseFee += sale->LicenseFee;
         });
         return all;
     });

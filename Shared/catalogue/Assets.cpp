@@ -90,16 +90,34 @@ Assets::Item Assets::GetNextUploadAsset(const std::function<bool(const Asset&)>&
     return next;
 }
 
-void Assets::Indexes::Make(const RecordTable<AssetFields>& assets) {
-    byKRTID.Take(byKRTID.MakeFor(assets));
-    byMasterID.Take(byMasterID.MakeFor(assets));
-    byLumbreID.Take(byLumbreID.MakeFor(assets));
-    byFileHash.Take(byFileHash.MakeFor(assets));
-    byRasterHash.Take(byRasterHash.MakeFor(assets));
-    assets.ForEach([this](const auto& asset) {
-        if (asset->IsInQueue())
-            uploadQueue.insert(asset->ID);
+auto Assets::Indexes::MakeAsync(RecordTable<AssetFields> assets) -> Task<Indexes> {
+    const auto start = [&](auto index) {
+        return OnPool([index, assets]() mutable {
+            index.Take(index.MakeFor(assets));
+            return index;
+        });
+    };
+    const Indexes empty;
+    auto krtIDs = start(empty.byKRTID);
+    auto masterIDs = start(empty.byMasterID);
+    auto lumbreIDs = start(empty.byLumbreID);
+    auto fileHashes = start(empty.byFileHash);
+    auto rasterHashes = start(empty.byRasterHash);
+    Indexes made;
+    made.uploadQueue = co_await OnPool([assets] {
+        QSet<QUuid> queue;
+        assets.ForEach([&](const auto& asset) {
+            if (asset->IsInQueue())
+                queue.insert(asset->ID);
+        });
+        return queue;
     });
+    made.byKRTID = co_await std::move(krtIDs);
+    made.byMasterID = co_await std::move(masterIDs);
+    made.byLumbreID = co_await std::move(lumbreIDs);
+    made.byFileHash = co_await std::move(fileHashes);
+    made.byRasterHash = co_await std::move(rasterHashes);
+    co_return made;
 }
 
 void Assets::Indexes::Update(const AssetFields* before, const AssetFields* after) {

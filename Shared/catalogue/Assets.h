@@ -65,7 +65,8 @@ private:
         Index<QByteArray> byRasterHash{[](const AssetFields& f) { return f.Raster->RasterHash; }};
         QSet<QUuid> uploadQueue;
 
-        void Make(const RecordTable<AssetFields>& assets);
+        /// Makes them side by side, on the pool.
+        static Task<Indexes> MakeAsync(RecordTable<AssetFields> assets);
         /// The values are none where the asset wasn't there before, or isn't any more.
         void Update(const AssetFields* before, const AssetFields* after);
     };

@@ -14,8 +14,6 @@ namespace Velmora {
 /// What there is to do after loading, and for which assets. With a large catalogue this takes a while to find out, so
 /// the pool does it.
 struct Assets::Survey {
-    Indexes indexes;
-
     struct OfBatch {
         QUuid first;
         QSet<QUuid> all;
@@ -31,7 +29,6 @@ struct Assets::Survey {
 
 auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
     Survey survey;
-    survey.indexes.Make(assets);
     assets.ForEach([&](const auto& asset) {
         Survey::OfBatch& ofBatch = survey.byBatch[asset->BatchID];
         if (ofBatch.all.isEmpty())
@@ -90,8 +87,9 @@ std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
 
 Task<> Assets::Loaded() {
     indexes_ = {};
-    Survey survey = co_await OnPool([assets = Values()] { return SurveyAll(assets); });
-    indexes_ = std::move(survey.indexes);
+    auto surveying = OnPool([assets = Values()] { return SurveyAll(assets); });
+    indexes_ = co_await Indexes::MakeAsync(Values());
+    Survey survey = co_await std::move(surveying);
     lastUploadOrder_ = std::max(lastUploadOrder_, survey.lastUploadOrder);
 
     // The agency's own site has no illustrations: what was one before the account moved there counts as photos.

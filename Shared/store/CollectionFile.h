@@ -1,11 +1,14 @@
 #pragma once
 
+#include "base/HugePages.h"
 #include "store/PersistableRootObject.h"
 #include "store/RecordTable.h"
 
 #include <QThread>
 #include <QThreadPool>
 #include <QtConcurrent>
+
+#include <deque>
 
 namespace Velmora {
 
@@ -70,10 +73,10 @@ private:
     std::vector<Piece> pieces_;
 };
 
-/// Reads a long list on all processors, and returns its usable records in parts, in their order.
-template <Persistable R>
-auto UnpersistSideBySide(BinaryReader& from) {
-    using Values = std::vector<std::shared_ptr<const R>>;
+/// Reads a long list on all processors. `expect` is told how many records there are at most; then `add` gets the usable
+/// ones in their order, on the caller's thread, while later ones are still being read.
+template <Persistable R, typename Expect, typename Add>
+void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
     // Neighbours share their memory: with a million records that counts.
     constexpr qint32 RecordsInBlock = 64;
 
@@ -81,49 +84,56 @@ auto UnpersistSideBySide(BinaryReader& from) {
         BinaryReader from;
         qint32 first;
         qint32 count = 0;
-        Values values = {};
+        std::vector<std::shared_ptr<const R>> values = {};
         qint32 refused = 0;
         bool damaged = false;
     };
 
     const qint32 all = from.ReadCount(4);
-    // Few and large parts, since only within a part equal texts are kept once.
-    const qint32 each = std::max(4096, all / (2 * QThread::idealThreadCount()) + 1);
-    std::vector<Part> parts;
-    for (qint32 first = 0; first < all; first += each) {
-        Part part = {from, first, std::min(each, all - first)};
-        for (qint32 i = 0; i < part.count; ++i)
-            from.Take(from.ReadCount(1));
-        parts.push_back(std::move(part));
-    }
-    QtConcurrent::blockingMap(Detail::PoolForParts(), parts, [&](Part& part) {
+    const auto read = [all](Part* part) {
         ReadContext context;
-        part.from.SetContext(&context);
-        part.values.reserve(part.count);
+        HeapFilling heap;
+        part->from.SetContext(&context);
+        part->values.reserve(part->count);
         std::shared_ptr<std::vector<R>> block;
-        const auto add = [&](R&& record) {
+        part->refused = UnpersistRecords<R>(part->from, part->count, part->first, all, [&](R&& record) {
             if (!block || block->size() == RecordsInBlock) {
                 block = std::make_shared<std::vector<R>>();
-                block->reserve(std::min<size_t>(RecordsInBlock, part.count - part.values.size()));
+                block->reserve(std::min<size_t>(RecordsInBlock, part->count - part->values.size()));
+                heap.Reached(block->data());
             }
             block->push_back(std::move(record));
-            part.values.emplace_back(block, &block->back());
-        };
-        part.refused = UnpersistRecords<R>(part.from, part.count, part.first, all, add);
-        part.damaged = context.damaged;
-    });
+            part->values.emplace_back(block, &block->back());
+        });
+        part->damaged = context.damaged;
+    };
 
+    // Few and large parts, since only within a part equal texts are kept once.
+    const qint32 each = std::max(4096, all / (3 * QThread::idealThreadCount()) + 1);
+    std::deque<Part> parts;
+    // Whatever is thrown, the parts are done with before their bytes go.
+    QFutureSynchronizer<void> readings;
+    for (qint32 first = 0; first < all; first += each) {
+        Part& part = parts.emplace_back(Part{from, first, std::min(each, all - first)});
+        for (qint32 i = 0; i < part.count; ++i)
+            from.Take(from.ReadCount(1));
+        readings.addFuture(QtConcurrent::run(Detail::PoolForParts(), read, &part));
+    }
+
+    expect(all);
     qint32 refused = 0;
-    std::vector<Values> values;
-    for (Part& part : parts) {
+    for (QFuture<void> reading : readings.futures()) {
+        reading.waitForFinished();
+        Part& part = parts.front();
         refused += part.refused;
         if (part.damaged)
             from.NoteDamage();
-        values.push_back(std::move(part.values));
+        for (auto& value : part.values)
+            add(std::move(value));
+        parts.pop_front();
     }
     if (refused > 0)
         Detail::ReportRefusedRecords(typeid(R).name(), refused);
-    return values;
 }
 
 } // namespace Velmora

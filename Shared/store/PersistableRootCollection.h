@@ -264,15 +264,14 @@ private:
         }
 
         qint32 Put(std::shared_ptr<const Fields> value) {
-            const Key& key = T::KeyOf(*value);
-            qint32 slot = index.value(key, -1);
-            if (slot < 0 && !free.empty()) {
+            const qsizetype known = index.size();
+            qint32& slot = index[T::KeyOf(*value)];
+            if (index.size() > known && !free.empty()) {
                 slot = free.back();
                 free.pop_back();
-            } else if (slot < 0) {
+            } else if (index.size() > known) {
                 slot = qint32(table.Append(nullptr));
             }
-            index.insert(key, slot);
             table.Set(slot, std::move(value));
             return slot;
         }
@@ -385,9 +384,10 @@ auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryRead
             throw RecordException(QStringLiteral("Not a list of records"));
         auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
         Contents& contents = **read;
-        for (const auto& values : UnpersistSideBySide<Fields>(from))
-            for (const auto& value : values)
-                contents.Put(value);
+        HeapFilling heap;
+        UnpersistSideBySide<Fields>(
+            from, [&](qint32 count) { contents.index.reserve(count); },
+            [&](std::shared_ptr<const Fields> value) { heap.Reached(&contents.table[contents.Put(std::move(value))]); });
         // Records were passed over because their number or a length is wrong, unless a newer version has put
         // something behind them.
         if (from.Left() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)

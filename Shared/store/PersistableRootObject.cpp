@@ -1,5 +1,6 @@
 #include "store/PersistableRootObject.h"
 
+#include "base/HugePages.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"
@@ -135,7 +136,8 @@ Task<> PersistableRootObject::SettleSave(std::vector<PersistableRootObject*> roo
     std::vector<FileReplacement> files;
     for (const auto* root : roots)
         files.push_back(root->Files());
-    return OnPool([files] { FileReplacement::Settle(files, IsWhole); });
+    if (std::ranges::any_of(files, [](const FileReplacement& file) { return QFile::exists(file.newPath); }))
+        co_await OnPool([files] { FileReplacement::Settle(files, IsWhole); });
 }
 
 Task<bool> PersistableRootObject::PersistToFile() {
@@ -234,8 +236,10 @@ QByteArray InflateFile(QByteArrayView file) {
     constexpr qsizetype MostGrowth = 1032;
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
-    for (qsizetype room = file.size() * 5 + 1024;; room *= 4) {
+    // Room that stays unused costs nothing, while too little means beginning again.
+    for (qsizetype room = file.size() * 12 + 1024;; room *= 4) {
         QByteArray bytes(room, Qt::Uninitialized);
+        ExpectFilling(bytes.constData(), size_t(room));
         size_t written = 0;
         const auto result = libdeflate_deflate_decompress(decompressor.get(), file.data(), file.size(), bytes.data(),
                                                           bytes.size(), &written);

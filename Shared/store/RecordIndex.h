@@ -33,6 +33,7 @@ public:
     /// Any thread may call it.
     Entries MakeFor(const RecordTable<Fields>& values) const {
         Entries entries;
+        entries.first.reserve(values.Count());
         values.ForEach([&](const auto& record) { Insert(entries, keyOf_(*record), record->ID); });
         return entries;
     }

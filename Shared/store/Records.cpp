@@ -8,8 +8,10 @@ namespace Velmora {
 
 /// Qt takes a U+FEFF at the beginning for a byte-order mark and drops it. Here it belongs to the text.
 static QString TextOf(QByteArrayView utf8) {
-    const QString text = QString::fromUtf8(utf8);
-    return utf8.startsWith("\xEF\xBB\xBF") ? QChar(QChar::ByteOrderMark) + text : text;
+    QString text = QString::fromUtf8(utf8);
+    if (utf8.startsWith("\xEF\xBB\xBF"))
+        text.prepend(QChar::ByteOrderMark);
+    return text;
 }
 
 void BinaryWriter::WriteDecimal(const Decimal& value) {
@@ -58,19 +60,14 @@ void BinaryWriter::WriteBytes(const QByteArray& value) {
 }
 
 const Sparse<QString>& ReadContext::Share(QByteArrayView utf8) {
-    const auto raw = QByteArray::fromRawData(utf8.data(), utf8.size());
-    if (const auto known = texts_.constFind(raw); known != texts_.cend())
-        return *known;
-    return *texts_.insert(utf8.toByteArray(), TextOf(utf8));
+    Sparse<QString>& text = texts_[utf8];
+    if (text->isEmpty())
+        text.Edit() = TextOf(utf8);
+    return text;
 }
 
-QByteArrayView BinaryReader::Take(qsizetype count) {
-    if (count < 0 || count > Left())
-        throw RecordException(
-            QStringLiteral("%1 bytes asked for at %2, %3 left").arg(count).arg(position_).arg(Left()));
-    const auto taken = bytes_.sliced(position_, count);
-    position_ += count;
-    return taken;
+void BinaryReader::ThrowPastEnd(qsizetype count) const {
+    throw RecordException(QStringLiteral("%1 bytes asked for at %2, %3 left").arg(count).arg(position_).arg(Left()));
 }
 
 qint32 BinaryReader::ReadCount(qsizetype bytesEach) {

@@ -117,7 +117,7 @@ private:
     QByteArray buffer_;
 };
 
-/// What is shared while a file is read. One serves one thread.
+/// What is shared while a file is read. One serves one thread, and the file's bytes must outlive it.
 class ReadContext {
 public:
     /// Lets texts that repeat from record to record share one copy.
@@ -127,7 +127,7 @@ public:
     bool damaged = false;
 
 private:
-    QHash<QByteArray, Sparse<QString>> texts_;
+    QHash<QByteArrayView, Sparse<QString>> texts_;
 };
 
 /// Reads what BinaryWriter wrote. Whatever would run past its end throws RecordException, so a reader is safe on any
@@ -192,7 +192,13 @@ public:
     qsizetype Left() const { return bytes_.size() - position_; }
 
     /// The next bytes, without a copy.
-    QByteArrayView Take(qsizetype count);
+    QByteArrayView Take(qsizetype count) {
+        if (count < 0 || count > Left())
+            ThrowPastEnd(count);
+        const QByteArrayView taken(bytes_.data() + position_, count);
+        position_ += count;
+        return taken;
+    }
 
     /// A reader of the next bytes alone, which this one passes over.
     BinaryReader Inner(qsizetype count) { return {Take(count), stored_, context_}; }
@@ -206,6 +212,8 @@ public:
     }
 
 private:
+    [[noreturn]] void ThrowPastEnd(qsizetype count) const;
+
     template <typename T>
     T ReadRaw() {
         T value;
@@ -296,7 +304,8 @@ qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 first, qint32 a
         bool usable = false;
         try {
             usable = record.UnpersistData(inner);
-            record.UnreadTail = inner.Take(inner.Left()).toByteArray();
+            if (inner.Left() > 0)
+                record.UnreadTail = inner.Take(inner.Left()).toByteArray();
         } catch (const std::exception&) {
             from.NoteDamage();
             Detail::ReportDamagedRecord(from.Stored(), all, first + i, std::current_exception());

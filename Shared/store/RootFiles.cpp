@@ -1,6 +1,7 @@
 #include "store/RootFiles.h"
 
 #include "base/Exception.h"
+#include "base/HugePages.h"
 
 #include <QDir>
 #include <QFile>
@@ -86,7 +87,9 @@ QByteArray ReadFileWhole(const QString& path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         ThrowFor(file);
-    QByteArray bytes = file.readAll();
+    QByteArray bytes(file.size(), Qt::Uninitialized);
+    ExpectFilling(bytes.constData(), size_t(bytes.size()));
+    bytes.truncate(file.read(bytes.data(), bytes.size()));
     if (file.error() != QFile::NoError)
         ThrowFor(file);
     return bytes;

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstddef>
+
+namespace Velmora {
+
+/// Advises the system that this memory is about to be filled. It then hands it out by megabytes in place of pages of
+/// four kilobytes, whose faults cost more than loading a catalogue into them. Any address will do, and any thread.
+void ExpectFilling(const void* from, size_t bytes);
+
+/// The same for a thread that allocates a great many small things: tell it one of them now and then.
+class HeapFilling {
+public:
+    void Reached(const void* allocated);
+
+private:
+    size_t stretch_ = 0;
+};
+
+} // namespace Velmora
