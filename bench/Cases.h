@@ -49,6 +49,7 @@ QString StatementImportHold();
 QString ExportHold();
 QString CopyHold();
 QString Upload();
+QString UploadFiles();
 QString UploadHold();
 QString UploadMemory();
 QString PreviewTime();
@@ -94,6 +95,7 @@ inline constexpr Case Cases[] = {
     {"export-hold", ExportHold},
     {"copy-hold", CopyHold},
     {"upload", Upload},
+    {"upload-files", UploadFiles},
     {"upload-hold", UploadHold},
     {"upload-memory", UploadMemory},
     {"preview", PreviewTime},

@@ -109,6 +109,26 @@ QString Upload() {
     return Compared(time, "curl with only the parts", line.CurlTime());
 }
 
+/// Until the last file is there. The submissions come after that, and like all steps they start 50 ms apart.
+QString UploadFiles() {
+    Line line;
+    line.QueuePhotos();
+    QElapsedTimer watch;
+    watch.start();
+    QSet<QUuid> sent;
+    double time = 0;
+    const Connection onChange = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const Assets::Change& change) {
+        if (change.item && change.item->Status() == AssetStatus::QueuedSubmit && sent.size() < Photos) {
+            sent.insert(change.item->ID());
+            time = double(watch.elapsed());
+        }
+    });
+    line.Upload();
+    if (sent.size() != Photos)
+        qFatal("Not all files were seen to arrive");
+    return Compared(time, "curl with only the parts", line.CurlTime());
+}
+
 QString UploadHold() {
     Theme::Install();
     Line line;

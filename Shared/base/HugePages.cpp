@@ -1,7 +1,6 @@
 #include "base/HugePages.h"
 
 #include <sys/mman.h>
-
 #include <utility>
 
 namespace Velmora {

@@ -387,7 +387,9 @@ auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryRead
         HeapFilling heap;
         UnpersistSideBySide<Fields>(
             from, [&](qint32 count) { contents.index.reserve(count); },
-            [&](std::shared_ptr<const Fields> value) { heap.Reached(&contents.table[contents.Put(std::move(value))]); });
+            [&](std::shared_ptr<const Fields> value) {
+                heap.Reached(&contents.table[contents.Put(std::move(value))]);
+            });
         // Records were passed over because their number or a length is wrong, unless a newer version has put
         // something behind them.
         if (from.Left() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)

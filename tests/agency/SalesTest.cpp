@@ -149,6 +149,28 @@ TEST_F(SalesTest, SalesWithoutTheirStatementAreDropped) {
     EXPECT_EQ(sale->ContractID(), "C1");
 }
 
+TEST_F(SalesTest, AFileThatSeveralThreadsReadKeepsEverySaleAndTheirOrder) {
+    Await(Dbs::Statements().UnpersistFromFile());
+    Await(Dbs::Sales().UnpersistFromFile());
+    const auto statement = AddStatement();
+    QStringList written;
+    for (int i = 0; i < 13'000; ++i)
+        written << AddSale(statement, QString::number(i % 7), "1")->Data().InvoiceNumber;
+    ASSERT_TRUE(Await(Dbs::Statements().PersistToFile()));
+    ASSERT_TRUE(Await(Dbs::Sales().PersistToFile()));
+
+    Dbs::Close();
+    Await(Dbs::Statements().UnpersistFromFile());
+    Await(Dbs::Sales().UnpersistFromFile());
+    QStringList read;
+    for (const auto& sale : Dbs::Sales()) {
+        ASSERT_EQ(Dbs::Sales()[sale->ID()], sale);
+        ASSERT_EQ(sale->AssetMasterID(), QString::number(read.size() % 7));
+        read << sale->Data().InvoiceNumber;
+    }
+    EXPECT_TRUE(read == written);
+}
+
 TEST_F(SalesTest, DeletingAStatementTakesItsSalesAlong) {
     const auto one = AddStatement();
     const auto other = AddStatement();
