@@ -515,6 +515,10 @@ static constexpr ColumnBase Columns[] = {
     {ID::BriefRewardPoints, u"RewardPoints", Phrase::Points, Phrase::RewardPoints, Number, Right, 0, 40, true},
 };
 
+QString ColumnBase::GetSmartProperty(int width) const {
+    return width >= CompactWidthTresshold ? Property.toString() : Property.toString() + QStringLiteral("Compact");
+}
+
 QString ColumnBase::Caption() const {
     return Env::rsc(CaptionRscID);
 }

@@ -39,7 +39,10 @@ struct ColumnBase {
     int TotalsType;
     int DefaultWidth;
     bool AllowSort;
+    /// Narrower than this, it shows the compact form of its property.
+    int CompactWidthTresshold = 0;
 
+    QString GetSmartProperty(int width) const;
     QString Caption() const;
     QString NameWithShortInfo() const;
 
