@@ -1286,6 +1286,7 @@ enum class Phrase {
     SaleRefund = 1466,
     SaleAssignment = 1467,
     CopyrightClaim = 1468,
+    AssetGoneFromPortal = 1469,
 };
 
 } // namespace Velmora
