@@ -134,6 +134,11 @@ public:
     /// The language that keywords are in.
     const Language& KeywordLanguage() const { return *Data().KeywordLanguage; }
 
+    /// For whatever keeps settings to itself while the program runs, and stores them here at its end.
+    Event<> StoringUponExit;
+
+    void RequestStoringUponExit() { StoringUponExit(); }
+
     /// Back to the defaults. The views and the version stay.
     void Reset();
 

@@ -74,7 +74,7 @@ Task<> UploadStep::NoticingLossAsync(Task<> work) const {
     if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
         std::rethrow_exception(failure);
     ForgetContribution();
-    throw APIFatalException(Env::rsc(Phrase::AssetDeletedMeanwhile));
+    throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }
 
 /// Anything between here and the portal can say "not found", and a mistake would have the asset sent twice.

@@ -253,7 +253,7 @@ TEST_F(RunnerTest, AnAssetThatWasDeletedOnThePortalStartsOver) {
         Upload({photo});
         EXPECT_TRUE(photo->IsLocal());
         EXPECT_EQ(photo->Status(), Ready);
-        EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetDeletedMeanwhile))) << Told();
+        EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << Told();
 
         WriteFile(photo->LocalCopyFilePath(), "photo");
         Upload({photo});
