@@ -14,6 +14,7 @@ struct Case {
 
 QString SaveHold();
 QString EditSaveHold();
+QString Decompression();
 QString RootLoad();
 QString CatalogueLoad();
 QString CatalogueMemory();
@@ -60,6 +61,7 @@ QString SyncGrowth();
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
     {"edit-save-hold", EditSaveHold},
+    {"decompression", Decompression},
     {"root-load", RootLoad},
     {"catalogue-load", CatalogueLoad},
     {"catalogue-memory", CatalogueMemory},

@@ -132,19 +132,29 @@ Task<> AppDelegate::InitRuntime() {
     OnGuardedFailure([this](const std::exception_ptr& failure) { OnUnhandledException(failure); });
 }
 
-Task<> AppDelegate::Launch() {
-    // The pool reads the files while the web engine starts.
-    auto loading = Env::LoadCatalogue();
+void AppDelegate::OpenWindow() {
     window_ = std::make_unique<MainWindowController>();
     window_->MakeWebViews();
     Attach(MenuCommand::About, UIEvent::About, [] { Env::Platform().DoAbout(); });
     Attach(MenuCommand::Preferences, UIEvent::Preferences, [] { Env::Platform().DoPreferences({}); });
     window_->ShowWindow();
+}
+
+Task<> AppDelegate::Launch() {
+    // The pool reads the files while the web engine starts.
+    auto loading = Env::LoadCatalogue();
+    try {
+        OpenWindow();
+    } catch (...) {
+        Forget(std::move(loading));
+        throw;
+    }
     co_await std::move(loading);
     if (terminating_)
         co_return;
     Macros::AggregateAssetSales().Aggregate();
     Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
+    Env::StartHousekeeping();
     onDamage_.disconnect();
     Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
     if (dataDamaged_)

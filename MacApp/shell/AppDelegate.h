@@ -44,6 +44,7 @@ public:
 private:
     Task<> DidFinishLaunchingAsync();
     Task<> InitRuntime();
+    void OpenWindow();
     Task<> Launch();
     void Attach(MenuCommand command, UIEvent event, std::function<void()> action);
     void AttachMenuCommands();

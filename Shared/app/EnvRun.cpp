@@ -63,14 +63,6 @@ void GrowHeapsInLargeSteps() {
     mallopt(M_TOP_PAD, 64 << 20);
 }
 
-void ScheduleTick() {
-    Env::Current().Housekeeping.SetAction([] {
-        ScheduleTick();
-        Env::HandleTimerTick();
-    });
-    Env::Current().Housekeeping.Start(1000);
-}
-
 } // namespace
 
 const QString& Env::RunId() {
@@ -102,7 +94,14 @@ Task<> Env::Start() {
 
 Task<> Env::LoadCatalogue() {
     ThrowIfUnreadable(co_await Dbs::UnpersistFromFileAsync());
-    ScheduleTick();
+}
+
+void Env::StartHousekeeping() {
+    Current().Housekeeping.SetAction([] {
+        StartHousekeeping();
+        HandleTimerTick();
+    });
+    Current().Housekeeping.Start(1000);
 }
 
 void Env::HandleTimerTick() {

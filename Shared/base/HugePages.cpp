@@ -20,7 +20,8 @@ void ExpectFilling(const void* from, size_t bytes) {
 
 void HeapFilling::Reached(const void* allocated) {
     const size_t stretch = reinterpret_cast<size_t>(allocated) / HugePage;
-    if (std::exchange(stretch_, stretch) != stretch)
+    // A filling that never gets beyond its first stretch has nothing to gain.
+    if (const size_t before = std::exchange(stretch_, stretch); before != 0 && before != stretch)
         ExpectFilling(allocated, 3 * HugePage);
 }
 

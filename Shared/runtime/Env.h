@@ -82,15 +82,17 @@ public:
     /// then.
     static Task<> Start();
 
-    /// Once the window is there: reads the account's records, and from then on saves every second what has changed.
-    /// Throws like Start, and the program must end then too.
+    /// Reads the account's records. Throws like Start, and the program must end then too.
     static Task<> LoadCatalogue();
+
+    /// From now on, what has changed is saved every second.
+    static void StartHousekeeping();
 
     /// The program's end: stops what runs and saves everything. It takes a minute at most and needs a running event
     /// loop: `QCoro::waitFor(Env::HandleApplicationClosing())` behind the application's `exec()`.
     static Task<> HandleApplicationClosing();
 
-    /// What happens once a second from LoadCatalogue on.
+    /// What happens once a second from StartHousekeeping on.
     static void HandleTimerTick();
 
     /// Identifies this run towards the services.

@@ -87,10 +87,11 @@ void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
         std::vector<std::shared_ptr<const R>> values = {};
         qint32 refused = 0;
         bool damaged = false;
+        std::exception_ptr failure = {};
     };
 
     const qint32 all = from.ReadCount(4);
-    const auto read = [all](Part* part) {
+    const auto readPart = [all](Part* part) {
         ReadContext context;
         HeapFilling heap;
         part->from.SetContext(&context);
@@ -106,6 +107,14 @@ void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
             part->values.emplace_back(block, &block->back());
         });
         part->damaged = context.damaged;
+    };
+    // A future that holds a failure would throw it again when its synchronizer is destroyed.
+    const auto read = [&](Part* part) {
+        try {
+            readPart(part);
+        } catch (...) {
+            part->failure = std::current_exception();
+        }
     };
 
     // Few and large parts, since only within a part equal texts are kept once.
@@ -125,6 +134,8 @@ void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
     for (QFuture<void> reading : readings.futures()) {
         reading.waitForFinished();
         Part& part = parts.front();
+        if (part.failure)
+            std::rethrow_exception(part.failure);
         refused += part.refused;
         if (part.damaged)
             from.NoteDamage();

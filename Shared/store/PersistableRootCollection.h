@@ -264,14 +264,15 @@ private:
         }
 
         qint32 Put(std::shared_ptr<const Fields> value) {
-            const qsizetype known = index.size();
-            qint32& slot = index[T::KeyOf(*value)];
-            if (index.size() > known && !free.empty()) {
+            const Key& key = T::KeyOf(*value);
+            qint32 slot = index.value(key, -1);
+            if (slot < 0 && !free.empty()) {
                 slot = free.back();
                 free.pop_back();
-            } else if (index.size() > known) {
+            } else if (slot < 0) {
                 slot = qint32(table.Append(nullptr));
             }
+            index.insert(key, slot);
             table.Set(slot, std::move(value));
             return slot;
         }

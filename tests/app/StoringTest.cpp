@@ -22,6 +22,7 @@ protected:
     void Start() {
         Await(Env::Start());
         Await(Env::LoadCatalogue());
+        Env::StartHousekeeping();
     }
 
     /// As if the program ended and began anew.
