@@ -27,7 +27,9 @@ Task<> UploadAndReportAsync() {
 
 void UploadControlVM::OnLoad() {
     auto& upload = Macros::UploadAssets();
-    controls_.progress.SetVisible(false);
+    // The window's own strip gives way to this pane, also in the midst of an upload.
+    controls_.progress.SetVisible(upload.Running());
+    controls_.progress.SetValue(upload.Progress());
     controls_.progressText.SetText({});
     controls_.shutdownAfterUpload.SetSilentCheckedState(Dbs::Admin().Data().Flags.Is(AdminFlag::ShutdownAfterUpload));
     Localize();

@@ -90,6 +90,7 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     EXPECT_TRUE(strip.Action().text().startsWith("Uploading: "));
     window_.GoToUISection(UISection::Upload);
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
+    EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "uploadProgress").isVisible(); })) << "the strip is gone";
     Press("upload");
     ASSERT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
     EXPECT_TRUE(strip.isHidden());
