@@ -63,6 +63,9 @@ void MadeCatalogue::MakeSales() {
     for (const QUuid& id : assets_)
         if (const QString masterID = Dbs::Assets()[id]->MasterID(); !masterID.isEmpty())
             sold.push_back(masterID);
+    // A catalogue of one batch has nothing on sale. Statements also name assets that it doesn't have.
+    if (sold.empty())
+        sold.push_back(QStringLiteral("1000000000"));
     const auto territories = Territories();
     for (int month = 0; month < Months; ++month) {
         const QUuid statementID = NewID();
