@@ -1,9 +1,12 @@
 #include "controls/DateVM.h"
 
 #include "appkit/Guard.h"
+#include "appkit/NSDateExtensions.h"
 #include "runtime/Literals.h"
 
 namespace Velmora {
+
+using namespace NSDateExtensions;
 
 DateVM::DateVM(QDateEdit& picker) : ControlAdapter(picker) {
     // Qt's picker always has a date. Its earliest one, the day before the first that is allowed, stands for none.
@@ -12,22 +15,22 @@ DateVM::DateVM(QDateEdit& picker) : ControlAdapter(picker) {
 }
 
 std::optional<DateTime> DateVM::Value() const {
-    return IsEmpty() ? std::nullopt : std::optional(DateTime::FromDate(Control().date()));
+    return IsEmpty() ? std::nullopt : ToDateTime(Control().date().startOfDay());
 }
 
 void DateVM::SetValue(std::optional<DateTime> value) {
     const QDate none = Control().minimumDate();
-    DoSilent([&] { Control().setDate(value ? std::max(value->Date(), none.addDays(1)) : none); });
+    DoSilent([&] { Control().setDate(value ? std::max(ToNSDate(*value).date(), none.addDays(1)) : none); });
 }
 
 void DateVM::SetMinDate(DateTime date) {
     const auto value = Value();
-    DoSilent([&] { Control().setMinimumDate(date.Date().addDays(-1)); });
+    DoSilent([&] { Control().setMinimumDate(ToNSDate(date).date().addDays(-1)); });
     SetValue(value);
 }
 
 void DateVM::SetMaxDate(DateTime date) {
-    DoSilent([&] { Control().setMaximumDate(date.Date()); });
+    DoSilent([&] { Control().setMaximumDate(ToNSDate(date).date()); });
 }
 
 } // namespace Velmora

@@ -1,3 +1,4 @@
+#include "appkit/NSDateExtensions.h"
 #include "controls/ButtonVM.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
@@ -158,6 +159,22 @@ TEST_F(ControlsTest, ADatePickerCanBeEmptyAndTellsOnlyWhatTheUserPicks) {
     QTest::keyClick(&picker, Qt::Key_Up);
     EXPECT_GT(date.Value(), DateTime(1900, 1, 1));
     EXPECT_EQ(TakeEvents(), 1);
+}
+
+TEST_F(ControlsTest, DatesKeepTheirMomentOnTheWayToAControlAndBack) {
+    using namespace NSDateExtensions;
+    const QDateTime noon(QDate(2024, 3, 1), QTime(12, 0), Qt::OffsetFromUTC, 3600);
+    const auto local = ToDateTime(noon);
+    ASSERT_TRUE(local);
+    EXPECT_EQ(local->GetKind(), DateTime::Kind::Local);
+    EXPECT_EQ(local->ToUtc(), DateTime(2024, 3, 1, 11));
+    for (const DateTime& same : {*local, local->ToUtc(), DateTime::FromTicks(local->Ticks())})
+        EXPECT_EQ(ToNSDate(same), noon);
+
+    EXPECT_FALSE(ToDateTime({}));
+    EXPECT_TRUE(Events().empty());
+    EXPECT_FALSE(ToDateTime(noon.addYears(7976)));
+    EXPECT_EQ(Events(), std::vector{AppEvent::DateNotConverted});
 }
 
 } // namespace
