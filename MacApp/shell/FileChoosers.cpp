@@ -1,5 +1,6 @@
 #include "shell/FileChoosers.h"
 
+#include "appkit/FileChooserFit.h"
 #include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
@@ -39,6 +40,14 @@ QString StartingFolder(const QString& last, QStandardPaths::StandardLocation usu
     return QDir::homePath();
 }
 
+/// Each kind of chooser has its own button, and its own size and place on the screen.
+QStringList Run(QFileDialog& dialog, Phrase prompt) {
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+    dialog.setLabelText(QFileDialog::Accept, Env::rsc(prompt));
+    dialog.setProperty(FileChooserFit::AutosaveName, QStringLiteral("Chooser%1").arg(int(prompt)));
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
+
 QStringList Choose(const Panel& panel) {
     QStringList patterns;
     for (const FileKind kind : panel.kinds)
@@ -47,10 +56,8 @@ QStringList Choose(const Panel& panel) {
             patterns << '*' + extension << '*' + extension.toUpper();
     QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(panel.title), StartingFolder(panel.folder),
                        panel.name + " (" + patterns.join(' ') + ')');
-    dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setFileMode(panel.mode);
-    dialog.setLabelText(QFileDialog::Accept, Env::rsc(panel.prompt));
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    return Run(dialog, panel.prompt);
 }
 
 QString FolderOf(const QStringList& paths) {
@@ -148,11 +155,9 @@ QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggest
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     // The export asks, since it alone knows all the files that it will write.
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setDefaultSuffix(Enum<ExportFormat>::NameOf(format).toString());
-    dialog.setLabelText(QFileDialog::Accept, Env::rsc(Phrase::Export));
     dialog.selectFile(suggestedName);
-    const QStringList paths = dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    const QStringList paths = Run(dialog, Phrase::Export);
     if (paths.isEmpty())
         return {};
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = FolderOf(paths); });

@@ -82,6 +82,24 @@ TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
     EXPECT_EQ(folder_, Folder("camera"));
 }
 
+TEST_F(FileChoosersTest, EachChooserKeepsTheSizeThatTheUserGaveIt) {
+    const QSize given(700, 410);
+    const auto openAndResize = [&](const std::function<void()>& open) {
+        QSize found;
+        PostToMainThread([&] {
+            QWidget* dialog = QApplication::activeModalWidget();
+            found = dialog->size();
+            dialog->resize(given);
+            QTest::keyClick(dialog, Qt::Key_Escape);
+        });
+        open();
+        return found;
+    };
+    EXPECT_NE(openAndResize(FileChoosers::AddStatements), given);
+    EXPECT_EQ(openAndResize(FileChoosers::AddStatements), given);
+    EXPECT_NE(openAndResize([] { FileChoosers::AddReleases(ReleaseType::Model, {}); }), given);
+}
+
 TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
     AnswerWith(Folder("camera/HARBOUR.JPG"));
     FileChoosers::AddReleases(ReleaseType::Property, {});
