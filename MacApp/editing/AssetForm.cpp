@@ -179,9 +179,11 @@ QWidget* AssetForm::ArrangeSideBySide() {
     columns_->addWidget(first);
     columns_->addWidget(UnderHeading(keywordPane_));
     columns_->addWidget(UnderHeading(releasePane_));
+    columns_->setCollapsible(2, true);
     columns_->installEventFilter(this);
     ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
         const auto widths = columns_->sizes();
+        releasesAreCollapsed_ = widths[2] == 0;
         wantedWidths_ = {widths[0], widths[1], widths[2] > 0 ? widths[2] : wantedWidths_[2]};
     });
     return columns_;
@@ -209,7 +211,7 @@ void AssetForm::ShareWidth() {
     const QWidget& releases = *columns_->widget(2);
     const int wanted = wantedWidths_[0] + wantedWidths_[1];
     const int room = columns_->width() - 2 * columns_->handleWidth();
-    const int last = releases.isHidden()
+    const int last = releases.isHidden() || releasesAreCollapsed_
                          ? 0
                          : std::max(releases.minimumSizeHint().width(), std::min(wantedWidths_[2], room - wanted));
     const int first = (room - last) * wantedWidths_[0] / wanted;
@@ -217,6 +219,7 @@ void AssetForm::ShareWidth() {
 }
 
 void AssetForm::SetReleasesVisible(bool visible) {
+    releasesAreCollapsed_ = false;
     columns_->widget(2)->setVisible(visible);
     ShareWidth();
 }

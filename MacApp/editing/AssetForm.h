@@ -63,6 +63,8 @@ private:
     QSplitter* columns_ = nullptr;
     /// As the user left the three columns.
     QList<int> wantedWidths_{404, 580, 334};
+    /// The user has pushed their divider to the edge.
+    bool releasesAreCollapsed_ = false;
     std::unique_ptr<Adapters> adapters_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "appkit/ControlText.h"
 #include "appkit/Theme.h"
+#include "appkit/ThemePainting.h"
 #include "base/Task.h"
 #include "catalogue/Asset.h"
 
@@ -36,6 +37,7 @@ ThumbWall::ThumbWall(QWidget* parent) : QAbstractScrollArea(parent) {
 
 void ThumbWall::SetItems(const std::vector<std::shared_ptr<Asset>>& assets) {
     items_.clear();
+    picked_.reset();
     for (const auto& asset : assets) {
         const QString path = asset->LargeThumbFilePath();
         if (const QSize size = QImageReader(path).size(); !size.isEmpty())
@@ -117,6 +119,8 @@ void ThumbWall::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const Item& item : items_)
         painter.drawPixmap(item.frame.translated(Origin()), item.picture, item.picture.rect());
+    if (picked_ && hasFocus())
+        Painting::FocusRing(&painter, items_[*picked_].frame.translated(Origin()), 0);
 }
 
 void ThumbWall::resizeEvent(QResizeEvent*) {
@@ -128,10 +132,42 @@ bool ThumbWall::viewportEvent(QEvent* event) {
     if (event->type() != QEvent::ToolTip)
         return QAbstractScrollArea::viewportEvent(event);
     const auto* help = static_cast<QHelpEvent*>(event);
-    for (const Item& item : items_)
-        if (const QRect frame = item.frame.translated(Origin()); frame.contains(help->pos()))
-            QToolTip::showText(help->globalPos(), ToolTipText(item.title), viewport(), frame);
+    if (const auto at = ItemAt(help->pos()))
+        QToolTip::showText(help->globalPos(), ToolTipText(items_[*at].title), viewport(),
+                           items_[*at].frame.translated(Origin()));
     return true;
+}
+
+std::optional<size_t> ThumbWall::ItemAt(const QPoint& point) const {
+    for (size_t at = 0; at < items_.size(); ++at)
+        if (items_[at].frame.contains(point - Origin()))
+            return at;
+    return {};
+}
+
+void ThumbWall::mousePressEvent(QMouseEvent* event) {
+    picked_ = event->button() == Qt::LeftButton ? ItemAt(event->pos()) : std::nullopt;
+    viewport()->update();
+}
+
+void ThumbWall::mouseReleaseEvent(QMouseEvent* event) {
+    if (const auto to = ItemAt(event->pos()); to && picked_ && to != picked_)
+        MoveItem(*picked_, *to);
+}
+
+void ThumbWall::MoveItem(size_t from, size_t to) {
+    Item item = std::move(items_[from]);
+    items_.erase(items_.begin() + qsizetype(from));
+    items_.insert(items_.begin() + qsizetype(to), std::move(item));
+    picked_ = to;
+    Arrange();
+}
+
+void ThumbWall::keyPressEvent(QKeyEvent* event) {
+    if (!picked_ || (event->key() != Qt::Key_Delete && event->key() != Qt::Key_Backspace))
+        return QAbstractScrollArea::keyPressEvent(event);
+    items_.erase(items_.begin() + qsizetype(*std::exchange(picked_, {})));
+    Arrange();
 }
 
 } // namespace Velmora

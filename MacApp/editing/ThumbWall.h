@@ -14,6 +14,7 @@ namespace Velmora {
 class Asset;
 
 /// The pictures of some assets side by side, none of them cut. Each row fills the width, so that little room is left.
+/// The user can drag one to another place, or take it off with Delete, to compare the others. No asset changes by that.
 class ThumbWall final : public QAbstractScrollArea, public IListVM<Asset> {
 public:
     explicit ThumbWall(QWidget* parent = nullptr);
@@ -32,6 +33,9 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     bool viewportEvent(QEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     struct Item {
@@ -52,8 +56,11 @@ private:
     Task<> ReadPictures(std::stop_token stop);
     /// From the wall to what is seen of it.
     QPoint Origin() const;
+    std::optional<size_t> ItemAt(const QPoint& point) const;
+    void MoveItem(size_t from, size_t to);
 
     std::vector<Item> items_;
+    std::optional<size_t> picked_;
     int rows_ = 1;
     int columns_ = 1;
     int height_ = 0;

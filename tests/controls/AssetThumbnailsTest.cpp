@@ -133,12 +133,20 @@ TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
     };
     EXPECT_TRUE(RunUntil([&] { return colors() == QStringList({"red", "blue", "green", "none"}); }));
 
+    auto& wall = Find<QAbstractScrollArea>(pane_, "thumbWrapPanel");
+    QTest::mousePress(wall.viewport(), Qt::LeftButton, {}, {100, 100});
+    QTest::mouseRelease(wall.viewport(), Qt::LeftButton, {}, {200, 300});
+    EXPECT_EQ(colors(), QStringList({"blue", "green", "red", "none"})) << "dragged to the end";
+    for (int times = 0; times < 2; ++times)
+        QTest::keyClick(&wall, Qt::Key_Delete);
+    EXPECT_EQ(ColorAt({100, 200}) + ColorAt({300, 200}), "bluegreen") << "only the one in hand is taken off";
+
     std::vector<std::shared_ptr<Asset>> many;
     for (int i = 0; i < 10; ++i)
         many.push_back(assets[i < 9 ? 0 : 2]);
     pane_.Wall().SetItems(many);
     pane_.SliderHandler().OnThumbCountChanged(10);
-    auto& scroll = *Find<QAbstractScrollArea>(pane_, "thumbWrapPanel").verticalScrollBar();
+    auto& scroll = *wall.verticalScrollBar();
     EXPECT_EQ(scroll.maximum(), 0) << "there is room for all";
     pane_.SliderHandler().OnSliderChanged(100);
     EXPECT_GT(scroll.maximum(), 0);

@@ -251,6 +251,12 @@ TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
     EXPECT_EQ(editor_.Window().size(), QSize(1000, 600));
     EXPECT_LE(Find<QWidget>(editor_.Window(), "fields").width(), columns.sizes()[0]) << "no field is cut off";
     EXPECT_EQ(widthsAt(1320), wide);
+
+    QWidget* divider = columns.handle(2);
+    QTest::mousePress(divider, Qt::LeftButton, {}, {0, 10});
+    QTest::mouseMove(divider, {wide[2], 10});
+    QTest::mouseRelease(divider, Qt::LeftButton);
+    EXPECT_EQ(widthsAt(1300)[2], 0) << "pushed shut, they stay so";
 }
 
 TEST_F(AssetsWindowTest, TheSliderSizesTheDescriptionAndCopyTakesAllAssets) {
