@@ -18,6 +18,9 @@ public:
     /// when both views are there.
     void SetAutosaveName(const QString& name, double firstShare);
 
+    /// How wide, or how high, the view before that divider is.
+    int GetPositionOfDivider(int index) const { return sizes().at(index); }
+
 protected:
     void hideEvent(QHideEvent* event) override;
 

@@ -22,6 +22,7 @@
 #include "settings/Options.h"
 #include "shell/AppDelegate.h"
 #include "shell/FileChoosers.h"
+#include "shell/MacVLImage.h"
 #include "shell/MainWindowController.h"
 #include "shell/QtTexts.h"
 
@@ -54,6 +55,10 @@ void RunReportingFailure(const std::function<void()>& action) {
 }
 
 } // namespace
+
+std::unique_ptr<VLImage> MacPlatform::CreateVLImage() {
+    return std::make_unique<MacVLImage>();
+}
 
 void MacPlatform::Log(const QString& line) {
     QTextStream(stdout) << line << Qt::endl;

@@ -5,11 +5,14 @@
 
 namespace Velmora {
 
+class VLImage;
 enum class Phrase;
 
 /// What the core asks of the desktop. The start-up makes the one object and gives it to Env.
 class MacPlatform final : public IPlatform {
 public:
+    static std::unique_ptr<VLImage> CreateVLImage();
+
     void Log(const QString& line) override;
 
     void InvokeOnMainThread(std::function<void()> action) override;

@@ -27,6 +27,12 @@ public:
     /// Of the description.
     int SmallFontSize() const { return 12 + sliderValue_ / 50; }
 
+    double SmallIconSize() const { return 14 + sliderValue_ / 13.0; }
+
+    double LargeIconSize() const { return 16 + sliderValue_ / 9.0; }
+
+    double CheckboxHeight() const { return 20 + sliderValue_ / 5.0; }
+
     /// So many rows and columns fill the room. What doesn't fit is scrolled to.
     int ThumbRows() const { return thumbRows_; }
 

@@ -93,6 +93,15 @@ COLUMN(ProviderName)
 COLUMN(ProviderTitle)
 COLUMN(ParentSource)
 COLUMN(RiskCategory)
+COLUMN(ImageCollection)
+COLUMN(CallForImage)
+COLUMN(ExclusionRoutes)
+COLUMN(InclusionRoutes)
+COLUMN(SupplementalCategories)
+COLUMN(PaidAssignment)
+COLUMN(PaidAssignmentID)
+COLUMN(PublicistApprovalRequired)
+COLUMN(EditorialSource)
 #undef COLUMN
 
 QString CSV_Metadata::PreferredLicenseModel() const {

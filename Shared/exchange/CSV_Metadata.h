@@ -64,6 +64,17 @@ public:
     /// Those that the catalogue has.
     std::vector<std::shared_ptr<Release>> Releases() const;
 
+    // Columns of the agency's sheet that no field of an asset takes.
+    QString ImageCollection() const;
+    QString CallForImage() const;
+    QString ExclusionRoutes() const;
+    QString InclusionRoutes() const;
+    QString SupplementalCategories() const;
+    QString PaidAssignment() const;
+    QString PaidAssignmentID() const;
+    QString PublicistApprovalRequired() const;
+    QString EditorialSource() const;
+
 private:
     QString GetValue(const QString& column) const;
     std::optional<bool> GetBooleanValue(const QString& column) const;

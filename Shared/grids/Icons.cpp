@@ -30,6 +30,11 @@ QStringView Icons::ForErrorCount(int count) {
     return count >= 1 && count <= int(std::size(names)) ? names[count - 1] : QStringView();
 }
 
+QStringView Icons::ForRating(int rating) {
+    static constexpr QStringView names[] = {u"Rating0", u"Rating1", u"Rating2", u"Rating3", u"Rating4", u"Rating5"};
+    return names[rating >= 0 && rating < int(std::size(names)) ? rating : 0];
+}
+
 QStringView Icons::ForNomination(AssetTPlusNomination nomination) {
     switch (nomination) {
     case AssetTPlusNomination::Nominated:

@@ -17,6 +17,8 @@ public:
 
     /// 1 to 10; more errors than that have no icon.
     static QStringView ForErrorCount(int count);
+    /// 1 to 5 stars; any other number has five empty ones.
+    static QStringView ForRating(int rating);
     static QStringView ForNomination(AssetTPlusNomination nomination);
     static QStringView ForCollection(AssetLumbreCollection collection);
     static QStringView ForViewsIndication(AssetViewsIndication indication);

@@ -1,5 +1,6 @@
 #include "media/VLImage.h"
 
+#include <QBuffer>
 #include <QFile>
 
 namespace Velmora {
@@ -23,7 +24,10 @@ void VLImage::PersistData(BinaryWriter& to) const {
 }
 
 void VLImage::UnpersistData(BinaryReader& from) {
-    bytes_ = from.Take(from.ReadCount(1)).toByteArray();
+    QByteArray bytes = from.Take(from.ReadCount(1)).toByteArray();
+    QBuffer stream(&bytes);
+    stream.open(QBuffer::ReadOnly);
+    LoadFromStream(stream);
 }
 
 } // namespace Velmora

@@ -11,10 +11,12 @@ namespace Velmora {
 /// The bytes of a picture's file, as a field of a record.
 class VLImage {
 public:
+    virtual ~VLImage() = default;
+
     /// None until a picture is loaded.
     const std::optional<QByteArray>& ImageStream() const { return bytes_; }
 
-    void LoadFromStream(QIODevice& stream);
+    virtual void LoadFromStream(QIODevice& stream);
 
     /// Throws Exception for a file that can't be read.
     void LoadFromFile(const QString& path);
