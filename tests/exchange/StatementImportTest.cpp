@@ -106,7 +106,7 @@ TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
     ASSERT_EQ(history.size(), 1u);
     EXPECT_EQ(history[0]->Action, "Importing july.txt");
     EXPECT_EQ(history[0]->FileSize, QFileInfo(path).size());
-    EXPECT_EQ(history[0]->Result, "OK Sales: 1, Gross royalty: 7.50000") << "of the last contract";
+    EXPECT_EQ(history[0]->Result, "OK, Sales: 1, Gross royalty: 7.50000") << "of the last contract";
     EXPECT_THAT(Events(), IsEmpty());
 }
 
