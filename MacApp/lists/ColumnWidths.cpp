@@ -11,8 +11,6 @@ constexpr int WidestIcon = 40;
 /// No text but the widest grows beyond this by itself.
 constexpr int WidestText = 200;
 constexpr int NarrowestText = 80;
-/// Enough of a batch's name to know it by.
-constexpr int BatchOfAsset = 100;
 /// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
 constexpr int SortArrow = 12;
 /// So many rows tell what a column shows.
@@ -102,8 +100,7 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
     const int most = std::max(stored, WidestText);
     // Names of batches often differ only at their ends.
     const bool isShort = definition.TextAlign != ColumnGridAlign::Left || definition.ID == ColumnID::BatchName;
-    const int leastText = definition.ID == ColumnID::AssetBatchName ? std::clamp(widest, stored, BatchOfAsset) : stored;
-    const int least = std::max(title, isShort ? std::clamp(widest, stored, most) : leastText);
+    const int least = std::max(title, isShort ? std::clamp(widest, stored, most) : stored);
     return {least, std::max(least, std::min(widest, most))};
 }
 

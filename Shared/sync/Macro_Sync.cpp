@@ -76,7 +76,8 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
 Task<> Macro_Sync::PrepareAsync(SyncRun run, AdminFlags asked) {
     if (!Dbs::Admin().UserDataIsValid() && !Dbs::Options().Is(Switch::SkipUserDataRefresh))
         if (!co_await RefreshUserDataAsync(run.Token) && !run.Cancelled())
-            StepEntry(Phrase::Sync).Failed(Env::rsc(Phrase::AccountNotRead));
+            StepEntry(Phrase::Sync)
+                .Failed(Env::rsc(Dbs::Admin().MemberConfigNeeded() ? Phrase::NotSignedIn : Phrase::AccountNotRead));
     if (!run.Cancelled()) {
         run.Doing(Env::rsc(Phrase::CheckingReleases));
         co_await Dbs::Releases().CalcMissingHashes();
