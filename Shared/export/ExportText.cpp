@@ -6,6 +6,14 @@ namespace Velmora {
 
 namespace {
 
+/// Whether a spreadsheet would run it, in quotes or not. Texts come from other people too, as on shared boards. After
+/// a sign or an @ it takes a call or a link to do harm, so numbers and handles stay as they are.
+bool IsFormula(QStringView text) {
+    const auto isOneOf = [](QStringView set) { return [set](QChar c) { return set.contains(c); }; };
+    return text.startsWith('=')
+           || (!text.isEmpty() && isOneOf(u"+-@")(text.front()) && std::ranges::any_of(text, isOneOf(u"(|!")));
+}
+
 /// Fit for any program that reads such lines, even one that knows nothing of quotes within quotes or of line breaks.
 QString Quoted(QString text) {
     while (text.startsWith('"'))
@@ -27,6 +35,8 @@ QString Quoted(QString text) {
             character = '\'';
             break;
         }
+    if (IsFormula(text))
+        text.prepend('\'');
     return '"' + text + '"';
 }
 
@@ -74,7 +84,7 @@ QChar ExportDelimiter() {
 
 QString ExportValue(const ShownValue& value, ExportForm form, QChar delimiter) {
     const QString text = TextOf(value.Cell());
-    return form == ExportForm::Text || BreaksLine(text, delimiter) ? Quoted(text) : text;
+    return form == ExportForm::Text || BreaksLine(text, delimiter) || IsFormula(text) ? Quoted(text) : text;
 }
 
 } // namespace Velmora

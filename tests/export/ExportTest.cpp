@@ -80,7 +80,7 @@ QStringList Cells(const QString& line, QChar delimiter) {
     return cells;
 }
 
-TEST_F(ExportTest, NoValueBreaksItsLine) {
+TEST_F(ExportTest, NoValueBreaksItsLineOrRunsAsAFormula) {
     using enum ExportForm;
 
     struct Case {
@@ -98,6 +98,11 @@ TEST_F(ExportTest, NoValueBreaksItsLine) {
         {QString("Ann, Bo"), Plain, "\"Ann, Bo\"", "Ann, Bo"},
         {QString("Ann\tBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
         {QString("Ann\rBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
+        {QString("\"=1+2"), Text, "\"'=1+2\"", "\"'=1+2\""},
+        {QString("=A1"), Plain, "\"'=A1\"", "\"'=A1\""},
+        {QString("@SUM(A1)"), Text, "\"'@SUM(A1)\"", "\"'@SUM(A1)\""},
+        {QString("@ada"), Text, "\"@ada\"", "\"@ada\""},
+        {QString("-12.50"), Plain, "-12.50", "-12.50"},
         {QString(), Plain, "", ""},
         {-12'000, Plain, "-12000", "-12000"},
         {Decimal::Of("1234.5"), Plain, "1234.50", "1234.50"},
