@@ -25,7 +25,7 @@ public:
     explicit Segment(NSSegmentedControl* control) : QAbstractButton(control), control_(*control) {
         setCheckable(true);
         setFocusPolicy(Qt::NoFocus);
-        setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
         setAttribute(Qt::WA_Hover);
     }
 
@@ -35,7 +35,8 @@ public:
         return {text + icon + (text && icon ? Gap : 0) + 2 * Padding, Theme::ControlHeight};
     }
 
-    QSize minimumSizeHint() const override { return sizeHint(); }
+    /// So that all segments give up their padding before the longest loses a letter.
+    QSize minimumSizeHint() const override { return sizeHint() - QSize(2 * (Padding - TightPadding), 0); }
 
     QString Image;
 

@@ -9,8 +9,8 @@ AssetListController::AssetListController()
     : ListController(
           {.section = UISection::Assets,
            .view = ViewSectionID::Assets,
-           .singular = Phrase::Asset,
-           .plural = Phrase::Assets,
+           .singular = Phrase::CountOfOneAsset,
+           .plural = Phrase::CountOfAssets,
            .events = {AppEvent::AssetListNotLoaded, AppEvent::AssetListNotUnloaded, AppEvent::AssetListNotRefreshed,
                       AppEvent::AssetViewNotChanged, AppEvent::AssetListNotRetitled}}) {}
 

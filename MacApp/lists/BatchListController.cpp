@@ -8,8 +8,8 @@ BatchListController::BatchListController()
     : ListController(
           {.section = UISection::Batches,
            .view = ViewSectionID::Batches,
-           .singular = Phrase::Batch,
-           .plural = Phrase::Batches,
+           .singular = Phrase::CountOfOneBatch,
+           .plural = Phrase::CountOfBatches,
            .events = {AppEvent::BatchListNotLoaded, AppEvent::BatchListNotUnloaded, AppEvent::BatchListNotRefreshed,
                       AppEvent::BatchViewNotChanged, AppEvent::BatchListNotRetitled}}) {}
 

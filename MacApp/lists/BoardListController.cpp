@@ -8,8 +8,8 @@ BoardListController::BoardListController()
     : ListController(
           {.section = UISection::Boards,
            .view = ViewSectionID::Boards,
-           .singular = Phrase::Boards,
-           .plural = Phrase::Boards,
+           .singular = Phrase::CountOfOneBoard,
+           .plural = Phrase::CountOfBoards,
            .events = {AppEvent::BoardListNotLoaded, AppEvent::BoardListNotUnloaded, AppEvent::BoardListNotRefreshed,
                       AppEvent::BoardViewNotChanged, AppEvent::BoardListNotRetitled}}) {}
 

@@ -9,8 +9,8 @@ BriefListController::BriefListController()
     : ListController(
           {.section = UISection::Briefs,
            .view = ViewSectionID::Briefs,
-           .singular = Phrase::Brief,
-           .plural = Phrase::Briefs,
+           .singular = Phrase::CountOfOneBrief,
+           .plural = Phrase::CountOfBriefs,
            .events = {AppEvent::BriefListNotLoaded, AppEvent::BriefListNotUnloaded, AppEvent::BriefListNotRefreshed,
                       AppEvent::BriefListNotRefreshed, AppEvent::BriefListNotRetitled}}) {}
 

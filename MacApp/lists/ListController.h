@@ -46,7 +46,7 @@ public:
     struct Traits {
         UISection section;
         ViewSectionID view;
-        /// The noun for one record, and for any other number.
+        /// How the list tells of one record, and of any other number. {0} is the number.
         Phrase singular;
         Phrase plural;
         ListEvents events;
@@ -210,8 +210,8 @@ private:
         if (!grid_)
             return;
         const int count = grid_->ItemCount();
-        outlets_.itemCount->setText(QLocale().toString(count) + ' '
-                                    + Util::PlurifyLabel(count, traits_.singular, traits_.plural, true));
+        outlets_.itemCount->setText(
+            Env::rsc(Util::PlurifyRscIndex(count, traits_.singular, traits_.plural), QLocale().toString(count)));
         const bool isEmpty = RecordCount() == 0;
         if (isEmpty) {
             DescribeEmptySection(*outlets_.nothing, traits_.section);

@@ -7,8 +7,8 @@ namespace Velmora {
 ReleaseListController::ReleaseListController()
     : ListController({.section = UISection::Releases,
                       .view = ViewSectionID::Releases,
-                      .singular = Phrase::Release,
-                      .plural = Phrase::Releases,
+                      .singular = Phrase::CountOfOneRelease,
+                      .plural = Phrase::CountOfReleases,
                       .events = {AppEvent::ReleaseListNotRefreshed, AppEvent::ReleaseListNotUnloaded,
                                  AppEvent::ReleaseListNotRefreshed, AppEvent::ReleaseListNotRefreshed,
                                  AppEvent::ReleaseListNotRetitled}}) {}

@@ -7,8 +7,8 @@ namespace Velmora {
 ReviewListController::ReviewListController()
     : ListController({.section = UISection::Reviews,
                       .view = ViewSectionID::Reviews,
-                      .singular = Phrase::Review,
-                      .plural = Phrase::Reviews,
+                      .singular = Phrase::CountOfOneReview,
+                      .plural = Phrase::CountOfReviews,
                       .events = {AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotUnloaded,
                                  AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotRefreshed,
                                  AppEvent::ReviewListNotRetitled}}) {}

@@ -8,8 +8,8 @@ SaleListController::SaleListController()
     : ListController(
           {.section = UISection::Sales,
            .view = ViewSectionID::Sales,
-           .singular = Phrase::Sales,
-           .plural = Phrase::Sales,
+           .singular = Phrase::CountOfOneSale,
+           .plural = Phrase::CountOfSales,
            .events = {AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotUnloaded, AppEvent::SaleListNotRefreshed,
                       AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotRetitled}}) {}
 

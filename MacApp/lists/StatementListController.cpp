@@ -7,8 +7,8 @@ namespace Velmora {
 StatementListController::StatementListController()
     : ListController({.section = UISection::Statements,
                       .view = ViewSectionID::Statements,
-                      .singular = Phrase::Statements,
-                      .plural = Phrase::Statements,
+                      .singular = Phrase::CountOfOneStatement,
+                      .plural = Phrase::CountOfStatements,
                       .events = {AppEvent::StatementListNotRefreshed, AppEvent::StatementListNotUnloaded,
                                  AppEvent::StatementListNotRefreshed, AppEvent::StatementListNotRefreshed,
                                  AppEvent::StatementListNotRetitled}}) {}

@@ -10,8 +10,8 @@ TermListController::TermListController()
     : ListController(
           {.section = UISection::Terms,
            .view = ViewSectionID::Terms,
-           .singular = Phrase::KeywordsColumn,
-           .plural = Phrase::KeywordsColumn,
+           .singular = Phrase::CountOfOneKeyword,
+           .plural = Phrase::CountOfKeywords,
            .events = {AppEvent::TermListNotLoaded, AppEvent::TermListNotUnloaded, AppEvent::TermListNotRefreshed,
                       AppEvent::TermListNotRefreshed, AppEvent::TermListNotRetitled}}) {}
 

@@ -45,7 +45,7 @@ const std::vector<Menu>& Menus() {
           {Export, Phrase::Export, {}, true, true},
           {Backup, Phrase::Backup, {}, true},
           {Quit, Phrase::Quit, Qt::CTRL | Qt::Key_Q, false, true, QAction::QuitRole}}},
-        {Phrase::Edit,
+        {Phrase::EditMenu,
          {{Undo, Phrase::Undo, QKeySequence::Undo},
           {Redo, Phrase::Redo, QKeySequence::Redo},
           {Cut, Phrase::Cut, QKeySequence::Cut, false, true},

@@ -164,9 +164,8 @@ QString AssetDigest::GetFieldErrors(const std::function<QString(const Asset&)>& 
         return {};
     QStringList lines;
     for (const auto& [text, count] : texts.Values())
-        lines << QStringLiteral("%1 %2: %3")
-                     .arg(QString::number(count), Env::rsc(count == 1 ? Phrase::Asset : Phrase::Assets),
-                          text.isEmpty() ? Env::rsc(Phrase::OK) : text);
+        lines << Env::rsc(Phrase::NumberAndNoun, count, Env::rsc(count == 1 ? Phrase::Asset : Phrase::Assets)) + ": "
+                     + (text.isEmpty() ? Env::rsc(Phrase::OK) : text);
     return lines.join('\n');
 }
 

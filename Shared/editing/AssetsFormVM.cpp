@@ -224,7 +224,7 @@ void AssetsFormVM::ShowCounts() {
     }
     const int ignored = digest_->IgnoredAssetCount();
     controls_.notEditableCount.SetVisible(ignored > 0);
-    controls_.notEditableCount.SetText(QLocale().toString(ignored) + ' ' + Env::rsc(Phrase::NotEditable));
+    controls_.notEditableCount.SetText(Env::rsc(Phrase::NotEditable, QLocale().toString(ignored)));
 }
 
 void AssetsFormVM::SaveThumbTimecode() {

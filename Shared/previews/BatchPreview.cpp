@@ -30,8 +30,8 @@ Task<Html> StatusSummary(Selected<Asset> assets) {
         const QStringView style = AssetPreview::StyleOfStatusGroup(group);
         if (counts[group] > 0)
             bar << Html::Of(R"(<span class="{}" style="flex-grow:{}"></span>)", style, counts[group]);
-        legend << Html::Of(R"(<li class="{}{}"><b>{}</b> {}</li>)", style, QStringView(counts[group] ? u"" : u" none"),
-                           Preview::Count(counts[group]), names[group]);
+        legend << Html::Of(R"(<li class="{}{}">{} <b>{}</b></li>)", style, QStringView(counts[group] ? u"" : u" none"),
+                           names[group], Preview::Count(counts[group]));
     }
     co_return Html::Of(R"(<div class="progress"><div class="bar">{}</div><ul class="legend">{}</ul></div>)", bar,
                        legend);

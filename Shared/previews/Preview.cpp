@@ -14,11 +14,11 @@ QString Preview::WrapInHtmlBody(const Html& body, ViewSectionID section, Preview
     const double slider = Dbs::Options().View(section).GetPreviewSize(size);
     const auto pixels = [&](double factor, int least) { return int(std::nearbyint(factor * slider)) + least; };
     return Html::Of(R"(<!DOCTYPE html>
-<html style="--font:{}px;--picture:{}px;--thumb:{}px;--card:{}px;--badge:{}px"><head><meta charset="utf-8">
+<html lang="{}" style="--font:{}px;--picture:{}px;--thumb:{}px;--card:{}px;--badge:{}px"><head><meta charset="utf-8">
 <link rel="stylesheet" href="/theme.css"><link rel="stylesheet" href="/pages/page.css">
 </head><body><main>{}</main></body></html>)",
-                    int(std::nearbyint(11 + 6 * slider / 100)), pixels(5, 50), pixels(1.5, 60), pixels(1.5, 20),
-                    pixels(0.15, 15), body)
+                    Dbs::Options().Data().UILanguage, int(std::nearbyint(11 + 6 * slider / 100)), pixels(5, 50),
+                    pixels(1.5, 60), pixels(1.5, 20), pixels(0.15, 15), body)
         .ToString();
 }
 

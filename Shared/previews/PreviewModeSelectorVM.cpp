@@ -4,14 +4,18 @@
 #include "runtime/Phrase.h"
 #include "settings/ViewSections.h"
 
+#include <QKeySequence>
+
 namespace Velmora {
 
 using enum PreviewMode;
 
 std::span<const PreviewModeSelectorVM::Segment> PreviewModeSelectorVM::SegmentsOf(ViewSectionID section) {
-    static constexpr Segment lists[] = {
-        {Info, Phrase::Information}, {Stats, Phrase::Statistics}, {Charts, Phrase::Charts}, {Edit, Phrase::EditMode}};
-    static constexpr Segment royalties[] = {{Info, Phrase::Information}, {Charts, Phrase::Statistics}};
+    static constexpr Segment lists[] = {{Info, Phrase::InformationMode},
+                                        {Stats, Phrase::Statistics},
+                                        {Charts, Phrase::Charts},
+                                        {Edit, Phrase::EditMode}};
+    static constexpr Segment royalties[] = {{Info, Phrase::InformationMode}, {Charts, Phrase::Statistics}};
     static constexpr Segment sync[] = {
         {SyncReviewQueue, Phrase::ReviewQueue}, {SyncReviews, Phrase::ReviewsPage}, {SyncPortfolio, Phrase::Portfolio}};
     static constexpr Segment statistics[] = {{StatsUploads, Phrase::Uploads}, {StatsCharts, Phrase::Sales}};
@@ -83,10 +87,10 @@ void PreviewModeSelectorVM::ShowMode(PreviewMode mode) {
 }
 
 void PreviewModeSelectorVM::Localize() {
-    for (int place = 0; const auto& [mode, label] : SegmentsOf(section_)) {
-        const QString key = Env::IsMacOS() ? QStringLiteral(" (⌘E)") : QStringLiteral(" (Ctrl+E)");
-        choice_.SetText(place++, mode == Edit ? Env::rsc(label) + key : Env::rsc(label));
-    }
+    const QString key =
+        Env::IsMacOS() ? QStringLiteral("⌘E") : QKeySequence(Qt::CTRL | Qt::Key_E).toString(QKeySequence::NativeText);
+    for (int place = 0; const auto& [mode, label] : SegmentsOf(section_))
+        choice_.SetText(place++, mode == Edit ? Env::rsc(label) + " (" + key + ')' : Env::rsc(label));
 }
 
 } // namespace Velmora

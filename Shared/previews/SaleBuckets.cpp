@@ -16,25 +16,25 @@ using enum SaleProductType;
 constexpr struct {
     SaleProductType first;
     SaleProductType last;
-    /// Of a group of several; a single code has its own name.
-    QStringView label = {};
+    /// Without one, the statement's word is shown.
+    Phrase label = Phrase::Absent;
 } Transactions[] = {
-    {Credits, Credits},
-    {Subscription, Subscription},
-    {Premium, PremiumByMonth},
-    {ExtendedLicence, ExtendedLicence},
-    {CustomLicence, CustomLicence},
-    {SingleLicence, SingleLicence},
-    {CreditsWeb, CreditsVector, u"Credits by Size"},
-    {SubscriptionDaily, SubscriptionTrial, u"Subscription Plan"},
-    {VideoWeb, Video8K, u"Video"},
-    {PartnerSale, PartnerSale},
+    {Credits, Credits, Phrase::SoldForCredits},
+    {Subscription, Subscription, Phrase::SoldBySubscription},
+    {Premium, PremiumByMonth, Phrase::SoldAsPremium},
+    {ExtendedLicence, ExtendedLicence, Phrase::ExtendedLicense},
+    {CustomLicence, CustomLicence, Phrase::CustomLicense},
+    {SingleLicence, SingleLicence, Phrase::SingleLicense},
+    {CreditsWeb, CreditsVector, Phrase::CreditsBySize},
+    {SubscriptionDaily, SubscriptionTrial, Phrase::SubscriptionPlan},
+    {VideoWeb, Video8K, Phrase::Video},
+    {PartnerSale, PartnerSale, Phrase::PartnerSale},
     {DACSPayment, DACSPayment},
     {None, None},
-    {Adjustment, Adjustment},
-    {Refund, Refund},
-    {Assignment, Assignment},
-    {CopyrightClaim, CopyrightClaim},
+    {Adjustment, Adjustment, Phrase::SaleAdjustment},
+    {Refund, Refund, Phrase::SaleRefund},
+    {Assignment, Assignment, Phrase::SaleAssignment},
+    {CopyrightClaim, CopyrightClaim, Phrase::CopyrightClaim},
 };
 
 constexpr AssetType Types[] = {AssetType::None,         AssetType::Photo,          AssetType::Video,
@@ -69,7 +69,7 @@ SaleRegion SaleBuckets::Of(SaleRegion region) {
 QString SaleBuckets::Label(SaleProductType bucket) {
     for (const auto& group : Transactions)
         if (bucket == group.first)
-            return group.label.isEmpty() ? Sale::ProductTypeAsStr(bucket) : group.label.toString();
+            return group.label == Phrase::Absent ? Sale::ProductTypeAsStr(bucket) : Env::rsc(group.label);
     return Other();
 }
 

@@ -111,8 +111,9 @@ QString Util::AppendStringSuffix(const QString& name) {
 }
 
 QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {
-    const QString label = Env::rsc(PlurifyRscIndex(count, singularPhrase, pluralPhrase));
-    return lowerCase && !NounsKeepTheirCapital() ? QLocale().toLower(label) : label;
+    QString label = Env::rsc(PlurifyRscIndex(count, singularPhrase, pluralPhrase));
+    // Every locale but the Turkish would leave a second dot on that i.
+    return lowerCase && !NounsKeepTheirCapital() ? QLocale().toLower(label.replace(u'İ', u'i')) : label;
 }
 
 QString Util::ReplaceTokens(const QString& page) {

@@ -21,7 +21,8 @@ std::shared_ptr<Asset> FindEditable(const QUuid& id) {
 }
 
 QString CountedAssets(qsizetype count) {
-    return QLocale().toString(count) + ' ' + Util::PlurifyLabel(int(count), Phrase::Asset, Phrase::Assets, true);
+    return Env::rsc(Phrase::NumberAndNoun, QLocale().toString(count),
+                    Util::PlurifyLabel(int(count), Phrase::Asset, Phrase::Assets, true));
 }
 
 } // namespace

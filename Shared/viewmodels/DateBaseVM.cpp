@@ -1,5 +1,7 @@
 #include "viewmodels/DateBaseVM.h"
 
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 
@@ -24,6 +26,16 @@ QString DisplayPattern() {
 /// The same without zeros in front, which nobody needs to type.
 QString EntryPattern() {
     return DisplayPattern().replace(QStringLiteral("dd"), QStringLiteral("d")).replace("MM", "M");
+}
+
+/// The pattern in the letters of the user's language: T.M.JJJJ in German.
+QString EntryHint() {
+    const QString letters = Env::rsc(Phrase::DayMonthYearLetters);
+    QString hint = EntryPattern().toUpper();
+    for (QChar& character : hint)
+        if (const auto place = QStringView(u"DMY").indexOf(character); place >= 0 && place < letters.size())
+            character = letters[place];
+    return hint;
 }
 
 struct Parts {
@@ -117,7 +129,7 @@ void DateBaseVM::Reflect() {
     if (value_)
         ShowReflectedDate(QLocale().toString(value_->Date(), Util::GetDatePatternWithoutWeekday(QLocale())), true);
     else
-        ShowReflectedDate(EntryPattern().toUpper(), false);
+        ShowReflectedDate(EntryHint(), false);
 }
 
 } // namespace Velmora

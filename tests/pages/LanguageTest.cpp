@@ -1,5 +1,6 @@
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
+#include "desktop/Menus.h"
 #include "dialogs/AboutController.h"
 #include "dialogs/AccountSelectController.h"
 #include "dialogs/AssetsWindowController.h"
@@ -22,13 +23,16 @@
 #include "support/MadeCatalogue.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QComboBox>
 #include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QRegularExpression>
 #include <QTabBar>
 #include <QTextDocumentFragment>
+#include <QTimer>
 #include <QTreeView>
 
 namespace Velmora {
@@ -86,6 +90,11 @@ protected:
         Phrases::Current().Reset(language);
     }
 
+    void OpenFilled(UISection section) {
+        Open(section);
+        EXPECT_TRUE(RunUntil([&] { return List().model()->rowCount() > 0; }));
+    }
+
     /// What is still marked in English. This way round, the user's own texts need not be told from the program's.
     static std::string LeftMarked(const QWidget& window) {
         return TextsWhere(window, [](const QString& text) { return text.contains(Mark); });
@@ -94,8 +103,8 @@ protected:
     /// Words that came from no phrase.
     static std::string Unmarked(const QWidget& window) {
         static const QRegularExpression word("[A-Za-z]{3}");
-        // Names, paths, the pattern of dates, and what Qt itself says to screen readers.
-        static const QRegularExpression name("^(Velmora|Quarrin Portal|/|Scroll (Left|Right))|YYYY");
+        // Names, paths, and what Qt itself says to screen readers.
+        static const QRegularExpression name("^(Velmora|Quarrin Portal|/|Scroll (Left|Right))");
         return TextsWhere(window, [](const QString& text) {
             return text.contains(word) && !text.contains(Mark) && !text.contains(name);
         });
@@ -149,6 +158,43 @@ TEST_F(LanguageTest, NothingOfTheOldLanguageStaysBesideRecords) {
     }
 }
 
+TEST_F(LanguageTest, EveryEntryOfEveryListsMenusIsAPhrase) {
+    MadeCatalogue({.assets = 200, .sales = 200}).Fill();
+    Speak("de");
+    using enum UISection;
+    // Batches come last, since a click on one narrows the other lists.
+    for (const UISection section : {Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales, Batches}) {
+        SCOPED_TRACE(int(section));
+        OpenFilled(section);
+        for (QWidget* clicked : {List().viewport(), List().horizontalHeader()->viewport()}) {
+            std::string unmarked = "No menu opened";
+            QTimer look;
+            QObject::connect(&look, &QTimer::timeout, [&] {
+                if (QWidget* menu = QApplication::activePopupWidget()) {
+                    unmarked = Unmarked(*menu);
+                    menu->close();
+                }
+            });
+            look.start();
+            RightClick(*clicked, {10, 10});
+            EXPECT_EQ(unmarked, "");
+        }
+    }
+}
+
+TEST_F(LanguageTest, TheFormBesideTheAssetsFollowsAtOnce) {
+    MadeCatalogue({.assets = 200}).Fill();
+    Speak("de");
+    OpenFilled(UISection::Assets);
+    List().selectRow(0);
+    ChooseMode(3);
+    EndWork();
+    ASSERT_NE(LeftMarked(Find<QWidget>(Pane(), "keywordPane")), "");
+    Speak("en");
+    EndWork();
+    EXPECT_EQ(LeftMarked(window_.Window()), "");
+}
+
 TEST_F(LanguageTest, TheEditorFollowsAtOnce) {
     MadeCatalogue({.assets = 200}).Fill();
     AssetDigest::AssetList editable;
@@ -190,9 +236,21 @@ TEST_F(LanguageTest, EveryTextOfEveryDialogIsAPhrase) {
 
 TEST_F(LanguageTest, CountedNounsKeepTheirCapitalInGermanOnly) {
     Env::Current().DownloadedPhrases = {};
-    for (const auto& [language, noun] : {std::pair{"de", "Verkäufe"}, {"nl", "verkopen"}, {"en", "sales"}}) {
+    for (const auto& [language, noun] : {std::pair{"de", "Assets"}, {"tr", "içerik"}, {"en", "assets"}}) {
         Speak(language);
-        EXPECT_EQ(Util::PlurifyLabel(2, Phrase::Sales, Phrase::Sales, true), noun);
+        EXPECT_EQ(Util::PlurifyLabel(2, Phrase::Asset, Phrase::Assets, true), noun);
+    }
+}
+
+TEST_F(LanguageTest, AListTellsItsCountAsTheLanguageDoes) {
+    Env::Current().DownloadedPhrases = {};
+    MadeCatalogue({.assets = 200}).Fill();
+    OpenFilled(UISection::Batches);
+    for (const auto& [language, count] :
+         {std::pair{"ru", "Пакетов: 2"}, {"tr", "2 paket"}, {"ja", "2件のバッチ"}, {"en", "2 batches"}}) {
+        Speak(language);
+        EndWork();
+        EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text().toStdString(), count);
     }
 }
 

@@ -152,7 +152,7 @@ TEST_F(ListPagesTest, ThumbnailsStopAtAHundredAndSaySo) {
         }
     }
     AddAsset(batch_);
-    EXPECT_THAT(Text<Batch>({batch_}), HasSubstr("|1|New|0|Ready|0|In review|101|Active|0|Other|Status:|Ready|"));
+    EXPECT_THAT(Text<Batch>({batch_}), HasSubstr("|New|1|Ready|0|In review|0|Active|101|Other|0|Status:|Ready|"));
     const Html both = Page<Batch>({batch_, AddBatch(BatchType::Video)});
     EXPECT_EQ(Thumbs(both), 1) << "An empty batch has no cover";
     EXPECT_THAT(PageTargets(both), ElementsAre("#", "#", "#", "#vl:Delete:", testing::StartsWith("#vl:GoToBatch:")));

@@ -50,8 +50,7 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
         const areaColor = echarts.color.lerp(strength(group), [cssValue('land'), measureColour(y)]);
         return {name, value: measures[y].of(group), itemStyle: {areaColor}, emphasis: {itemStyle: {areaColor}}};
     };
-    const names = new Intl.DisplayNames([page.language], {type: 'region'});
-    const nameOf = code => code.length === 2 ? names.of(code) : code;
+    const nameOf = code => code.length === 2 ? countryNames.of(code) : code;
     plot(body.appendChild(element('div.map')), {
         series: [{
             type: 'map',

@@ -33,9 +33,19 @@ function groupColour(metric, key, place) {
     return seriesColour(metric === Metric.AssetType ? key - 1 : place);
 }
 
+const countryNames = new Intl.DisplayNames([page.language], {type: 'region'});
+
+/** The program's names are English. The browser would mistake the codes of former countries and of parts of one. */
+function placeName([name, code, state]) {
+    const isCountry = !state && countryCodes.some(([letters]) => letters === code);
+    return isCountry && page.language !== 'en' ? countryNames.of(code) : name;
+}
+
 function groupName(sums, metric, key, isBrief) {
     if (key === REST)
         return texts.other;
+    if (metric === Metric.CountryOrState)
+        return placeName(sums.data.locations[key]);
     if (!groupings[metric].isMonth)
         return sums.nameOf(metric, key) || texts.unknown;
     return key < FIRST_MONTH ? texts.unknown : isBrief ? format.briefMonth(key) : format.month(key);
