@@ -38,7 +38,9 @@ std::shared_ptr<Asset> Merged(const Asset& keeper, const Asset& other) {
         merged->Change([&own = keeper.Data()](AssetFields& f) {
             f.TermRefs = own.TermRefs;
             f.Keywords = own.Keywords;
-            f.ReleaseRefs = own.ReleaseRefs;
+            // A record that came from the portal has never known them.
+            if (own.ReleaseRefs->Count() > 0)
+                f.ReleaseRefs = own.ReleaseRefs;
             f.Set(AssetFlag::TPlusNominated, own.Has(AssetFlag::TPlusNominated));
         });
     return merged;

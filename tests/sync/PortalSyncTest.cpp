@@ -219,6 +219,8 @@ TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
             f.TermRefs.IDs = isEdited ? std::vector{700'001} : std::vector{700'002, 700'003};
             f.FileHash = isEdited ? "" : "hash";
             f.Set(AssetFlag::StockDirty, isEdited);
+            if (!isEdited)
+                f.ReleaseRefs.Edit().Add(QUuid::createUuid());
         });
         return Dbs::Assets().AddOrUpdate(asset, false);
     };
@@ -235,6 +237,7 @@ TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
         EXPECT_EQ(kept->Title(), "Edited");
         EXPECT_THAT(kept->TermRefs().IDs, testing::ElementsAre(700'001));
         EXPECT_EQ(kept->FileHash(), "hash");
+        EXPECT_EQ(kept->ReleaseRefs().Count(), 1) << "what only the other one knew";
     }
     EXPECT_TRUE(std::ranges::all_of(both, &Asset::IsStored));
 }
