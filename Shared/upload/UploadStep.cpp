@@ -45,7 +45,7 @@ HistoryItem UploadStep::NewJob(Phrase first, Phrase again, int retry) const {
 
 void UploadStep::MoveOn(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
-    asset_.SetCoreStatus(asset_.IsLocal() ? AssetStatus::Ready : status);
+    asset_.SetCoreStatus(status);
     if (hasLeftQueue) {
         asset_.RemoveFromUploadQueue();
         asset_.UpdateStatusAfterEdit(false);
@@ -73,16 +73,14 @@ Task<> UploadStep::NoticingLossAsync(Task<> work) const {
         co_return;
     if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
         std::rethrow_exception(failure);
-    ForgetContribution();
     throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }
 
-/// Anything between here and the portal can say "not found", and a mistake would have the asset sent twice.
+/// Anything between here and the portal can say "not found", and the user would then send the asset twice.
 Task<bool> UploadStep::IsContributionGoneAsync() const {
     try {
         const auto listed = co_await KRTCmd::GetContributionsAsync(BatchKRTID(), stop_);
-        co_return std::ranges::all_of(
-            listed, [this](const auto& other) { return !other.id.isEmpty() && other.id != asset_.KRTID(); });
+        co_return std::ranges::count(listed, asset_.KRTID(), &KRT_Contribution::id) == 0;
     } catch (const std::exception&) {
         // The client has reported it.
         co_return false;
@@ -91,10 +89,6 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
 
 Task<> UploadStep::DiscardContributionAsync() const {
     co_await KRTCmd::SafeDeleteContributionAsync(BatchKRTID(), asset_.KRTID());
-    ForgetContribution();
-}
-
-void UploadStep::ForgetContribution() const {
     asset_.SetCoreKRTID({});
     asset_.SetCoreMasterID({});
     asset_.SetRawUploadedAt(std::nullopt);

@@ -37,8 +37,7 @@ protected:
     /// The action of a first attempt names the asset's type too.
     HistoryItem NewJob(Phrase first, Phrase again, int retry) const;
 
-    /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out, and one
-    /// that the portal doesn't have starts over.
+    /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out.
     void MoveOn(AssetStatus status) const;
 
     /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.
@@ -46,8 +45,8 @@ protected:
 
     Task<KRT_Contribution> GetContributionAsync() const;
 
-    /// Awaits work on the contribution. If it fails because that was deleted on the portal, the asset is a local one
-    /// again, and the failure says so.
+    /// Awaits work on the contribution. If it fails because that was deleted on the portal, the failure says so. The
+    /// asset keeps its IDs: no answer proves that it is gone for good, and the portal may have its only file.
     Task<> NoticingLossAsync(Task<> work) const;
 
     /// Takes the contribution off the portal as far as that is possible. The asset is a local one again.
@@ -65,7 +64,6 @@ protected:
 
 private:
     Task<bool> IsContributionGoneAsync() const;
-    void ForgetContribution() const;
 };
 
 } // namespace Velmora

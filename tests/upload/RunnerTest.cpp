@@ -238,7 +238,7 @@ TEST_F(RunnerTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     EXPECT_EQ(ThePortal()->File(photo->KRTID()), "photo");
 }
 
-TEST_F(RunnerTest, AnAssetThatWasDeletedOnThePortalStartsOver) {
+TEST_F(RunnerTest, TheUserIsToldOfAnAssetThatWasDeletedOnThePortalAndHowToGoOn) {
     using enum AssetStatus;
     for (const AssetStatus status : {ReadySubmit, ReadyReleases, ReadyResubmit}) {
         SCOPED_TRACE(int(status));
@@ -249,28 +249,26 @@ TEST_F(RunnerTest, AnAssetThatWasDeletedOnThePortalStartsOver) {
         if (status == ReadyReleases)
             Cover({photo}, *AddRelease("Quay", "signed"));
         photo->SetCoreStatus(status);
-        ThePortal()->Remove(photo->KRTID());
+        const QString id = photo->KRTID();
+        ThePortal()->Remove(id);
         Upload({photo});
-        EXPECT_TRUE(photo->IsLocal());
-        EXPECT_EQ(photo->Status(), Ready);
+        EXPECT_EQ(photo->KRTID(), id);
+        EXPECT_EQ(photo->Status(), status);
         EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << Told();
-
-        WriteFile(photo->LocalCopyFilePath(), "photo");
-        Upload({photo});
-        EXPECT_EQ(photo->Status(), Submitted) << Told();
+        EXPECT_TRUE(photo->AllowMove());
     }
 }
 
-TEST_F(RunnerTest, AStrayNotFoundDoesNotCutAnAssetOffFromItsContribution) {
+TEST_F(RunnerTest, AStrayNotFoundIsNotToldAsADeletion) {
     const auto photo = AddPhotos(1)[0];
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Upload({photo});
     const QString id = photo->KRTID();
     agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), id),
-                   {.status = 404});
+                   AgencyAnswer::Json("{}", 404));
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
-    EXPECT_EQ(photo->KRTID(), id);
+    EXPECT_TRUE(Jobs().last().contains("Error: 404")) << Told();
 }
 
 TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
