@@ -26,6 +26,7 @@ QString Totals();
 QString KeywordEntry();
 QString KeywordStepHold();
 QString KeywordManyHold();
+QString SelectManyHold();
 QString EditManyHold();
 QString PasteHold();
 QString LookupHold();
@@ -39,7 +40,9 @@ QString StatementDeletionHold();
 QString SalesOpenHold();
 QString SalesSearchHold();
 QString SalesSortHold();
+QString SalesSelectHold();
 QString KeywordsHold();
+QString KeywordPageHold();
 QString VocabularyHold();
 QString KeyReading();
 QString BatchFigures();
@@ -73,6 +76,7 @@ inline constexpr Case Cases[] = {
     {"keyword-entry", KeywordEntry},
     {"keyword-step-hold", KeywordStepHold},
     {"keyword-many-hold", KeywordManyHold},
+    {"select-many-hold", SelectManyHold},
     {"edit-many-hold", EditManyHold},
     {"paste-hold", PasteHold},
     {"lookup-hold", LookupHold},
@@ -86,7 +90,9 @@ inline constexpr Case Cases[] = {
     {"sales-open-hold", SalesOpenHold},
     {"sales-search-hold", SalesSearchHold},
     {"sales-sort-hold", SalesSortHold},
+    {"sales-select-hold", SalesSelectHold},
     {"keywords-hold", KeywordsHold},
+    {"keyword-page-hold", KeywordPageHold},
     {"vocabulary-hold", VocabularyHold},
     {"sort-keys", KeyReading},
     {"batch-figures", BatchFigures},

@@ -122,6 +122,15 @@ QString KeywordManyHold() {
     return Dbs::UndoHandler().UndoIsPossible() ? AsText(hold) : QStringLiteral("failed");
 }
 
+/// From one asset to 50,000, and back.
+QString SelectManyHold() {
+    Editor editor;
+    const AssetList assets = Editor::Editable(50'000);
+    Await(Editor::Show(&editor, {assets.front()}));
+    const double there = LongestHold([&] { return Editor::Show(&editor, assets); });
+    return AsText(std::max(there, LongestHold([&] { return Editor::Show(&editor, {assets.front()}); })));
+}
+
 /// Giving one title to 50,000 assets.
 QString EditManyHold() {
     Editor editor;

@@ -7,7 +7,9 @@
 
 #include <QApplication>
 #include <QProcess>
+#include <QScopedValueRollback>
 
+#include <chrono>
 #include <cstdio>
 
 namespace Velmora {
@@ -20,6 +22,7 @@ public:
     using QApplication::QApplication;
 
     double longestMs = 0;
+    bool isCounting = false;
 
 protected:
     bool notify(QObject* receiver, QEvent* event) override {
@@ -27,9 +30,20 @@ protected:
         if (!IsMainThread())
             return QApplication::notify(receiver, event);
         bool accepted = false;
-        longestMs = std::max(longestMs, TimeOf([&] { accepted = QApplication::notify(receiver, event); }));
+        const auto type = event->type();
+        const char* to = receiver->metaObject()->className();
+        const double hold = TimeOf([&] { accepted = QApplication::notify(receiver, event); });
+        longestMs = std::max(longestMs, hold);
+        if (tellAboveMs_ > 0 && isCounting && hold > tellAboveMs_) {
+            const std::chrono::duration<double> now = std::chrono::steady_clock::now().time_since_epoch();
+            std::fprintf(stderr, "held %.1f ms until %.6f by event %d to %s\n", hold, now.count(), type, to);
+        }
         return accepted;
     }
+
+private:
+    /// To find a hold in a profile: the times are those of `perf record -k monotonic`.
+    const int tellAboveMs_ = qEnvironmentVariableIntValue("BENCH_TELL_ABOVE_MS");
 };
 
 int MakeCatalogue() {
@@ -89,6 +103,7 @@ double LongestHold(const std::function<Task<>()>& start) {
     auto& application = static_cast<BenchApplication&>(*QCoreApplication::instance());
     RunDue();
     application.longestMs = 0;
+    const QScopedValueRollback counting(application.isCounting, true);
     std::optional<Task<>> task;
     PostToMainThread([&] { task = start(); });
     RunUntil([&] { return task && task->isReady(); }, 600);

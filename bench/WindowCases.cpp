@@ -127,6 +127,12 @@ Task<> Scroll(AssetsWindow* window) {
     }
 }
 
+/// Gives the preview its time.
+Task<> Do(std::function<void()> action) {
+    action();
+    co_await Delay(1000);
+}
+
 /// Deletes all releases of the list that the window shows.
 Task<> DeleteReleases(MainWindowController* main) {
     auto& table = static_cast<ReleaseListController&>(*main->Pane()).List()->Table();
@@ -200,6 +206,15 @@ QString KeywordsHold() {
         std::max({window.OpenHold(), fillHold, window.SearchHold(QStringLiteral("bridge")), window.SortHold()}));
 }
 
+/// The page of the keyword that most assets have.
+QString KeywordPageHold() {
+    KeywordsWindow window;
+    Await(Fill(&window));
+    const auto commonest =
+        std::ranges::max(Dbs::Terms().AsList(), {}, [](const auto& term) { return term->Sales().UseCount(); });
+    return AsText(LongestHold([&] { return Do([&] { window.List().SelectItem(commonest); }); }));
+}
+
 /// Six months, with 100,000 sales.
 static Task<> DeleteStatements(NSVLTableView* table) {
     table->SelectRows({0, 1, 2, 3, 4, 5});
@@ -224,6 +239,14 @@ QString SalesSearchHold() {
 
 QString SalesSortHold() {
     return AsText(SalesWindow().SortHold());
+}
+
+/// Selecting all of them, and then one.
+QString SalesSelectHold() {
+    SalesWindow window;
+    auto& table = window.List().Table();
+    const double all = LongestHold([&] { return Do([&] { table.selectAll(); }); });
+    return AsText(std::max(all, LongestHold([&] { return Do([&] { table.SelectRow(0); }); })));
 }
 
 } // namespace Velmora
