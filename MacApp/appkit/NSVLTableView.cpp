@@ -63,20 +63,42 @@ void NSVLTableView::SetRowHeight(int height) {
     verticalScrollBar()->setSingleStep(height);
 }
 
+void NSVLTableView::setSelectionModel(QItemSelectionModel* selection) {
+    // The header keeps its own, empty one. Else it asks each selected row at every paint whether a column is selected.
+    QItemSelectionModel* own = header_->selectionModel();
+    QTableView::setSelectionModel(selection);
+    header_->setSelectionModel(own);
+}
+
+auto NSVLTableView::SelectedRuns() const -> std::vector<Run> {
+    if (!selectionModel())
+        return {};
+    std::vector<Run> ranges;
+    for (const auto& range : selectionModel()->selection())
+        ranges.push_back({range.top(), range.bottom() + 1});
+    std::ranges::sort(ranges, {}, &Run::begin);
+    std::vector<Run> runs;
+    for (const Run& range : ranges)
+        if (!runs.empty() && range.begin <= runs.back().end)
+            runs.back().end = std::max(runs.back().end, range.end);
+        else
+            runs.push_back(range);
+    return runs;
+}
+
 std::vector<int> NSVLTableView::SelectedRows() const {
     std::vector<int> rows;
-    if (!selectionModel())
-        return rows;
-    for (const auto& range : selectionModel()->selection())
-        for (int row = range.top(); row <= range.bottom(); ++row)
+    for (const auto [begin, end] : SelectedRuns())
+        for (int row = begin; row < end; ++row)
             rows.push_back(row);
-    std::ranges::sort(rows);
-    rows.erase(std::ranges::unique(rows).begin(), rows.end());
     return rows;
 }
 
 int NSVLTableView::SelectedRowCount() const {
-    return int(SelectedRows().size());
+    int count = 0;
+    for (const auto [begin, end] : SelectedRuns())
+        count += end - begin;
+    return count;
 }
 
 void NSVLTableView::SelectRows(const std::vector<int>& rows) {

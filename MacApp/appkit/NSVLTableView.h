@@ -47,7 +47,14 @@ public:
 
     void SetRowHeight(int height);
 
-    /// From the top.
+    /// Rows that stand together, without the one at `end`.
+    struct Run {
+        int begin;
+        int end;
+    };
+
+    /// From the top. A million selected rows are mostly one run.
+    std::vector<Run> SelectedRuns() const;
     std::vector<int> SelectedRows() const;
     int SelectedRowCount() const;
 
@@ -93,6 +100,8 @@ public:
 
     /// Goes to the row. Only the keys that step through the columns move the list sideways.
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
+
+    void setSelectionModel(QItemSelectionModel* selection) override;
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/HugePages.h"
 #include "base/Turns.h"
 #include "catalogue/FilterData.h"
 #include "grids/FastSort.h"
@@ -72,15 +73,17 @@ public:
     int SelectedItemCount() const override { return Selection().SelectedRowCount(); }
 
     int SelectedIndex() const override {
-        const auto rows = Selection().SelectedRows();
-        return rows.empty() ? -1 : rows.front();
+        const auto runs = Selection().SelectedRuns();
+        return runs.empty() ? -1 : runs.front().begin;
     }
 
     std::vector<Item> SelectedItems() const override {
         std::vector<Item> items;
-        for (const int row : Selection().SelectedRows())
-            if (const Item item = ItemAt(row))
-                items.push_back(item);
+        items.reserve(size_t(SelectedItemCount()));
+        ExpectFilling(items.data(), items.capacity() * sizeof(Item));
+        const auto at = [this](int row) { return rows_.begin() + std::clamp(row, 0, ItemCount()); };
+        for (const auto [begin, end] : Selection().SelectedRuns())
+            items.insert(items.end(), at(begin), at(end));
         return items;
     }
 
@@ -230,8 +233,9 @@ private:
     static Task<std::vector<qint32>> Order(SortKeys keys, bool ascending) {
         if (keys.Size() <= FewRecords)
             co_return std::move(keys).Order(ascending);
+        // The pool lets go of them too.
         co_return co_await OnPool(
-            [keys = std::move(keys), ascending]() mutable { return std::move(keys).Order(ascending); });
+            [keys = std::move(keys), ascending]() mutable { return std::exchange(keys, {}).Order(ascending); });
     }
 
     Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
@@ -320,8 +324,7 @@ private:
     }
 
     Item MoveSelection(int by) {
-        const auto selected = Selection().SelectedRows();
-        const int row = selected.size() == 1 ? selected.front() + by : -1;
+        const int row = SelectedItemCount() == 1 ? SelectedIndex() + by : -1;
         if (!ItemAt(row))
             return {};
         Table().SelectRow(row);

@@ -89,12 +89,24 @@ const AssetsSaleAggregate& Sales::BoardSaleAggregate(const QUuid& boardID) const
     return Find(byBoard_, boardID);
 }
 
-std::vector<std::shared_ptr<Asset>> Sales::SortedAssetsOfTerm(qint32 termID) const {
+Task<std::vector<std::shared_ptr<Asset>>> Sales::SortedAssetsOfTerm(qint32 termID, size_t most) const {
+    const auto best = co_await OnPool([=, batchID = termBatchID_, totals = byAsset_, assets = Dbs::Assets().Values()] {
+        std::vector<std::pair<Money, QUuid>> ranked;
+        assets.ForEach([&](const auto& asset) {
+            if ((batchID.isNull() || asset->BatchID == batchID) && asset->TermRefs.Exists(termID)) {
+                const auto* sold = totals ? totals->Find(asset->MasterID) : nullptr;
+                ranked.emplace_back(sold ? sold->Royalty : Money(), asset->ID);
+            }
+        });
+        std::ranges::stable_sort(ranked, std::greater(), [](const auto& entry) { return entry.first; });
+        ranked.resize(std::min(ranked.size(), most));
+        return ranked;
+    });
     std::vector<std::shared_ptr<Asset>> found;
-    for (const auto& asset : Dbs::Assets())
-        if ((termBatchID_.isNull() || asset->BatchID() == termBatchID_) && asset->TermRefs().Exists(termID))
+    for (const auto& [royalty, id] : best)
+        if (const auto asset = Dbs::Assets()[id])
             found.push_back(asset);
-    return SortedByRoyalty(std::move(found));
+    co_return found;
 }
 
 Task<QStringList> Sales::MasterIDsOfTerms(QSet<qint32> termIDs) const {

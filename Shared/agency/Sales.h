@@ -29,8 +29,9 @@ public:
     const AssetsSaleAggregate& TermSaleAggregate(qint32 termID) const;
     const AssetsSaleAggregate& BoardSaleAggregate(const QUuid& boardID) const;
 
-    /// The assets that TermSaleAggregate counts, as they are now, those with the highest royalties first.
-    std::vector<std::shared_ptr<Asset>> SortedAssetsOfTerm(qint32 termID) const;
+    /// The assets that TermSaleAggregate counts, as they are now, those with the highest royalties first, and no more
+    /// than `most`. They are looked for on the pool.
+    Task<std::vector<std::shared_ptr<Asset>>> SortedAssetsOfTerm(qint32 termID, size_t most) const;
     /// The master IDs of the assets that it counts for any of these terms, looked for on the pool.
     Task<QStringList> MasterIDsOfTerms(QSet<qint32> termIDs) const;
     static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);

@@ -25,7 +25,8 @@ public:
     }
 
 private:
-    static constexpr qint64 Milliseconds = 8;
+    /// One event may hold the end of one work and the first turn of the next.
+    static constexpr qint64 Milliseconds = 5;
 
     QElapsedTimer turn_;
 };

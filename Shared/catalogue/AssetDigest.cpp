@@ -1,5 +1,6 @@
 #include "catalogue/AssetDigest.h"
 
+#include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "runtime/Dbs.h"
@@ -78,14 +79,23 @@ QSet<QUuid> ReleasesIn(const QSet<QUuid>& batches, const RecordTable<AssetFields
 } // namespace
 
 AssetDigest::AssetDigest(const AssetList& selection) {
-    for (const auto& asset : selection) {
-        if (asset->AllowEdit()) {
-            editable_.push_back(asset);
-            ++typeCounts_[asset->Type()];
-        } else {
-            ignored_.push_back(asset);
-        }
+    for (const auto& asset : selection)
+        Add(asset);
+}
+
+void AssetDigest::Add(const std::shared_ptr<Asset>& asset) {
+    if (asset->AllowEdit()) {
+        editable_.push_back(asset);
+        ++typeCounts_[asset->Type()];
+    } else {
+        ignored_.push_back(asset);
     }
+    if (auto& example = oneOfEachKind_[asset->APIType()]; !example)
+        example = asset;
+}
+
+bool AssetDigest::AnyKindIs(const Predicate& predicate) const {
+    return std::ranges::any_of(oneOfEachKind_, On(predicate));
 }
 
 bool AssetDigest::AnyFieldIs(const Predicate& predicate) const {
@@ -98,10 +108,19 @@ auto AssetDigest::Filter(const Predicate& predicate) const -> AssetList {
     return found;
 }
 
-Task<> AssetDigest::ProcessAsync(std::shared_ptr<AssetDigest> digest, bool fields, bool keywords) {
+Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection, bool fields, bool keywords) {
+    const auto digest = std::make_shared<AssetDigest>();
     std::vector<std::shared_ptr<const AssetFields>> values;
-    values.reserve(size_t(digest->TotalAssetCount()));
-    digest->ForEachAsset([&](const Asset& asset) { values.push_back(asset.Shared()); });
+    values.reserve(selection.size());
+    // To select them has taken its time.
+    co_await Yield();
+    Turns turns;
+    for (auto& asset : selection) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        values.push_back(asset->Shared());
+        digest->Add(std::exchange(asset, {}));
+    }
     const bool withAgencyFields = Dbs::Admin().DomainIsQUARRIN();
     auto parts = co_await OnPool(
         [values = std::move(values), catalogue = Dbs::Assets().Values(), fields, keywords, withAgencyFields]() mutable {
@@ -120,6 +139,7 @@ Task<> AssetDigest::ProcessAsync(std::shared_ptr<AssetDigest> digest, bool field
             return std::tuple(std::move(own.fields_), std::move(own.keywords_), std::move(releases));
         });
     std::tie(digest->fields_, digest->keywords_, digest->releases_) = std::move(parts);
+    co_return digest;
 }
 
 void AssetDigest::ProcessFields(bool withAgencyFields) const {

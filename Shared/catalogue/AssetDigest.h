@@ -22,8 +22,9 @@ public:
 
     explicit AssetDigest(const AssetList& selection);
 
-    /// Has the pool work out the fields, the keywords or both, for a selection that is too large to wait for.
-    static Task<> ProcessAsync(std::shared_ptr<AssetDigest> digest, bool fields, bool keywords);
+    /// For a selection that is too large to wait for: reads it in turns, and has the pool work out the fields, the
+    /// keywords or both.
+    static Task<std::shared_ptr<AssetDigest>> CreateAsync(AssetList selection, bool fields, bool keywords);
 
     // The selection. Editors change only those that may be edited, and tell about the others.
 
@@ -49,6 +50,9 @@ public:
 
     /// Whether it holds for any asset of the selection.
     bool AnyFieldIs(const Predicate& predicate) const;
+
+    /// The same for what depends only on an asset's kind at the portal, of which a selection has few.
+    bool AnyKindIs(const Predicate& predicate) const;
 
     /// Whether it holds for all editable assets.
     bool AllFieldsAre(const Predicate& predicate) const {
@@ -124,6 +128,7 @@ private:
                 action(*asset);
     }
 
+    void Add(const std::shared_ptr<Asset>& asset);
     void ProcessFields(bool withAgencyFields) const;
     const Holder& HolderOf(FieldDef field) const;
     const KeywordPart& KeywordsOfAll() const;
@@ -132,6 +137,7 @@ private:
     AssetList editable_;
     AssetList ignored_;
     QHash<AssetType, int> typeCounts_;
+    QHash<AssetAPIType, std::shared_ptr<Asset>> oneOfEachKind_;
     mutable std::optional<std::map<FieldDef, Holder>> fields_;
     mutable std::optional<KeywordPart> keywords_;
     mutable std::optional<ReleasePart> releases_;

@@ -125,9 +125,13 @@ void AssetsFormVM::Refresh() {
 Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     std::shared_ptr<AssetDigest> digest;
     try {
-        digest = std::make_shared<AssetDigest>(assets_);
-        if (digest->TotalAssetCount() > MostAtOnce)
-            co_await AssetDigest::ProcessAsync(digest, IsActive(Pane::General), IsActive(Pane::Keywords));
+        if (assets_.size() <= MostAtOnce) {
+            digest = std::make_shared<AssetDigest>(assets_);
+        } else {
+            digest = co_await AssetDigest::CreateAsync(assets_, IsActive(Pane::General), IsActive(Pane::Keywords));
+            if (!stop.stop_requested() && IsActive(Pane::Keywords))
+                co_await controls_.keywordPane.Prepare(digest, stop);
+        }
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetDigestFailed, std::current_exception());
     }

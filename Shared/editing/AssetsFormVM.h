@@ -81,7 +81,7 @@ private:
     /// The wall has room for no more.
     static constexpr size_t MostThumbs = 32;
     /// Of more assets than these, the pool makes the digest.
-    static constexpr int MostAtOnce = 500;
+    static constexpr size_t MostAtOnce = 500;
 
     void Localize();
     void CatalogueChanged(const CollectionChange<Asset>& change);

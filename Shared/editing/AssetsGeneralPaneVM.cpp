@@ -39,12 +39,12 @@ QString WhyNoFields(const AssetDigest& digest) {
     const auto hasRules = [&](const Asset& asset) {
         return account.FieldRestrictions.ByType.contains(asset.APIType());
     };
-    if (digest.TotalAssetCount() == 0 || digest.AnyFieldIs(hasRules))
+    if (digest.TotalAssetCount() == 0 || digest.AnyKindIs(hasRules))
         return {};
     if (!account.LoginData.AuthRefreshIsPossible())
         return Env::rsc(Phrase::SignInToCreateBatch);
     const auto mayUpload = [&](const Asset& asset) { return account.Roles.UserCanUpload(asset.APIType()); };
-    const bool isRefused = Dbs::Admin().UserDataIsValid() && !digest.AnyFieldIs(mayUpload);
+    const bool isRefused = Dbs::Admin().UserDataIsValid() && !digest.AnyKindIs(mayUpload);
     return Env::rsc(isRefused ? Phrase::CannotUploadType : Phrase::AccountNotRead);
 }
 
@@ -122,14 +122,14 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
     whyNoFields_.SetVisible(!whyNoFields.isEmpty());
 
     std::exchange(showing_, {}).request_stop();
-    // Each field looks at every asset. Only of the same assets may one show later than the other.
+    // Each field looks at every asset for its errors. Only of the same assets may its value show later too.
     constexpr int MostAtOnce = 2000;
-    if (reason == ThrottleReason::DataChanged && digest->TotalAssetCount() > MostAtOnce) {
+    const bool areFew = digest->TotalAssetCount() <= MostAtOnce;
+    if (areFew || reason != ThrottleReason::DataChanged)
+        for (const auto& field : fields_)
+            field->ModelToView(reason, digest, areFew);
+    if (!areFew)
         Forget(ShowInTurns(digest, showing_.get_token()));
-        return;
-    }
-    for (const auto& field : fields_)
-        field->ModelToView(reason, digest);
 }
 
 Task<> AssetsGeneralPaneVM::ShowInTurns(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {

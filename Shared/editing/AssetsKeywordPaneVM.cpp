@@ -1,5 +1,6 @@
 #include "editing/AssetsKeywordPaneVM.h"
 
+#include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
@@ -28,6 +29,10 @@ bool IsWanted(KeywordSuggestionType type) {
 
 bool HasTerms(const FlowPanelVM<QString>::Item& box) {
     return static_cast<const SuggestBoxVM&>(*box).DetermineStatus() == SuggestBoxVM::Status::Available;
+}
+
+auto OrderOfTerms(const AssetDigest& digest) {
+    return [isBefore = MultiTermBoxCompare{digest}](const auto& a, const auto& b) { return isBefore(*a, *b); };
 }
 
 } // namespace
@@ -94,9 +99,37 @@ void AssetsKeywordPaneVM::EnableFields(bool enabled) {
     controls_.termPanel.SetPlaceholder(enabled ? Env::rsc(Phrase::NoKeywordsYet) : QString());
 }
 
+Task<> AssetsKeywordPaneVM::Prepare(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
+    const QUuid paneID = paneID_;
+    TermBoxes boxes;
+    Turns turns;
+    for (const auto& [id, count] : digest->Terms().Values()) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        if (stop.stop_requested())
+            co_return;
+        boxes.push_back(MakeTermBox(*digest, id, count));
+    }
+    // A sort by merging can pause.
+    const auto at = [&](size_t place) { return boxes.begin() + qsizetype(std::min(place, boxes.size())); };
+    for (size_t width = 1; width < boxes.size(); width *= 2)
+        for (size_t first = 0; first + width < boxes.size(); first += 2 * width) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            if (stop.stop_requested())
+                co_return;
+            std::inplace_merge(at(first), at(first + width), at(first + 2 * width), OrderOfTerms(*digest));
+        }
+    co_await Yield();
+    // Not if the vocabulary has changed meanwhile.
+    if (!stop.stop_requested() && paneID == paneID_)
+        prepared_ = {digest, std::move(boxes)};
+}
+
 void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid> changeID,
                                       std::shared_ptr<const AssetDigest> digest) {
     digest_ = std::move(digest);
+    auto [preparedFor, prepared] = std::exchange(prepared_, {});
     isOnTagged_.clear();
     UpdateTermInfo();
     if (changeID == paneID_ || changeID == Assets::BackgroundChangeID)
@@ -112,7 +145,7 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
         tags_ << KeywordText::Lower(text);
     // Most changes are of other fields. Then the boxes stay where they are.
     if (isNew || !TermPanelIsRight())
-        FillTermPanel(isNew);
+        FillTermPanel(isNew, preparedFor == digest_ ? std::move(prepared) : TermBoxes());
     if (isNew || tags_ != tagsBefore || refineType_.Current() != KeywordRefineType::Tags)
         FillTagPanel(isNew);
     else
@@ -149,21 +182,26 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
     }));
 }
 
-void AssetsKeywordPaneVM::FillTermPanel(bool scrollToTop) {
-    const bool areEditable = digest_->EditableAssetCount() > 0;
-    const int total = areEditable ? digest_->EditableAssetCount() : digest_->IgnoredAssetCount();
-    std::vector<std::shared_ptr<MultiTermBoxVM>> boxes;
-    candidates_.clear();
-    for (const auto& [id, count] : digest_->Terms().Values()) {
-        boxes.push_back(std::make_shared<MultiTermBoxVM>(Dbs::Terms()[id], *this));
-        boxes.back()->SetCount(count, total, areEditable);
-        if (id < 0)
-            candidates_.insert(KeywordText::Fold(boxes.back()->Text()), id);
+std::shared_ptr<MultiTermBoxVM> AssetsKeywordPaneVM::MakeTermBox(const AssetDigest& digest, qint32 id, int count) {
+    const bool areEditable = digest.EditableAssetCount() > 0;
+    auto box = std::make_shared<MultiTermBoxVM>(Dbs::Terms()[id], *this);
+    box->SetCount(count, areEditable ? digest.EditableAssetCount() : digest.IgnoredAssetCount(), areEditable);
+    return box;
+}
+
+void AssetsKeywordPaneVM::FillTermPanel(bool scrollToTop, TermBoxes boxes) {
+    if (boxes.empty()) {
+        for (const auto& [id, count] : digest_->Terms().Values())
+            boxes.push_back(MakeTermBox(*digest_, id, count));
+        std::ranges::sort(boxes, OrderOfTerms(*digest_));
     }
-    std::ranges::sort(boxes, MultiTermBoxCompare{*digest_}, [](const auto& box) -> const auto& { return *box; });
+    candidates_.clear();
     controls_.termPanel.Clear();
-    for (const auto& box : boxes)
+    for (const auto& box : boxes) {
+        if (box->Key() < 0)
+            candidates_.insert(KeywordText::Fold(box->Text()), box->Key());
         controls_.termPanel.Add(box);
+    }
     controls_.termPanel.Update(KeywordAction::Render, scrollToTop);
 }
 

@@ -11,6 +11,7 @@
 
 namespace Velmora {
 
+class MultiTermBoxVM;
 class SuggestBoxVM;
 class UndoEntry;
 struct AssetPage;
@@ -44,6 +45,8 @@ public:
 
     /// `changeID` tells whose edit is the reason. The panels stay as they are after its own, and after background work.
     void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
+    /// Makes the boxes of a large selection's thousands of terms in turns, for the ModelToView that follows at once.
+    Task<> Prepare(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void EnableFields(bool enabled);
     void Localize();
     void ActivateRefineType(KeywordRefineType type);
@@ -64,9 +67,12 @@ protected:
     void OnUnload() override;
 
 private:
+    using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
+
     void UpdateTermInfo();
     bool TermPanelIsRight() const;
-    void FillTermPanel(bool scrollToTop);
+    std::shared_ptr<MultiTermBoxVM> MakeTermBox(const AssetDigest& digest, qint32 id, int count);
+    void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
     void FillTagPanel(bool scrollToTop);
     void AddTagBoxes();
     /// Those of them that there were are kept, unless their question is another one now.
@@ -98,6 +104,7 @@ private:
     /// Goes with the edits that the panels show already.
     QUuid paneID_ = QUuid::createUuid();
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
+    std::pair<std::shared_ptr<const AssetDigest>, TermBoxes> prepared_;
 
     // The digest lags behind the pane's own edits. These two, and the counts of the term boxes, don't.
 

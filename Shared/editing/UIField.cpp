@@ -7,6 +7,7 @@
 #include "settings/FieldRestrictions.h"
 #include "undo/UndoHandler.h"
 
+#include <QScopedValueRollback>
 #include <QStringBuilder>
 
 namespace Velmora {
@@ -52,15 +53,16 @@ void UIField::OnUnload() {
     onEditsDue_.disconnect();
 }
 
-void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest) {
+void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors) {
     if (reason != ThrottleReason::DataChanged)
         saveDelay_.Stop();
     digest_ = std::move(digest);
     controls_.SetVisible(
-        digest_->AnyFieldIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
+        digest_->AnyKindIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
     if (controls_.status)
         controls_.status->SetObliged(
-            digest_->AnyFieldIs([&](const Asset& asset) { return Restrictions().FieldIsUIRequired(asset, field_); }));
+            digest_->AnyKindIs([&](const Asset& asset) { return Restrictions().FieldIsUIRequired(asset, field_); }));
+    const QScopedValueRollback errors(withErrors_, withErrors);
     Init(reason);
 }
 
@@ -109,7 +111,7 @@ void UIField::UpdateUI() {
     SetPlaceholder(isMultiple ? '<' % Env::rsc(Phrase::MultipleValues) % '>' : QString());
     controls_.control.SetBackgroundColor((isMultiple ? ColorName::Mixed : ColorName::Plain).toString());
     if (controls_.status)
-        controls_.status->SetError(FieldErrors());
+        controls_.status->SetError(withErrors_ ? FieldErrors() : QString());
     SetInfoText();
 }
 

@@ -32,8 +32,8 @@ public:
     virtual void OnUnload();
 
     /// Shows a selection. What was typed for the one before is stored first. When only the data of the same assets
-    /// changed, a value that the user is typing stays.
-    void ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest);
+    /// changed, a value that the user is typing stays. To find the errors takes a look at each asset.
+    void ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors = true);
 
     void Enable(bool enabled);
 
@@ -85,6 +85,7 @@ private:
     const FieldDef field_;
     const FieldControls controls_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
+    bool withErrors_ = true;
     SmartDelay saveDelay_;
     Connection onStatus_;
     Connection onEditsDue_;

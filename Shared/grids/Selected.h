@@ -19,6 +19,9 @@ Selected<T> Select(std::vector<std::shared_ptr<T>> records) {
 /// Calls an action with each of them, and answers the user in between.
 template <typename T, typename Action>
 Task<> ForEachInTurns(Selected<T> records, Action action) {
+    // Whoever has just listed so many has had the time of a turn.
+    if (records->size() > 10'000)
+        co_await Yield();
     Turns turns;
     for (const auto& record : *records) {
         if (turns.IsOver())

@@ -8,14 +8,15 @@
 
 namespace Velmora {
 
-void TermPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Term>& term) {
+Task<Html> TermPreview::SingleInfo(std::shared_ptr<Term> term) {
     const int count = term->Sales().UseCount();
     if (count == 0)
-        return;
+        co_return {};
+    const auto best = co_await Dbs::Sales().SortedAssetsOfTerm(term->ID(), Preview::MaxThumbs);
     Html thumbs;
-    Preview::AppendThumbs(thumbs, Dbs::Sales().SortedAssetsOfTerm(term->ID()), true, Preview::MaxThumbs);
-    page << Preview::Title(term->Text())
-         << Preview::Section(Html(Env::rsc(Phrase::AssetsWithCount, count)) << Preview::OnlyFirstXShown(count), thumbs);
+    Preview::AppendThumbs(thumbs, best, true, Preview::MaxThumbs);
+    const Html heading = Html(Env::rsc(Phrase::AssetsWithCount, count)) << Preview::OnlyFirstXShown(count);
+    co_return Preview::Title(term->Text()) << Preview::Section(heading, thumbs);
 }
 
 Task<Html> TermPreview::SingleStats(std::shared_ptr<Term> term) {

@@ -10,7 +10,7 @@ class Term;
 /// The pages of the list of terms. One that no asset has gets none. Main thread.
 class TermPreview {
 public:
-    static void AppendSingleInfo(Html& page, const std::shared_ptr<Term>& term);
+    static Task<Html> SingleInfo(std::shared_ptr<Term> term);
     static Task<Html> SingleStats(std::shared_ptr<Term> term);
 };
 

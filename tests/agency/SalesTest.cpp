@@ -292,7 +292,8 @@ TEST_F(SalesTest, TermsAddUpTheirAssets) {
     EXPECT_EQ(term.STR(), Decimal::Of("0.5"));
     EXPECT_EQ(term.RoyaltyPerMonth.ToDecimal().ToString(2), "3.00");
     EXPECT_EQ(term.DownloadsPerMonth.ToDecimal().ToString(2), "0.20");
-    EXPECT_EQ(Dbs::Sales().SortedAssetsOfTerm(7), (std::vector{best, unsold}));
+    EXPECT_EQ(Await(Dbs::Sales().SortedAssetsOfTerm(7, 10)), (std::vector{best, unsold}));
+    EXPECT_EQ(Await(Dbs::Sales().SortedAssetsOfTerm(7, 1)), std::vector{best});
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(-8).Downloads, 2);
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(9).UseCount(), 0);
 }

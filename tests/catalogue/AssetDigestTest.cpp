@@ -113,11 +113,7 @@ TEST_F(Digest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
     EXPECT_EQ(selection(), false);
     give(other[0]);
     EXPECT_TRUE(AssetDigest(assets).ReleaseIsInBatch(id));
-    const auto ofPool = [&] {
-        const auto digest = std::make_shared<AssetDigest>(assets);
-        Await(AssetDigest::ProcessAsync(digest, false, false));
-        return digest;
-    };
+    const auto ofPool = [&] { return Await(AssetDigest::CreateAsync(assets, false, false)); };
     EXPECT_TRUE(ofPool()->ReleaseIsInBatch(id));
     give(assets[2]);
     EXPECT_EQ(selection(), false);
