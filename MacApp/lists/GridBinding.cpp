@@ -11,6 +11,7 @@
 #include <QScrollBar>
 
 #include <numeric>
+#include <span>
 
 namespace Velmora {
 
@@ -85,6 +86,13 @@ void GridBinding::Attach() {
 
 void GridBinding::Detach() {
     table_.setModel(nullptr);
+}
+
+Task<> GridBinding::PrepareMemoryFor(size_t rows) {
+    constexpr size_t BytesPerRow = 12;
+    // Each thread has a heap of its own, so it is taken and given back here.
+    QByteArray memory(qsizetype(rows * BytesPerRow), Qt::Uninitialized);
+    co_await OnPool([bytes = std::span(memory.data(), size_t(memory.size()))] { std::ranges::fill(bytes, 0); });
 }
 
 const ViewSetting& GridBinding::ActiveView() const {

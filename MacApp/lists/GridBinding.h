@@ -1,6 +1,7 @@
 #pragma once
 
 #include "appkit/NSVLTableView.h"
+#include "base/Task.h"
 #include "grids/GridCommand.h"
 #include "lists/ColumnWidths.h"
 #include "settings/ViewSections.h"
@@ -39,6 +40,10 @@ protected:
     /// Gives the table its rows, once there is somebody to ask for them, and takes them away in time.
     void Attach();
     void Detach();
+
+    /// The table takes memory for all its rows in one go. The first touch of each page is what costs time, so the pool
+    /// touches some for it.
+    static Task<> PrepareMemoryFor(size_t rows);
 
     /// The columns that the header menu offers.
     virtual ColumnChoice HeaderContextMenuItems() const = 0;

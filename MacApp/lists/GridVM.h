@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/HugePages.h"
 #include "base/Turns.h"
 #include "catalogue/FilterData.h"
 #include "grids/FastSort.h"
@@ -79,12 +78,19 @@ public:
 
     std::vector<Item> SelectedItems() const override {
         std::vector<Item> items;
-        items.reserve(size_t(SelectedItemCount()));
-        ExpectFilling(items.data(), items.capacity() * sizeof(Item));
-        const auto at = [this](int row) { return rows_.begin() + std::clamp(row, 0, ItemCount()); };
-        for (const auto [begin, end] : Selection().SelectedRuns())
-            items.insert(items.end(), at(begin), at(end));
+        AppendSelected(items, ItemCount());
         return items;
+    }
+
+    /// The same in turns, unless they are few enough for one. To be stopped when the selection changes.
+    Task<std::vector<Item>> SelectedItemsAsync(std::stop_token stop) const {
+        constexpr int AtOnce = 60'000;
+        std::vector<Item> items;
+        while (!AppendSelected(items, AtOnce)) {
+            co_await Yield();
+            ThrowIfStopped(stop);
+        }
+        co_return items;
     }
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
@@ -173,6 +179,25 @@ private:
 
     NSVLTableView& Selection() const { return const_cast<GridVM*>(this)->Table(); }
 
+    /// Adds the next of the selected records, and tells whether that was all. Other rows may come and go in between.
+    bool AppendSelected(std::vector<Item>& items, int most) const {
+        items.reserve(size_t(SelectedItemCount()));
+        int toSkip = int(items.size());
+        for (auto [begin, end] : Selection().SelectedRuns()) {
+            end = std::clamp(ItemCount(), 0, end);
+            begin = std::min(begin, end);
+            const int skipped = std::min(toSkip, end - begin);
+            const int taken = std::min(most, end - begin - skipped);
+            const auto first = rows_.begin() + begin + skipped;
+            items.insert(items.end(), first, first + taken);
+            if (begin + skipped + taken < end)
+                return false;
+            toSkip -= skipped;
+            most -= taken;
+        }
+        return true;
+    }
+
     Task<> Reload(std::stop_token stop) {
         const AppEvent failed = refreshEvent_;
         std::vector<Item> rows;
@@ -188,7 +213,7 @@ private:
         }
         // A million records take a turn of their own to be shown, and another one to be let go.
         if (rows.size() > FewRecords)
-            co_await Yield();
+            co_await PrepareMemoryFor(rows.size());
         if (stop.stop_requested())
             co_return;
         reloading_ = false;
@@ -219,23 +244,19 @@ private:
             found.push_back(std::move(record));
         }
 
-        const auto order = co_await Order(std::move(keys), sorter.IsAscending());
-        std::vector<Item> rows;
-        rows.reserve(order.size());
-        for (const qint32 place : order) {
-            if (order.size() > AtOnce && turns.IsOver())
-                co_await turns.Next();
-            rows.push_back(std::move(found[place]));
-        }
-        co_return rows;
-    }
-
-    static Task<std::vector<qint32>> Order(SortKeys keys, bool ascending) {
-        if (keys.Size() <= FewRecords)
-            co_return std::move(keys).Order(ascending);
-        // The pool lets go of them too.
-        co_return co_await OnPool(
-            [keys = std::move(keys), ascending]() mutable { return std::exchange(keys, {}).Order(ascending); });
+        const bool areFew = found.size() <= FewRecords;
+        // It moves pointers and touches no record. Letting go of a million keys is left to the pool too.
+        auto sort = [found = std::move(found), keys = std::move(keys), ascending = sorter.IsAscending()]() mutable {
+            auto unsorted = std::exchange(found, {});
+            std::vector<Item> rows;
+            rows.reserve(unsorted.size());
+            for (const qint32 place : std::exchange(keys, {}).Order(ascending))
+                rows.push_back(std::move(unsorted[place]));
+            return rows;
+        };
+        if (areFew)
+            co_return sort();
+        co_return co_await OnPool(std::move(sort));
     }
 
     Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }

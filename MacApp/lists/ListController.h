@@ -54,6 +54,8 @@ public:
 
     explicit ListController(const Traits& traits) : traits_(traits) {}
 
+    ~ListController() override { previewing_.request_stop(); }
+
     void Refresh() override {
         Reporting(traits_.events.refresh, [&] {
             if (grid_)
@@ -103,7 +105,8 @@ protected:
             outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
             onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
             onSelection_ = grid_->SelectionChanged.connect([this] {
-                preview_->SelectionChanged(grid_->SelectedItems());
+                std::exchange(previewing_, {}).request_stop();
+                Forget(PreviewSelection(previewing_.get_token()));
                 SelectionChanged();
             });
             preview_->Load();
@@ -117,6 +120,7 @@ protected:
         Reporting(traits_.events.unload, [&] {
             onChanged_.disconnect();
             onSelection_.disconnect();
+            previewing_.request_stop();
             outlets_.grid->KeyDown = nullptr;
             grid_.reset();
             UnloadFilters();
@@ -169,6 +173,11 @@ protected:
     virtual qsizetype RecordCount() const = 0;
 
 private:
+    Task<> PreviewSelection(std::stop_token stop) {
+        auto selected = co_await grid_->SelectedItemsAsync(stop);
+        preview_->SelectionChanged(std::move(selected));
+    }
+
     void LoadFilters() {
         for (const auto& filter : filters_) {
             filter->Load();
@@ -242,6 +251,7 @@ private:
     std::unique_ptr<Grid> grid_;
     Connection onChanged_;
     Connection onSelection_;
+    std::stop_source previewing_;
 };
 
 } // namespace Velmora

@@ -61,6 +61,8 @@ Task<> SaveWhatChanged() {
 /// memory, the main thread among them. What is set aside this way costs nothing until it is used.
 void GrowHeapsInLargeSteps() {
     mallopt(M_TOP_PAD, 64 << 20);
+    // With that set, this limit no longer rises by itself, and large buffers would be new memory again and again.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
 } // namespace

@@ -130,7 +130,8 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
         } else {
             digest = co_await AssetDigest::CreateAsync(assets_, IsActive(Pane::General), IsActive(Pane::Keywords));
             if (!stop.stop_requested() && IsActive(Pane::Keywords))
-                co_await controls_.keywordPane.Prepare(digest, stop);
+                co_await controls_.keywordPane.ModelToViewAsync(preparing_->reason, preparing_->changeID, digest, stop);
+            co_await Yield();
         }
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetDigestFailed, std::current_exception());
@@ -174,7 +175,8 @@ void AssetsFormVM::ShowPanes(Update update) {
     controls_.keywordPane.EnableFields(digest_->EditableAssetCount() > 0);
     if (IsActive(Pane::General))
         controls_.generalPane.ModelToView(update.reason, digest_);
-    if (IsActive(Pane::Keywords))
+    // It has shown a larger selection already.
+    if (IsActive(Pane::Keywords) && size_t(digest_->TotalAssetCount()) <= MostAtOnce)
         controls_.keywordPane.ModelToView(update.reason, update.changeID, digest_);
     if (IsActive(Pane::Releases))
         controls_.releasePane.ModelToView(digest_);

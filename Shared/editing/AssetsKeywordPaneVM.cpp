@@ -99,15 +99,39 @@ void AssetsKeywordPaneVM::EnableFields(bool enabled) {
     controls_.termPanel.SetPlaceholder(enabled ? Env::rsc(Phrase::NoKeywordsYet) : QString());
 }
 
-Task<> AssetsKeywordPaneVM::Prepare(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
+void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid> changeID,
+                                      std::shared_ptr<const AssetDigest> digest) {
+    ShowPanels(reason, changeID, std::move(digest), {});
+    UpdateTermInfo();
+}
+
+Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
+                                             std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
     const QUuid paneID = paneID_;
+    TermBoxes boxes;
+    if (!ShowsAlready(changeID))
+        boxes = co_await SortedTermBoxes(digest, stop);
+    co_await Yield();
+    if (stop.stop_requested())
+        co_return;
+    // The vocabulary has changed meanwhile.
+    if (paneID != paneID_)
+        boxes.clear();
+    ShowPanels(reason, changeID, std::move(digest), std::move(boxes));
+    co_await Yield();
+    if (!stop.stop_requested())
+        UpdateTermInfo();
+}
+
+auto AssetsKeywordPaneVM::SortedTermBoxes(std::shared_ptr<const AssetDigest> digest, std::stop_token stop)
+    -> Task<TermBoxes> {
     TermBoxes boxes;
     Turns turns;
     for (const auto& [id, count] : digest->Terms().Values()) {
         if (turns.IsOver())
             co_await turns.Next();
         if (stop.stop_requested())
-            co_return;
+            co_return {};
         boxes.push_back(MakeTermBox(*digest, id, count));
     }
     // A sort by merging can pause.
@@ -117,22 +141,21 @@ Task<> AssetsKeywordPaneVM::Prepare(std::shared_ptr<const AssetDigest> digest, s
             if (turns.IsOver())
                 co_await turns.Next();
             if (stop.stop_requested())
-                co_return;
+                co_return {};
             std::inplace_merge(at(first), at(first + width), at(first + 2 * width), OrderOfTerms(*digest));
         }
-    co_await Yield();
-    // Not if the vocabulary has changed meanwhile.
-    if (!stop.stop_requested() && paneID == paneID_)
-        prepared_ = {digest, std::move(boxes)};
+    co_return boxes;
 }
 
-void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid> changeID,
-                                      std::shared_ptr<const AssetDigest> digest) {
+bool AssetsKeywordPaneVM::ShowsAlready(std::optional<QUuid> changeID) const {
+    return changeID == paneID_ || changeID == Assets::BackgroundChangeID;
+}
+
+void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID,
+                                     std::shared_ptr<const AssetDigest> digest, TermBoxes boxes) {
     digest_ = std::move(digest);
-    auto [preparedFor, prepared] = std::exchange(prepared_, {});
     isOnTagged_.clear();
-    UpdateTermInfo();
-    if (changeID == paneID_ || changeID == Assets::BackgroundChangeID)
+    if (ShowsAlready(changeID))
         return;
     // The digest may not know of an edit that is still under way.
     paneID_ = QUuid::createUuid();
@@ -145,7 +168,7 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
         tags_ << KeywordText::Lower(text);
     // Most changes are of other fields. Then the boxes stay where they are.
     if (isNew || !TermPanelIsRight())
-        FillTermPanel(isNew, preparedFor == digest_ ? std::move(prepared) : TermBoxes());
+        FillTermPanel(isNew, std::move(boxes));
     if (isNew || tags_ != tagsBefore || refineType_.Current() != KeywordRefineType::Tags)
         FillTagPanel(isNew);
     else

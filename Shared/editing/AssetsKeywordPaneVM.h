@@ -45,8 +45,9 @@ public:
 
     /// `changeID` tells whose edit is the reason. The panels stay as they are after its own, and after background work.
     void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
-    /// Makes the boxes of a large selection's thousands of terms in turns, for the ModelToView that follows at once.
-    Task<> Prepare(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
+    /// The same in turns, for a selection with thousands of terms. Once stopped, it touches the pane no more.
+    Task<> ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
+                            std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void EnableFields(bool enabled);
     void Localize();
     void ActivateRefineType(KeywordRefineType type);
@@ -69,6 +70,11 @@ protected:
 private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
+    bool ShowsAlready(std::optional<QUuid> changeID) const;
+    /// Without boxes it makes them.
+    void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
+                    TermBoxes boxes);
+    Task<TermBoxes> SortedTermBoxes(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
     bool TermPanelIsRight() const;
     std::shared_ptr<MultiTermBoxVM> MakeTermBox(const AssetDigest& digest, qint32 id, int count);
@@ -104,7 +110,6 @@ private:
     /// Goes with the edits that the panels show already.
     QUuid paneID_ = QUuid::createUuid();
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
-    std::pair<std::shared_ptr<const AssetDigest>, TermBoxes> prepared_;
 
     // The digest lags behind the pane's own edits. These two, and the counts of the term boxes, don't.
 

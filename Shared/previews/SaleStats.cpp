@@ -4,6 +4,7 @@
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "backend/API.h"
+#include "base/HugePages.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "previews/SaleBuckets.h"
@@ -137,10 +138,24 @@ struct Build {
             if (counts && (!scope.assetSet || scope.assetSet->contains(MasterIDOf(*sale))))
                 lines.push_back({sale.get(), statement});
         };
+        lines.reserve(scope.sales ? scope.sales->size() : size_t(allSales.Count()));
+        if (!scope.assetSet && !scope.statements)
+            ExpectFilling(lines.data(), lines.capacity() * sizeof(Line));
         if (scope.sales)
             std::ranges::for_each(*scope.sales, take);
         else
             allSales.ForEach(take);
+    }
+
+    /// A sale and its texts lie anywhere in memory. To wait for each in turn would take most of the time.
+    void FetchAhead(size_t index, const QString SaleFields::* text) const {
+        constexpr size_t Ahead = 16;
+        if (index + 2 * Ahead >= lines.size())
+            return;
+        const auto* sale = reinterpret_cast<const char*>(lines[index + 2 * Ahead].sale);
+        for (size_t offset = 0; offset < sizeof(SaleFields); offset += 64)
+            __builtin_prefetch(sale + offset);
+        __builtin_prefetch((lines[index + Ahead].sale->*text).constData());
     }
 
     /// Of the lines of an invoice, the same one is its download as in the lists.
@@ -149,6 +164,7 @@ struct Build {
         QHash<QStringView, size_t> first;
         first.reserve(qsizetype(lines.size()));
         for (size_t i = 0; i < lines.size(); ++i) {
+            FetchAhead(i, &SaleFields::InvoiceNumber);
             const auto known = first.size();
             size_t& earliest = first[lines[i].sale->InvoiceNumber];
             if (first.size() > known || ComesBeforeOnInvoice(*lines[i].sale, *lines[earliest].sale))
@@ -162,13 +178,16 @@ struct Build {
         QHash<QStringView, int> assetPlaces;
         DateTime earliest(9999, 12, 31);
         DateTime latest;
-        for (Line& line : lines) {
+        for (size_t i = 0; i < lines.size(); ++i) {
+            FetchAhead(i, &SaleFields::AssetMasterID);
+            Line& line = lines[i];
             const SaleFields& sale = *line.sale;
             const QString& masterID = MasterIDOf(sale);
             auto place = assetPlaces.constFind(masterID);
             if (place == assetPlaces.cend()) {
-                place = assetPlaces.insert(masterID, int(data.assetIDs.size()));
-                data.assetIDs << masterID;
+                // Copies lie close together, where a million comparisons find them at hand.
+                data.assetIDs << QStringView(masterID).toString();
+                place = assetPlaces.insert(data.assetIDs.back(), int(data.assetIDs.size()) - 1);
             }
             line.asset = *place;
             transactions.Add(SaleBuckets::Of(sale.ProductType));
@@ -275,6 +294,18 @@ struct Build {
     }
 };
 
+QByteArray Joined(const QByteArrayList& pieces) {
+    qsizetype size = 0;
+    for (const QByteArray& piece : pieces)
+        size += piece.size();
+    QByteArray whole;
+    whole.reserve(size);
+    ExpectFilling(whole.constData(), size_t(size));
+    for (const QByteArray& piece : pieces)
+        whole += piece;
+    return whole;
+}
+
 } // namespace
 
 Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
@@ -301,11 +332,13 @@ Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
         pieces << co_await piece;
     pieces << "]}";
     writing.clear();
+    const QByteArray json = co_await OnPool([pieces] { return Joined(pieces); });
     // Letting go of so much takes its time too.
-    co_return co_await OnPool([pieces = std::move(pieces), build = std::move(build)]() mutable {
+    Forget(OnPool([pieces = std::move(pieces), build = std::move(build)]() mutable {
         build.reset();
-        return std::exchange(pieces, {}).join();
-    });
+        pieces.clear();
+    }));
+    co_return json;
 }
 
 } // namespace Velmora

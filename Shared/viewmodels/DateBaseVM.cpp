@@ -93,7 +93,11 @@ DateBaseVM::DateBaseVM() {
 }
 
 QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
-    return value ? QLocale().toString(value->Date(), DisplayPattern()) : QString();
+    // A large selection offers thousands of dates, and the pattern takes longer than a date.
+    thread_local std::pair<QLocale, QString> pattern = {QLocale(), DisplayPattern()};
+    if (pattern.first != QLocale())
+        pattern = {QLocale(), DisplayPattern()};
+    return value ? QLocale().toString(value->Date(), pattern.second) : QString();
 }
 
 std::optional<DateTime> DateBaseVM::Parse(const QString& text) {

@@ -310,6 +310,31 @@ TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
     EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
 }
 
+TEST_F(GridVMTest, ALargeSelectionIsReadInTurnsWhileOtherRowsGo) {
+    for (int i = 0; i < 70'000; ++i)
+        notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')));
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    // Ranges that overlap, and not from the top.
+    for (const auto& [first, last] : {std::pair(30'000, 69'998), {5, 40'000}, {1, 2}})
+        table.selectionModel()->select({table.model()->index(first, 0), table.model()->index(last, 0)},
+                                       QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    auto expected = notes.AsList();
+    const auto top = expected.front();
+    for (const int unselected : {69'999, 4, 3, 0})
+        expected.erase(expected.begin() + unselected);
+    EXPECT_EQ(grid.SelectedItemCount(), 69'996);
+    EXPECT_EQ(grid.SelectedIndex(), 1);
+    EXPECT_TRUE(grid.SelectedItems() == expected);
+
+    notes.CollectionChanged({CollectionChange<Note>::Removed, top});
+    auto reading = grid.SelectedItemsAsync({});
+    EXPECT_FALSE(reading.isReady());
+    EXPECT_TRUE(Await(std::move(reading)) == expected);
+    EXPECT_EQ(grid.SelectedIndex(), 0);
+}
+
 TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
     for (int i = 0; i < 3000; ++i)
         notes.Add("note " + QString::number(i));

@@ -310,6 +310,18 @@ TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
     EXPECT_FALSE(undo_.UndoIsPossible());
 }
 
+TEST_F(KeywordPaneTest, TheTermsOfAGreatManyAssetsAreInOrder) {
+    AssetList many{Add({.terms = {"lake", "forest", "beach"}}), Add({.terms = {"lake", "mountain", "dog"}})};
+    while (many.size() < 600) {
+        const auto asset = std::make_shared<Asset>(*batch_);
+        asset->Change([](AssetFields& f) { f.TermRefs.IDs = {IDOf("lake")}; });
+        many.push_back(Dbs::Assets().AddOrUpdate(asset, true));
+    }
+    Pane pane(many);
+    ASSERT_TRUE(RunUntil([&] { return !pane.Terms().isEmpty(); }));
+    EXPECT_THAT(pane.Terms(), ElementsAre("lake 600", "beach 1", "dog 1", "forest 1", "mountain 1"));
+}
+
 TEST_F(KeywordPaneTest, OfAGreatManyAssetsTheLatestSelectionShows) {
     AssetList many{Add({.terms = {"lake"}})};
     while (many.size() < 2100)
