@@ -90,12 +90,12 @@ void AssetDigest::Add(const std::shared_ptr<Asset>& asset) {
     } else {
         ignored_.push_back(asset);
     }
-    if (auto& example = oneOfEachKind_[asset->APIType()]; !example)
+    if (auto& example = oneOfEachKind_[{asset->APIType(), asset->FileOrigPath().isEmpty()}]; !example)
         example = asset;
 }
 
 bool AssetDigest::AnyKindIs(const Predicate& predicate) const {
-    return std::ranges::any_of(oneOfEachKind_, On(predicate));
+    return std::ranges::any_of(oneOfEachKind_, [&](const auto& kind) { return predicate(*kind.second); });
 }
 
 bool AssetDigest::AnyFieldIs(const Predicate& predicate) const {

@@ -51,7 +51,8 @@ public:
     /// Whether it holds for any asset of the selection.
     bool AnyFieldIs(const Predicate& predicate) const;
 
-    /// The same for what depends only on an asset's kind at the portal, of which a selection has few.
+    /// The same for what depends only on an asset's kind at the portal and on its having a file, as the rules of
+    /// fields do. A selection has few such kinds.
     bool AnyKindIs(const Predicate& predicate) const;
 
     /// Whether it holds for all editable assets.
@@ -137,7 +138,7 @@ private:
     AssetList editable_;
     AssetList ignored_;
     QHash<AssetType, int> typeCounts_;
-    QHash<AssetAPIType, std::shared_ptr<Asset>> oneOfEachKind_;
+    std::map<std::pair<AssetAPIType, bool>, std::shared_ptr<Asset>> oneOfEachKind_;
     mutable std::optional<std::map<FieldDef, Holder>> fields_;
     mutable std::optional<KeywordPart> keywords_;
     mutable std::optional<ReleasePart> releases_;

@@ -123,13 +123,21 @@ void AssetsFormVM::Refresh() {
 }
 
 Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
+    // Halfway through an edit the assets differ, and the field that is being typed in would be emptied for it.
+    const auto isMidEdit = [reason = preparing_->reason] {
+        return reason == ThrottleReason::DataChanged && Dbs::UndoHandler().IsBusy();
+    };
+    bool wasMidEdit = false;
     std::shared_ptr<AssetDigest> digest;
     try {
         if (assets_.size() <= MostAtOnce) {
             digest = std::make_shared<AssetDigest>(assets_);
         } else {
             digest = co_await AssetDigest::CreateAsync(assets_, IsActive(Pane::General), IsActive(Pane::Keywords));
-            if (!stop.stop_requested() && IsActive(Pane::Keywords))
+            if (stop.stop_requested())
+                co_return;
+            wasMidEdit = isMidEdit();
+            if (!wasMidEdit && IsActive(Pane::Keywords))
                 co_await controls_.keywordPane.ModelToViewAsync(preparing_->reason, preparing_->changeID, digest, stop);
             co_await Yield();
         }
@@ -139,8 +147,7 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     if (stop.stop_requested())
         co_return;
     const Update update = *std::exchange(preparing_, {});
-    // Halfway through an edit the assets differ, and the field that is being typed in would be emptied for it.
-    if (update.reason == ThrottleReason::DataChanged && Dbs::UndoHandler().IsBusy()) {
+    if (wasMidEdit || isMidEdit()) {
         Note(update);
         refreshSoon_.Start(RefreshDelay);
         co_return;

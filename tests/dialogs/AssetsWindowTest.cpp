@@ -172,6 +172,19 @@ TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
 }
 
+TEST_F(AssetsWindowTest, TheErrorsOfThousandsFollowTheirValues) {
+    std::vector<std::shared_ptr<Asset>> assets{Add("")};
+    while (assets.size() < 2100)
+        assets.push_back(Add("Fir"));
+    Dbs::Admin().Change([&](AdminFields& f) {
+        f.FieldRestrictions.ByType[assets.front()->APIType()].Fields[FieldDef::Title].Flags =
+            FieldRestriction::Required;
+    });
+    editor_.Edit(assets, {});
+    const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
+    EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains("2099"); })) << status.toolTip().toStdString();
+}
+
 TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
     std::vector<std::shared_ptr<Asset>> assets;
     while (assets.size() < 2100)
