@@ -7,6 +7,7 @@
 #include "StandIn/keywords/Dictionary.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/Portal.h"
+#include "StandIn/portal/PortalJson.h"
 #include "StandIn/services/Accounting.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/Library.h"
@@ -27,6 +28,8 @@ constexpr int OlderPictures = 96;
 constexpr int Batches = 12, PicturesEach = 16;
 constexpr int Pictures = OlderPictures + Batches * PicturesEach;
 constexpr int DaysBack[Batches] = {1150, 1020, 880, 730, 590, 450, 330, 210, 24, 15, 6, 1};
+/// Places among the photos. These subjects of the older pictures stand for other kinds of work.
+constexpr int Clips[] = {4, 12, 13, 22}, Drawings[] = {7, 11, 17, 21}, Reports[] = {5, 8, 10};
 
 struct PastBoard {
     const char* name;
@@ -104,6 +107,10 @@ public:
         std::vector<Published> portfolio;
         for (int number = 0; number < OlderPictures; ++number) {
             Published& work = portfolio.emplace_back(Work(site, number, begun_.addDays(-2400 + 12 * number)));
+            const int motif = number % int(keywords_.size());
+            work.isVideo = std::ranges::count(Clips, motif) > 0;
+            work.isIllustration = site == AgencySite::Lumbre && std::ranges::count(Drawings, motif) > 0;
+            work.isEditorial = std::ranges::count(Reports, motif) > 0;
             work.masterID = server_.The<Library>()->Publish(work);
         }
         AddBoards(site, portfolio);
@@ -113,7 +120,11 @@ public:
             AddBatch(site, batch);
         server_.The<Portal>()->ForEachPublished(site, [&](const PortalBatch&, const PortalContribution& contribution) {
             if (contribution.publishedAt < begun_)
-                portfolio.push_back({.masterID = contribution.masterID, .submitted = contribution.publishedAt});
+                portfolio.push_back(
+                    {.masterID = contribution.masterID,
+                     .site = site,
+                     .isTallisk = PortalJson::CollectionOf(contribution) == Vocabulary::Collection::Tallisk,
+                     .submitted = contribution.publishedAt});
         });
         AddStatements(site, portfolio, statementsFolder);
     }

@@ -48,12 +48,27 @@ constexpr const char* Buyers[] = {
 constexpr int Seasons[] = {95, 105, 125, 115, 105, 90, 75, 78, 110, 120, 112, 70};
 
 constexpr int USTaxPercent = 15;
+/// How many pictures a clip costs.
+constexpr int ClipPrice = 3;
 
 const Deal& DealAt(int percentile) {
     const Deal* deal = Deals;
     while ((percentile -= deal->share) >= 0)
         ++deal;
     return *deal;
+}
+
+const char* TypeOf(const Published& work) {
+    return work.isVideo ? "Video" : work.isIllustration ? "Illustration" : "Photo";
+}
+
+const char* CollectionOf(const Published& work) {
+    constexpr const char* ofQuarrin[] = {"Driftwood", "Northlight", "Driftwood", "Open Road", "Saltmarsh"};
+    if (work.site == AgencySite::Quarrin)
+        return ofQuarrin[work.masterID.toULongLong() % std::size(ofQuarrin)];
+    if (work.isVideo)
+        return work.isTallisk ? "TalliskPlus Motion" : "Tallisk Motion";
+    return work.isTallisk ? "TalliskPlus" : work.isIllustration ? "Brisel Drawings" : "Lumbre";
 }
 
 QString Dollars(qint64 cents) {
@@ -80,32 +95,34 @@ MadeStatement::Cells Totals(qint64 us, qint64 elsewhere) {
 } // namespace
 
 QByteArray MakeRoyalties(const PortalAccount& account, const std::vector<Published>& portfolio, QDate month) {
-    QStringList onSale;
+    std::vector<const Published*> onSale;
     for (const Published& work : portfolio)
         if (work.submitted.date() < month)
-            onSale << work.masterID;
+            onSale.push_back(&work);
     QRandomGenerator random(quint32(month.toJulianDay()) * 2 + quint32(account.site));
     // Few sell most.
-    const auto among = [&](qsizetype count, double skew) {
-        return int(std::pow(random.generateDouble(), skew) * double(count));
+    const auto among = [&](size_t count, double skew) {
+        return size_t(std::pow(random.generateDouble(), skew) * double(count));
     };
-    std::ranges::sort(onSale, {}, [](const QString& id) { return id.toLongLong() * 7919 % 1009; });
+    std::ranges::sort(onSale, {}, [](const Published* work) { return work->masterID.toLongLong() * 7919 % 1009; });
 
     std::vector<MadeStatement::Cells> sales(
-        size_t(onSale.size() * Seasons[month.month() - 1] * random.bounded(70, 90) / 10'000));
+        size_t(std::ssize(onSale) * Seasons[month.month() - 1] * random.bounded(70, 90) / 10'000));
     qint64 us = 0, elsewhere = 0;
     for (int invoice = 0; MadeStatement::Cells & sale : sales) {
         const Deal& deal = DealAt(random.bounded(100));
         const QString buyer = Buyers[among(std::size(Buyers), 1.8)];
         const bool isUS = buyer[0].isLower();
-        const int fee = random.bounded(100 * deal.lowest, 100 * deal.highest);
+        const Published& work = *onSale[among(onSale.size(), 1.8)];
+        const int fee = random.bounded(100 * deal.lowest, 100 * deal.highest) * (work.isVideo ? ClipPrice : 1);
         const QString day = month.addDays(random.bounded(month.daysInMonth())).toString(Qt::ISODate) + "T00:00:00";
         (isUS ? us : elsewhere) += fee * deal.royaltyPercent / 100;
         sale = {{"SalesDate", day},
                 {"InvoiceDate", day},
                 {"InvoiceNumber", month.toString("yyMM") + QString::number(10'000 + ++invoice)},
-                {"AssetNumber", onSale[among(onSale.size(), 2.5)]},
-                {"Collection", account.site == AgencySite::Lumbre ? "Lumbre" : "Driftwood"},
+                {"AssetNumber", work.masterID},
+                {"AssetType", TypeOf(work)},
+                {"Collection", CollectionOf(work)},
                 {"ProductType", deal.product},
                 {"Site", deal.site ? deal.site : account.domain},
                 {"Region", isUS ? "US" : "Non-US"},
