@@ -5,7 +5,10 @@
 #include "appkit/Theme.h"
 #include "catalogue/Assets.h"
 #include "pages/PagesTest.h"
+#include "previews/PreviewModeSelectorVM.h"
+#include "runtime/VL.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "submission/Reasons.h"
@@ -19,6 +22,7 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <QSlider>
+#include <gmock/gmock.h>
 
 #include <csignal>
 
@@ -53,6 +57,22 @@ protected:
                                         QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     }
 
+    /// Waits for what a mode shows of so many rows, after another number of them. Several must have sales.
+    bool ShowsSelection(PreviewMode mode, int rows) {
+        if (mode == PreviewMode::Edit)
+            return RunUntil([&] { return Find<QWidget>(Pane(), "title").isVisible() == (rows > 0); });
+        if (mode != PreviewMode::Charts)
+            return rows == 1 ? Becomes("!!document.querySelector('h1')?.innerText")
+                             : Shows(rows ? QString::number(rows) + " selected" : "Nothing is selected");
+        const QString state = rows > 1 ? "charts" : rows ? "charts|nothing-chosen" : "nothing-chosen";
+        if (!Becomes("/" + state + "/.test(document.body?.dataset.state) && sums !== window.seen", WebViews::Charts))
+            return false;
+        // It hears after the charts' own observer, which is older.
+        Evaluate("seen = sums; isLaidOut = false; new ResizeObserver(() => isLaidOut = true).observe(document.body)",
+                 WebViews::Charts);
+        return Becomes("isLaidOut", WebViews::Charts);
+    }
+
     QColor ColorOfPage() { return Host().grab().toImage().pixelColor(4, 4); }
 
     const std::shared_ptr<Batch> batch_ = Add<Batch>(Dbs::Batches(), [](BatchFields& f) {
@@ -85,29 +105,49 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
     catalogue.Fill();
     Await(Dbs::Sales().AggregateAssetSales());
     Await(Dbs::Sales().AggregateBoardSales());
+    std::vector<int> failures;
+    const Connection onReported = VL::Reported.connect([&](AppEvent event, auto&&...) {
+        // From there on, events only inform.
+        if (int(event) < 4000)
+            failures.push_back(int(event));
+    });
+    const auto light = qScopeGuard([] { Theme::SetDark(false); });
+    using Id = ViewSectionID;
     using enum UISection;
-    for (const UISection section : {Batches, Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales}) {
-        SCOPED_TRACE(int(section));
+    const std::pair<UISection, Id> lists[] = {
+        {Batches, Id::Batches}, {Assets, Id::Assets},         {Releases, Id::Releases},
+        {Reviews, Id::Reviews}, {Briefs, Id::Briefs},         {Terms, Id::Terms},
+        {Boards, Id::Boards},   {Statements, Id::Statements}, {Sales, Id::Sales}};
+    bool isDark = false;
+    for (const auto& [section, id] : lists) {
         Dbs::Admin().SetActiveBatchID({});
-        const int modes = int(Find<QWidget>(Open(section), "mode").findChildren<QAbstractButton*>().size());
-        for (int mode = 0; mode < (modes >= 3 ? 2 : 1); ++mode) {
-            if (mode > 0)
-                ChooseMode(mode);
-            Select(section, 0);
-            ASSERT_TRUE(Shows("Nothing is selected"));
-            Select(section, 1);
-            ASSERT_TRUE(Becomes("!!document.querySelector('h1')?.innerText"));
-            Select(section, 2);
-            ASSERT_TRUE(Shows("2 selected"));
+        Select(section, 2);
+        const int all = List().model()->rowCount();
+        const auto segments = PreviewModeSelectorVM::SegmentsOf(id);
+        for (int place = 0; const auto& segment : segments) {
+            // The map is the most delicate of the charts.
+            if (segment.mode == PreviewMode::Charts)
+                Dbs::Options().ChangeView(
+                    id, [](ViewSection& view) { view.StatsOptions.Active().charts[ChartID::WorldMap].show = true; });
+            if (segments.size() > 1)
+                ChooseMode(place++);
+            for (const int rows : {0, all, 0, 1}) {
+                SCOPED_TRACE(testing::Message() << int(section) << ", mode " << int(segment.mode) << ", " << rows);
+                Select(section, rows);
+                ASSERT_TRUE(ShowsSelection(segment.mode, rows));
+                if (auto& slider = Find<QSlider>(Pane(), "previewSlider"); rows > 0)
+                    QTest::keyClick(&slider, rows == 1 ? Qt::Key_End : Qt::Key_Home);
+            }
         }
-        if (modes > 1) {
-            ChooseMode(std::min(modes - 1, 2));
-            ASSERT_TRUE(Becomes("typeof setData === 'function'", WebViews::Charts));
-        }
+        Theme::SetDark(isDark = !isDark);
     }
-    for (const AppEvent failure : {AppEvent::PreviewFailed, AppEvent::AssetsPreviewFailed,
-                                   AppEvent::ChartsPreviewFailed, AppEvent::ChartPageReport})
-        EXPECT_EQ(CountOf(failure), 0) << int(failure);
+    Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::Now(); });
+    Open(Sync);
+    for (int place = 0; const auto& segment : PreviewModeSelectorVM::SegmentsOf(Id::SyncHistory)) {
+        ChooseMode(place++);
+        EXPECT_TRUE(Becomes("document.querySelector('h1')?.innerText.startsWith('" + Env::rsc(segment.label) + "')"));
+    }
+    EXPECT_THAT(failures, testing::IsEmpty());
 }
 
 TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
