@@ -86,7 +86,7 @@ Html Metadata(const Asset& asset) {
     if (asset.ImageHeight() > 0)
         facts << Preview::Fact(Phrase::Height, asset.ImageHeight());
     if (asset.AssetMediaType() == MediaType::Video)
-        facts << Preview::Fact(Phrase::Length, asset.ClipLengthStr())
+        facts << Preview::Fact(Phrase::Length, asset.ClipLength() > 0 ? asset.ClipLengthStr() : QString())
               << Preview::Fact(Phrase::PosterTimecode, asset.PosterTimecode())
               << Preview::Fact(Phrase::Format, asset.Format())
               << Preview::Fact(Phrase::FrameRate, AssetTexts::VideoFramerateStr(asset))

@@ -41,11 +41,12 @@ bool TakeListed(const SyncRun& run, const QRN_Board& listed, BoardSource source,
     if (!hasChanged && !forceAll)
         return false;
 
-    run.Doing(Env::rsc(Phrase::GettingBoard, listed.name, listed.description));
+    const QString aside = listed.description.isEmpty() ? QString() : '(' + listed.description + ')';
+    run.Doing(Env::rsc(Phrase::GettingBoard, listed.name, aside));
     // The new date comes with the assets. Should they not come, the next sync sees the change again.
     board->Change([&](BoardFields& f) { f.APIDateLastUpdated = detailedAt; });
     toDetail.push_back(Dbs::Boards().AddOrUpdate(board)->ID());
-    LogSynced(Env::rsc(forceAll ? Phrase::FullyUpdatedBoard : Phrase::UpdatedBoard, listed.name, listed.description),
+    LogSynced(Env::rsc(forceAll ? Phrase::FullyUpdatedBoard : Phrase::UpdatedBoard, listed.name, aside),
               forceAll ? Env::rsc(Phrase::OK) : BoardChanges::WhatHasChanged());
     return hasChanged;
 }

@@ -64,10 +64,12 @@ const resizer = new ResizeObserver(entries => {
 function plot(parent, {tooltip, ...options}) {
     const area = parent.appendChild(element('div.plot'));
     const chart = echarts.init(area);
+    // The last column's name reaches beyond it, and the library doesn't always make room for that.
+    const right = options.xAxis?.type === 'category' && options.series[0]?.type === 'bar' ? 26 : 8;
     chart.setOption({
         animation: false,
         textStyle: {fontFamily: getComputedStyle(document.body).fontFamily},
-        grid: {left: 4, right: 8, top: 12, bottom: 4, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel'},
+        grid: {left: 4, right, top: 12, bottom: 4, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel'},
         tooltip: {
             confine: true,
             transitionDuration: 0,
