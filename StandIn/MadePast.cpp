@@ -6,8 +6,8 @@
 #include "StandIn/Wire.h"
 #include "StandIn/keywords/Dictionary.h"
 #include "StandIn/keywords/Lexicon.h"
+#include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/Portal.h"
-#include "StandIn/portal/PortalJson.h"
 #include "StandIn/services/Accounting.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/Library.h"
@@ -28,8 +28,9 @@ constexpr int OlderPictures = 96;
 constexpr int Batches = 12, PicturesEach = 16;
 constexpr int Pictures = OlderPictures + Batches * PicturesEach;
 constexpr int DaysBack[Batches] = {1150, 1020, 880, 730, 590, 450, 330, 210, 24, 15, 6, 1};
-/// Places among the photos. These subjects of the older pictures stand for other kinds of work.
-constexpr int Clips[] = {4, 12, 13, 22}, Drawings[] = {7, 11, 17, 21}, Reports[] = {5, 8, 10};
+/// The batches that hold other work than photos. The older pictures have none: the program proposes the type of the
+/// latest batch for a new one, and that is one which the portfolio's import made.
+constexpr int Clips[] = {1, 5}, Drawings = 2, Reports = 3;
 
 struct PastBoard {
     const char* name;
@@ -107,10 +108,6 @@ public:
         std::vector<Published> portfolio;
         for (int number = 0; number < OlderPictures; ++number) {
             Published& work = portfolio.emplace_back(Work(site, number, begun_.addDays(-2400 + 12 * number)));
-            const int motif = number % int(keywords_.size());
-            work.isVideo = std::ranges::count(Clips, motif) > 0;
-            work.isIllustration = site == AgencySite::Lumbre && std::ranges::count(Drawings, motif) > 0;
-            work.isEditorial = std::ranges::count(Reports, motif) > 0;
             work.masterID = server_.The<Library>()->Publish(work);
         }
         AddBoards(site, portfolio);
@@ -119,12 +116,10 @@ public:
         for (int batch = 0; isNew_ && batch < Batches; ++batch)
             AddBatch(site, batch);
         server_.The<Portal>()->ForEachPublished(site, [&](const PortalBatch&, const PortalContribution& contribution) {
-            if (contribution.publishedAt < begun_)
-                portfolio.push_back(
-                    {.masterID = contribution.masterID,
-                     .site = site,
-                     .isTallisk = PortalJson::CollectionOf(contribution) == Vocabulary::Collection::Tallisk,
-                     .submitted = contribution.publishedAt});
+            if (contribution.publishedAt >= begun_)
+                return;
+            portfolio.push_back(server_.The<Library>()->Find(site, contribution.masterID).value());
+            portfolio.back().submitted = contribution.publishedAt;
         });
         AddStatements(site, portfolio, statementsFolder);
     }
@@ -172,17 +167,22 @@ private:
                 .file = FileOf(number)};
     }
 
-    PortalContribution Contribution(const Published& work, int number) const {
+    PortalContribution Contribution(const Published& work, int number, const BatchKind& kind) const {
+        const bool isClip = kind.medium == BatchKind::Video, isDrawing = kind.medium == BatchKind::Illustration;
         QJsonArray keywords;
         for (const auto& [id, text] : work.keywords)
             keywords << QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}};
-        QJsonObject fields{{"headline", work.title},
-                           {"caption", work.caption},
-                           {"keywords", keywords},
-                           {"country_of_shoot", work.country},
-                           {"camera_shot_date", work.created.toString("M/d/yyyy")},
-                           {"file_name", QStringLiteral("DSC_%1.jpg").arg(1000 + 17 * number)},
-                           {"mime_type", "image/jpeg"}};
+        QJsonObject fields{
+            {"headline", work.title},
+            {"caption", work.caption},
+            {"keywords", keywords},
+            {"country_of_shoot", work.country},
+            {"file_name", QStringLiteral("DSC_%1.%2").arg(1000 + 17 * number).arg(isClip ? "mov" : "jpg")},
+            {"mime_type", isClip ? "video/quicktime" : "image/jpeg"}};
+        if (isClip && work.site == AgencySite::Quarrin)
+            fields["recorded_date"] = work.created.toString("yyyy-M-d");
+        else
+            fields[isDrawing ? "created_date" : "camera_shot_date"] = work.created.toString("M/d/yyyy");
         if (work.site == AgencySite::Quarrin) {
             fields["city"] = work.city;
             fields["province_state"] = work.province;
@@ -199,21 +199,30 @@ private:
                 .interactions = number % 7};
     }
 
-    void AddBatch(AgencySite site, int place) {
+    static QStringView TypeOf(AgencySite site, int place) {
         using namespace Vocabulary::SubmissionType;
+        const bool isLumbre = site == AgencySite::Lumbre;
+        if (std::ranges::count(Clips, place) > 0)
+            return isLumbre ? LumbreVideo : Video;
+        if (place == Reports)
+            return isLumbre ? LumbreEditorial : Editorial;
+        return !isLumbre ? Photo : place == Drawings ? LumbreIllustration : LumbrePhoto;
+    }
+
+    void AddBatch(AgencySite site, int place) {
         const int first = OlderPictures + place * PicturesEach;
         const QDateTime day = begun_.addDays(-DaysBack[place]);
         const MadeTrip& trip = MadeTrip::Number(first / PicturesEach);
         PortalBatch batch{.site = site,
                           .fields = {{"submission_name", trip.city + day.toString(", MMMM yyyy")},
-                                     {"submission_type", (site == AgencySite::Lumbre ? LumbrePhoto : Photo).toString()},
+                                     {"submission_type", TypeOf(site, place).toString()},
                                      {"note", ""}},
                           .closed = DaysBack[place] > 30,
                           .createdAt = day};
         for (int i = 0; i < PicturesEach; ++i) {
             // Each begins with another subject, which becomes its cover.
             const int number = first + (i + 5 * place) % PicturesEach;
-            batch.contributions.push_back(Contribution(Work(site, number, day), number));
+            batch.contributions.push_back(Contribution(Work(site, number, day), number, BatchKind::Of(batch.Type())));
         }
         const auto portal = server_.The<Portal>();
         PortalBatch& added = portal->Add(std::move(batch));

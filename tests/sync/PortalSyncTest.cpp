@@ -301,6 +301,8 @@ TEST_P(PastTest, FillsTheCatalogueAndItsStatementsSellIt) {
     EXPECT_EQ(Dbs::Assets().Count(), 288);
     EXPECT_GT(Dbs::Reasons().Count(), 0);
     EXPECT_EQ(Dbs::Boards().Count(), 5);
+    EXPECT_EQ(std::ranges::count(Dbs::Assets(), AssetType::Video, &Asset::Type), 32);
+    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo) << "a newcomer's first batch is one of photos";
     ASSERT_EQ(Dbs::Briefs().Count(), 10);
     EXPECT_TRUE(std::ranges::all_of(Dbs::Briefs(), &Brief::ThumbsExist));
 
