@@ -61,7 +61,7 @@ qreal FigureWidth(const QString& text, const QFontMetricsF& metrics) {
 }
 
 /// False for what is more than a figure, or doesn't fit.
-bool PaintFigure(QPainter* painter, const QRectF& room, const QString& text) {
+bool PaintFigure(QPainter* painter, CellTexts& texts, const QRectF& room, const QString& text) {
     const QFontMetricsF metrics(painter->font());
     if (std::ranges::any_of(text, [](QChar letter) { return letter.isLetter() || letter.isSurrogate(); }))
         return false;
@@ -70,8 +70,7 @@ bool PaintFigure(QPainter* painter, const QRectF& room, const QString& text) {
         return false;
     for (const QChar letter : text) {
         const qreal advance = AdvanceInFigure(letter, metrics);
-        painter->drawText(QRectF(left, room.top(), advance, room.height()), int(Qt::AlignCenter) | Qt::TextDontClip,
-                          letter);
+        texts.Draw(*painter, QRectF(left, room.top(), advance, room.height()), Qt::AlignCenter, letter);
         left += advance;
     }
     return true;
@@ -149,10 +148,9 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     if (const int percentage = index.data(GridModel::ProgressRole).toInt(); percentage > 0)
         PaintProgress(painter, room, percentage);
     painter->setPen(index.data(GridModel::FailureRole).toBool() ? Theme::Current().Error : Theme::Current().Text);
-    if (alignment.testFlag(Qt::AlignRight) && PaintFigure(painter, room, text))
+    if (alignment.testFlag(Qt::AlignRight) && PaintFigure(painter, texts_, room, text))
         return;
-    painter->drawText(room, int(alignment) | Qt::TextSingleLine,
-                      option.fontMetrics.elidedText(QString(text).replace('\n', ' '), Qt::ElideRight, room.width()));
+    texts_.Draw(*painter, room, alignment, text);
 }
 
 bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Event.h"
+#include "lists/CellTexts.h"
 
 #include <QStyledItemDelegate>
 
@@ -20,6 +21,7 @@ public:
                      const QModelIndex& index) override;
 
 private:
+    mutable CellTexts texts_;
     Connection onThumbnails_;
 };
 

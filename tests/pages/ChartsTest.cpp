@@ -143,12 +143,25 @@ TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(Ask(R"((() => {
-        const before = JSON.stringify(sums.data);
+        const before = JSON.stringify({...sums.data, sales: [[...sums.rows.cells.slice(0, FIELD_COUNT)]]});
         document.querySelector('#chart1 .close').click();
         setData(before);
         return [byID('chart1').hidden, sums.data.options.charts[1].show];
     })())"),
               "true,false");
+}
+
+TEST_F(ChartsTest, RowsKeepRefundsAndLargeAmountsAndRefuseNonsense) {
+    ASSERT_TRUE(OpenCharts("no-sales"));
+    EXPECT_EQ(Ask(R"((() => {
+        const row = (royalty, last) => [...Array(8).fill(2024), royalty, ...Array(10).fill(0), last];
+        const json = JSON.stringify({label: ',"sales":[[', sales: [row(-150, -1), row(2 ** 40, 7)], after: 3});
+        const {data, rows} = readStats(json);
+        const refuses = text => { try { readStats(text); } catch { return true; } return false; };
+        return [rows.count, ...rows.royalties.slice(0, 2), rows.at(0, 19), rows.at(1, 0), rows.at(1, 19), data.after,
+                refuses(json.slice(0, -20)), refuses(json.replace('-150', '1.5'))].join();
+    })())"),
+              "2,-150,1099511627776,-1,2024,7,3,true,true");
 }
 
 TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {

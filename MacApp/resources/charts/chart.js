@@ -85,11 +85,11 @@ function showState(state) {
 function setData(json) {
     if (!json)
         return showState('failed');
-    const data = JSON.parse(json);
+    const {data, rows} = readStats(json);
     // Only this page changes the choice. New figures may have set out before the latest change, and must not undo it.
     data.options = sums?.data.options ?? makeCards(data.options);
-    sums = new Sums(data);
-    if (!data.sales.length)
+    sums = new Sums(data, rows);
+    if (!rows.count)
         return showState(page.hasSales ? 'nothing-chosen' : 'no-sales');
     const scrolled = scrollY;
     showState('charts');

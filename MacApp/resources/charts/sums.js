@@ -1,24 +1,6 @@
 // What the charts show, added up from the rows of sales. Nothing here draws or knows the page.
 'use strict';
 
-/** The columns of a row, as SaleStats::Field numbers them. */
-const Field = {
-    RoyaltyYear: 0,
-    RoyaltyMonth: 1,
-    SalesYear: 2,
-    SalesMonth: 3,
-    Asset: 5,
-    Royalty: 8,
-    Rate: 9,
-    Collection: 10,
-    Location: 11,
-    Type: 12,
-    IsDownload: 15,
-    UploadYear: 16,
-    UploadMonth: 17,
-    HasRelease: 19,
-};
-
 /** As ChartMetricID numbers them. */
 const Metric = {
     None: 0,
@@ -80,21 +62,20 @@ function joined(key, groups) {
     return sum;
 }
 
-function keyOf(row, {field, isMonth}) {
-    return isMonth ? row[field] * 12 + row[field + 1] : row[field];
+function keyOf(rows, row, {field, isMonth}) {
+    return isMonth ? rows.at(row, field) * 12 + rows.at(row, field + 1) : rows.at(row, field);
 }
 
-/** The groups that have sales, by their keys. Each keeps one of its rows, for what they all share. */
+/** The groups that have sales, by their keys. Each keeps the number of one of its rows, for what they all share. */
 function addUp(rows, grouping) {
     const byKey = [];
     // Keys of months are large, and an array that begins with so wide a gap is slow.
     byKey.length = grouping.isMonth ? 10000 * 12 : 0;
-    for (let i = 0; i < rows.length; ++i) {
-        const row = rows[i];
-        const key = keyOf(row, grouping);
+    for (let row = 0; row < rows.count; ++row) {
+        const key = keyOf(rows, row, grouping);
         const group = byKey[key] ??= {key, royalty: 0, downloads: 0, row};
-        group.royalty += row[Field.Royalty];
-        group.downloads += row[Field.IsDownload];
+        group.royalty += rows.royalties[row];
+        group.downloads += rows.at(row, Field.IsDownload);
     }
     return byKey.filter(() => true);
 }
@@ -113,14 +94,15 @@ function withEmptyMonths(groups) {
 class Sums {
     #groups = new Map();
 
-    constructor(data) {
+    constructor(data, rows) {
         this.data = data;
+        this.rows = rows;
     }
 
     /** In the order of their keys; months without sales are there too. */
     groups(metric) {
         if (!this.#groups.has(metric)) {
-            const groups = addUp(this.data.sales, groupings[metric]);
+            const groups = addUp(this.rows, groupings[metric]);
             this.#groups.set(metric, groupings[metric].isMonth ? withEmptyMonths(groups) : groups);
         }
         return this.#groups.get(metric);
@@ -163,19 +145,20 @@ class Sums {
 
     /** The items split by another metric: its largest groups, then the rest, each with a part for every item. */
     layers(metric, items, by, mostLayers) {
-        const all = this.groups(by).filter(group => group.row).sort((a, b) => b.royalty - a.royalty);
+        const all = this.groups(by).filter(group => group.row !== null).sort((a, b) => b.royalty - a.royalty);
         const keys = all.map(group => group.key);
         if (keys.length > mostLayers)
             keys.splice(mostLayers - 1, Infinity, REST);
         const layers = keys.map(key => ({key, parts: items.map(item => emptyGroup(item.key))}));
         const layerOf = new Map(layers.map(layer => [layer.key, layer]));
         const placeOf = new Map(items.map((item, place) => [item.key, place]));
-        for (const row of this.data.sales) {
-            const layer = layerOf.get(keyOf(row, groupings[by])) ?? layerOf.get(REST);
-            const part = layer.parts[placeOf.get(keyOf(row, groupings[metric]))];
+        const {rows} = this;
+        for (let row = 0; row < rows.count; ++row) {
+            const layer = layerOf.get(keyOf(rows, row, groupings[by])) ?? layerOf.get(REST);
+            const part = layer.parts[placeOf.get(keyOf(rows, row, groupings[metric]))];
             if (part) {
-                part.royalty += row[Field.Royalty];
-                part.downloads += row[Field.IsDownload];
+                part.royalty += rows.royalties[row];
+                part.downloads += rows.at(row, Field.IsDownload);
             }
         }
         return layers;
