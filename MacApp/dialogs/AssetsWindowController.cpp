@@ -68,9 +68,10 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     connections_.emplace_back(ui_->close->Activated.connect([this] { window_.close(); }));
     connections_.emplace_back(ui_->toggleReleases->Activated.connect([this] {
         constexpr auto hide = MiscFlag::HideAssetsWindowReleases;
-        Dbs::Options().Set(hide, !Dbs::Options().Is(hide));
+        Dbs::Options().Set(hide, !ReleasesAreAway());
         ShowReleasePane();
     }));
+    connections_.emplace_back(form_->DividerMoved.connect([this] { TitleReleasesButton(); }));
     // A field that has something to copy takes its key first.
     const auto onKey = [this](const QKeySequence& key, auto action) {
         ConnectGuarded(new QShortcut(key, &window_), &QShortcut::activated, &window_, action);
@@ -107,9 +108,16 @@ void AssetsWindowController::Localize() {
 }
 
 void AssetsWindowController::ShowReleasePane() {
-    const bool isHidden = Dbs::Options().Is(MiscFlag::HideAssetsWindowReleases);
-    form_->SetReleasesVisible(!isHidden);
-    ui_->toggleReleases->setText(Env::rsc(isHidden ? Phrase::ShowReleases : Phrase::HideReleases));
+    form_->SetReleasesVisible(!Dbs::Options().Is(MiscFlag::HideAssetsWindowReleases));
+    TitleReleasesButton();
+}
+
+bool AssetsWindowController::ReleasesAreAway() const {
+    return Dbs::Options().Is(MiscFlag::HideAssetsWindowReleases) || form_->ReleasesAreCollapsed();
+}
+
+void AssetsWindowController::TitleReleasesButton() {
+    ui_->toggleReleases->setText(Env::rsc(ReleasesAreAway() ? Phrase::ShowReleases : Phrase::HideReleases));
 }
 
 } // namespace Velmora

@@ -34,6 +34,9 @@ private:
 
     void Localize();
     void ShowReleasePane();
+    /// Hidden by the button, or pushed shut.
+    bool ReleasesAreAway() const;
+    void TitleReleasesButton();
 
     QWidget window_;
     std::unique_ptr<Ui::AssetsWindow> ui_;

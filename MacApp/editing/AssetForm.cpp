@@ -181,10 +181,13 @@ QWidget* AssetForm::ArrangeSideBySide() {
     columns_->addWidget(UnderHeading(releasePane_));
     columns_->setCollapsible(2, true);
     columns_->installEventFilter(this);
+    columns_->handle(2)->installEventFilter(this);
     ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
         const auto widths = columns_->sizes();
-        releasesAreCollapsed_ = widths[2] == 0;
-        wantedWidths_ = {widths[0], widths[1], widths[2] > 0 ? widths[2] : wantedWidths_[2]};
+        const bool isShut = widths[2] == 0;
+        releasesAreCollapsed_ = isShut && !columns_->widget(2)->isHidden();
+        wantedWidths_ = {widths[0], widths[1], isShut ? wantedWidths_[2] : widths[2]};
+        DividerMoved();
     });
     return columns_;
 }
@@ -200,9 +203,13 @@ QWidget* AssetForm::UnderHeading(QWidget* pane) {
     return both;
 }
 
-bool AssetForm::eventFilter(QObject*, QEvent* event) {
-    if (event->type() == QEvent::Resize)
+bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == columns_ && event->type() == QEvent::Resize)
         ShareWidth();
+    if (event->type() == QEvent::MouseButtonPress)
+        widthsBeforeDrag_ = wantedWidths_;
+    if (event->type() == QEvent::MouseButtonRelease && watched != columns_ && releasesAreCollapsed_)
+        wantedWidths_ = widthsBeforeDrag_;
     return false;
 }
 

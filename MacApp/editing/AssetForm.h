@@ -43,6 +43,11 @@ public:
     /// Only side by side.
     void SetReleasesVisible(bool visible);
 
+    /// The user has pushed their divider to the edge.
+    bool ReleasesAreCollapsed() const { return releasesAreCollapsed_; }
+
+    Event<> DividerMoved;
+
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -63,7 +68,8 @@ private:
     QSplitter* columns_ = nullptr;
     /// As the user left the three columns.
     QList<int> wantedWidths_{404, 580, 334};
-    /// The user has pushed their divider to the edge.
+    /// Releases that are pushed shut get narrow on the way, and must not come back so.
+    QList<int> widthsBeforeDrag_ = wantedWidths_;
     bool releasesAreCollapsed_ = false;
     std::unique_ptr<Adapters> adapters_;
 };

@@ -119,8 +119,17 @@ void ThumbWall::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const Item& item : items_)
         painter.drawPixmap(item.frame.translated(Origin()), item.picture, item.picture.rect());
-    if (picked_ && hasFocus())
-        Painting::FocusRing(&painter, items_[*picked_].frame.translated(Origin()), 0);
+    if (!picked_)
+        return;
+    const Item& picked = items_[*picked_];
+    // While it is dragged, the ring shows where it would land.
+    const size_t marked = dragged_.isNull() ? *picked_ : ItemAt(takenAt_ + dragged_).value_or(*picked_);
+    if (hasFocus())
+        Painting::FocusRing(&painter, items_[marked].frame.translated(Origin()), 0);
+    if (!dragged_.isNull()) {
+        painter.setOpacity(0.75);
+        painter.drawPixmap(picked.frame.translated(Origin() + dragged_), picked.picture, picked.picture.rect());
+    }
 }
 
 void ThumbWall::resizeEvent(QResizeEvent*) {
@@ -147,10 +156,20 @@ std::optional<size_t> ThumbWall::ItemAt(const QPoint& point) const {
 
 void ThumbWall::mousePressEvent(QMouseEvent* event) {
     picked_ = event->button() == Qt::LeftButton ? ItemAt(event->pos()) : std::nullopt;
+    takenAt_ = event->pos();
     viewport()->update();
 }
 
+void ThumbWall::mouseMoveEvent(QMouseEvent* event) {
+    if (picked_ && event->buttons() == Qt::LeftButton) {
+        dragged_ = event->pos() - takenAt_;
+        viewport()->update();
+    }
+}
+
 void ThumbWall::mouseReleaseEvent(QMouseEvent* event) {
+    dragged_ = {};
+    viewport()->update();
     if (const auto to = ItemAt(event->pos()); to && picked_ && to != picked_)
         MoveItem(*picked_, *to);
 }

@@ -34,6 +34,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     bool viewportEvent(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
@@ -61,6 +62,8 @@ private:
 
     std::vector<Item> items_;
     std::optional<size_t> picked_;
+    /// Where the picked one was taken, and how far it has been dragged since.
+    QPoint takenAt_, dragged_;
     int rows_ = 1;
     int columns_ = 1;
     int height_ = 0;

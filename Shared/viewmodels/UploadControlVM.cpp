@@ -30,7 +30,8 @@ void UploadControlVM::OnLoad() {
     // The window's own strip gives way to this pane, also in the midst of an upload.
     controls_.progress.SetVisible(upload.Running());
     controls_.progress.SetValue(upload.Progress());
-    controls_.progressText.SetText({});
+    controls_.progressText.SetText(upload.Running() ? Env::rsc(Phrase::Uploading).append(Literals::Ellipsis)
+                                                    : QString());
     controls_.shutdownAfterUpload.SetSilentCheckedState(Dbs::Admin().Data().Flags.Is(AdminFlag::ShutdownAfterUpload));
     Localize();
     listeners_.push_back(controls_.uploadButton.Clicked.connect([this] { UploadButtonClicked(); }));

@@ -135,6 +135,9 @@ TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
 
     auto& wall = Find<QAbstractScrollArea>(pane_, "thumbWrapPanel");
     QTest::mousePress(wall.viewport(), Qt::LeftButton, {}, {100, 100});
+    const QImage before = wall.grab(QRect(190, 290, 20, 20)).toImage();
+    QTest::mouseMove(wall.viewport(), {200, 300});
+    EXPECT_NE(wall.grab(QRect(190, 290, 20, 20)).toImage(), before) << "it follows the mouse";
     QTest::mouseRelease(wall.viewport(), Qt::LeftButton, {}, {200, 300});
     EXPECT_EQ(colors(), QStringList({"blue", "green", "red", "none"})) << "dragged to the end";
     for (int times = 0; times < 2; ++times)

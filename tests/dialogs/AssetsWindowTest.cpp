@@ -267,9 +267,15 @@ TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
 
     QWidget* divider = columns.handle(2);
     QTest::mousePress(divider, Qt::LeftButton, {}, {0, 10});
+    QTest::mouseMove(divider, {100, 10});
     QTest::mouseMove(divider, {wide[2], 10});
     QTest::mouseRelease(divider, Qt::LeftButton);
     EXPECT_EQ(widthsAt(1300)[2], 0) << "pushed shut, they stay so";
+    auto& toggle = Find<QAbstractButton>(editor_.Window(), "toggleReleases");
+    EXPECT_EQ(toggle.text(), "Show Releases");
+    toggle.click();
+    EXPECT_EQ(widthsAt(1320), wide) << "one click brings them back as they were";
+    EXPECT_EQ(toggle.text(), "Hide Releases");
 }
 
 TEST_F(AssetsWindowTest, TheSliderSizesTheDescriptionAndCopyTakesAllAssets) {
