@@ -128,13 +128,7 @@ Html Preview::Labeled(const Html& label, const Html& value) {
 }
 
 QString Preview::Amount(const QString& number) {
-    // As the charts beside the page write it. It stays a text, since a double would lose places.
-    const QLocale locale;
-    const bool isNegative = number.startsWith('-');
-    const QString whole = number.section('.', 0, 0).mid(isNegative);
-    bool fits = false;
-    const qint64 dollars = whole.toLongLong(&fits);
-    return (isNegative ? "-$" : "$") + (fits ? Count(dollars) : whole) + locale.decimalPoint() + number.section('.', 1);
+    return number.startsWith('-') ? "-$" + number.sliced(1) : '$' + number;
 }
 
 Html Preview::ExactAmount(const Decimal& amount) {

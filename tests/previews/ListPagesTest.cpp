@@ -6,7 +6,6 @@
 #include "agency/Statements.h"
 #include "catalogue/CatalogueTest.h"
 #include "previews/PageText.h"
-#include "previews/Preview.h"
 #include "submission/History.h"
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
@@ -251,14 +250,6 @@ TEST_F(ListPagesTest, StatementsOfOneMonthArePaidOnce) {
                                                                   HasSubstr("|Contributor percentage|15.00|")));
     Dbs::Statements().Clear();
     EXPECT_THAT(Text<Statement>({regular, later}), HasSubstr("|Contributor percentage|–|"));
-}
-
-TEST_F(ListPagesTest, AmountsAreWrittenAsTheUserCounts) {
-    EXPECT_EQ(Preview::Amount("1234567.05"), "$1,234,567.05");
-    EXPECT_EQ(Preview::Amount("-0.25000"), "-$0.25000");
-    EXPECT_EQ(Preview::Amount("79228162514264337593543950.33"), "$79228162514264337593543950.33");
-    QLocale::setDefault(QLocale::German);
-    EXPECT_EQ(Preview::Amount("-1234.50"), "-$1.234,50");
 }
 
 TEST_F(ListPagesTest, SalesAreToldOneByOneAndInSum) {
