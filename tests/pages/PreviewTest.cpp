@@ -133,6 +133,9 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
                 ChooseMode(place++);
             for (const int rows : {0, all, 0, 1}) {
                 SCOPED_TRACE(testing::Message() << int(section) << ", mode " << int(segment.mode) << ", " << rows);
+                // Else the next reload of the batches selects the active one again.
+                if (rows == 0)
+                    Dbs::Admin().SetActiveBatchID({});
                 Select(section, rows);
                 ASSERT_TRUE(ShowsSelection(segment.mode, rows));
                 if (auto& slider = Find<QSlider>(Pane(), "previewSlider"); rows > 0)
