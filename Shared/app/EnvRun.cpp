@@ -62,6 +62,7 @@ Task<> SaveWhatChanged() {
 void GrowHeapsInLargeSteps() {
     mallopt(M_TOP_PAD, 64 << 20);
     // With that set, this limit no longer rises by itself, and large buffers would be new memory again and again.
+    // GridBinding::PrepareMemoryFor counts on getting the same block back.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 

@@ -289,11 +289,13 @@ struct Build {
             rates.Labels<QStringList>([](int percent) { return Util::AsPercentString(Decimal(percent) / 100); }));
         set(SaleStats::Exclusive, {Env::rsc(Phrase::NonExclusive), Env::rsc(Phrase::Exclusive)});
         set(SaleStats::HasRelease, {Env::rsc(Phrase::No), Env::rsc(Phrase::Yes)});
+        // The page's rows.js looks for `sales` as it is spelled here, and takes no white space in its rows.
         // Statements come from outside, and nothing in them may ever read as markup.
         return API::Serialize(data).replace('<', "\\u003c").chopped(1) + R"(,"sales":[)";
     }
 };
 
+/// As QByteArrayList::join, but into huge pages: a million sales would mostly wait for page faults.
 QByteArray Joined(const QByteArrayList& pieces) {
     qsizetype size = 0;
     for (const QByteArray& piece : pieces)
