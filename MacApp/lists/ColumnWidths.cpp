@@ -20,26 +20,55 @@ constexpr int RowsToMeasure = 40;
 
 void ColumnWidths::Start(std::vector<int> stored) {
     stored_ = std::move(stored);
+    arrangedFor_ = -1;
+    FindWidestText();
+    Measure();
+    Fill();
+}
+
+void ColumnWidths::FindWidestText() {
     widestText_ = -1;
     for (int column = 0; column < int(stored_.size()); ++column) {
         const ColumnBase& definition = model_.Column(column);
-        if (definition.Type == ColumnType::Text && definition.TextAlign == ColumnGridAlign::Left
-            && (widestText_ < 0 || stored_[column] > stored_[widestText_]))
+        if (definition.Type != ColumnType::Text || definition.TextAlign != ColumnGridAlign::Left
+            || stored_[column] != definition.DefaultWidth)
+            continue;
+        // Most results are one word, and what was done is a sentence.
+        if (definition.ID == ColumnID::HistoryAction) {
+            widestText_ = column;
+            return;
+        }
+        if (widestText_ < 0 || stored_[column] > stored_[widestText_])
             widestText_ = column;
     }
-    // Most results are one word, and what was done is a sentence.
-    for (int column = 0; column < int(stored_.size()); ++column)
-        if (const ColumnBase& action = model_.Column(column);
-            action.ID == ColumnID::HistoryAction && stored_[column] == action.DefaultWidth)
-            widestText_ = column;
-    Measure();
-    Fill();
 }
 
 void ColumnWidths::Choose(int column, int width) {
     stored_[column] = width;
     needs_[column] = {width, width};
-    Fill();
+    FindWidestText();
+    arrangedFor_ = table_.viewport()->width();
+}
+
+void ColumnWidths::Fit() {
+    std::vector<int> untouched;
+    for (int column = 0; column < int(stored_.size()); ++column)
+        untouched.push_back(model_.Column(column).DefaultWidth);
+    Start(std::move(untouched));
+
+    auto& header = table_.Header();
+    const auto isName = [&](int column) {
+        const ColumnBase& definition = model_.Column(column);
+        return definition.Type == ColumnType::Text && definition.TextAlign == ColumnGridAlign::Left;
+    };
+    filling_ = true;
+    for (int most = header.length(); most >= NarrowestText && header.length() > table_.viewport()->width(); --most)
+        for (int column = 0; column < int(stored_.size()); ++column)
+            if (isName(column) && header.sectionSize(column) > most) {
+                header.resizeSection(column, most);
+                Choose(column, most);
+            }
+    filling_ = false;
 }
 
 void ColumnWidths::KeepInView(ColumnID column) {
@@ -105,8 +134,9 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
 }
 
 void ColumnWidths::Fill() {
-    if (stored_.empty() || filling_)
+    if (stored_.empty() || filling_ || arrangedFor_ == table_.viewport()->width())
         return;
+    arrangedFor_ = -1;
     if (measuredRows_ < std::min(model_.rowCount(), RowsToMeasure))
         Measure();
     int room = table_.viewport()->width();

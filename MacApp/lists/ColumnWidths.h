@@ -17,8 +17,13 @@ public:
     /// For new columns: their stored widths.
     void Start(std::vector<int> stored);
 
-    /// The user has made a column wider or narrower.
+    /// The user has made a column wider or narrower. No other one moves before the list itself gets another width, or
+    /// the border would not stay under the mouse.
     void Choose(int column, int width);
+
+    /// Forgets the widths that the user has chosen, and makes the columns end at the list's edge. Names give way for
+    /// that, the widest first. In a list that is too narrow for its IDs, dates and figures these stay whole.
+    void Fit();
 
     const std::vector<int>& Stored() const { return stored_; }
 
@@ -48,6 +53,8 @@ private:
     };
 
     Need NeedOf(int column) const;
+    /// Of those that the user has left alone.
+    void FindWidestText();
     void MakeRoomInView();
 
     NSVLTableView& table_;
@@ -57,6 +64,8 @@ private:
     int widestText_ = -1;
     ColumnID inView_ = ColumnID::None;
     int measuredRows_ = 0;
+    /// The width of the list for which the user has arranged the columns, or -1.
+    int arrangedFor_ = -1;
     bool filling_ = false;
 };
 

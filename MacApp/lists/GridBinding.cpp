@@ -8,9 +8,9 @@
 #include "settings/Options.h"
 
 #include <QMenu>
+#include <QPointer>
 #include <QScrollBar>
 
-#include <numeric>
 #include <span>
 
 namespace Velmora {
@@ -169,6 +169,10 @@ void GridBinding::SectionResized(int section, int width) {
     if (widths_.IsFilling() || section >= int(widths_.Stored().size()))
         return;
     widths_.Choose(section, width);
+    StoreWidths();
+}
+
+void GridBinding::StoreWidths() {
     ChangeView([&](ViewSetting& view) {
         // A column that the catalogue lacks has no place in the table.
         int place = 0;
@@ -178,23 +182,42 @@ void GridBinding::SectionResized(int section, int width) {
     });
 }
 
+QMenu& GridBinding::MakeMenu() {
+    auto* menu = new QMenu(&table_);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    return *menu;
+}
+
+void GridBinding::OnChoice(const QAction& choice, std::function<void()> action) {
+    QObject::connect(&choice, &QAction::triggered, &context_, [this, action = std::move(action)] {
+        PostToMainThread([list = QPointer(&context_), action] {
+            if (list)
+                Guarded(action);
+        });
+    });
+}
+
 void GridBinding::ShowRowMenu(QPoint place) {
     if (!allowItemContextMenu_)
         return;
-    QMenu menu(&table_);
+    QMenu& menu = MakeMenu();
     for (const auto& entry : ContextMenu()) {
         if (!entry) {
             menu.addSeparator();
             continue;
         }
-        const CommandState state = AllowCommand(entry->Command);
+        const int command = entry->Command;
+        const CommandState state = AllowCommand(command);
         auto* action = menu.addAction(ControlText(state.Title.isEmpty() ? entry->Text() : state.Title));
         action->setEnabled(state.IsAllowed);
         action->setShortcut(KeysOf(*entry));
-        action->setData(entry->Command);
+        OnChoice(*action, [this, command] {
+            // The row may have gone while the menu was open.
+            if (table_.selectionModel()->hasSelection() && AllowCommand(command).IsAllowed)
+                ExecCommand(command);
+        });
     }
-    if (const auto* chosen = menu.exec(place))
-        ExecCommand(chosen->data().toInt());
+    menu.popup(place);
 }
 
 void GridBinding::ShowHeaderMenu(QPoint place) {
@@ -203,24 +226,22 @@ void GridBinding::ShowHeaderMenu(QPoint place) {
     const bool canRemove = columns.size() > 1 && at < columns.size() && columns[at].CanBeRemoved();
     const bool canInsert = at != 0 || columns.empty() || columns[0].CanBeRemoved();
 
-    QMenu menu(&table_);
-    const auto* fit = menu.addAction(ControlText(Env::rsc(Phrase::FitColumnsToWidth)));
+    QMenu& menu = MakeMenu();
+    OnChoice(*menu.addAction(ControlText(Env::rsc(Phrase::FitColumnsToWidth))), [this] { FitColumns(); });
     menu.addSeparator();
     auto* chooser = menu.addMenu(ControlText(Env::rsc(Phrase::InsertColumn)));
     chooser->setEnabled(canInsert);
     AddColumnChooser(*chooser);
     auto* remove = menu.addAction(ControlText(Env::rsc(Phrase::RemoveColumn)));
     remove->setEnabled(canRemove);
+    if (canRemove)
+        OnChoice(*remove, [this, column = columns[at].ColumnID] {
+            ChangeView([&](ViewSetting& view) { view.Columns.Remove(column); });
+            AddTableViewColumns();
+        });
     menu.addSeparator();
     AddRowHeights(*menu.addMenu(ControlText(Env::rsc(Phrase::RowHeight))));
-
-    const auto* chosen = menu.exec(place);
-    if (chosen == fit) {
-        FitColumns();
-    } else if (chosen == remove) {
-        ChangeView([&](ViewSetting& view) { view.Columns.Remove(view.Columns.Columns[at].ColumnID); });
-        AddTableViewColumns();
-    }
+    menu.popup(place);
 }
 
 void GridBinding::AddColumnChooser(QMenu& menu) {
@@ -233,7 +254,7 @@ void GridBinding::AddColumnChooser(QMenu& menu) {
         auto* action = menu.addAction(ControlText(definition->NameWithShortInfo()));
         action->setCheckable(true);
         action->setChecked(ActiveView().Columns.ColumnExists(*id));
-        ConnectGuarded(action, &QAction::triggered, &menu, [this, id] {
+        OnChoice(*action, [this, id] {
             ChangeView([&](ViewSetting& view) {
                 view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id));
                 // It may be the sort column that moves.
@@ -249,7 +270,7 @@ void GridBinding::AddRowHeights(QMenu& menu) {
         auto* action = menu.addAction(ControlText(Env::rsc(phrase)));
         action->setCheckable(true);
         action->setChecked(ActiveView().RowHeight == height);
-        ConnectGuarded(action, &QAction::triggered, &menu, [this, chosen = height] {
+        OnChoice(*action, [this, chosen = height] {
             ChangeView([&](ViewSetting& view) { view.RowHeight = chosen; });
             table_.SetRowHeight(chosen);
             widths_.Measure();
@@ -259,16 +280,8 @@ void GridBinding::AddRowHeights(QMenu& menu) {
 }
 
 void GridBinding::FitColumns() {
-    const int wanted = std::reduce(widths_.Stored().begin(), widths_.Stored().end());
-    const int room = table_.viewport()->width();
-    if (wanted <= 0)
-        return;
-    ChangeView([&](ViewSetting& view) {
-        for (ViewColumn& column : view.Columns.Columns)
-            if (const auto* definition = column.ColumnDef(); definition && definition->Type != ColumnType::Icon)
-                column.Width = column.Width * room / wanted;
-    });
-    AddTableViewColumns();
+    widths_.Fit();
+    StoreWidths();
 }
 
 } // namespace Velmora

@@ -67,6 +67,14 @@ WindowKeys::WindowKeys() {
 
 bool WindowKeys::eventFilter(QObject* watched, QEvent* event) {
     const bool isPress = event->type() == QEvent::KeyPress;
+    // On X11 fields would take these two, for the end of the line and for deleting up to it, before the commands of
+    // their window get them.
+    if (event->type() == QEvent::ShortcutOverride)
+        for (const auto letter : {Qt::Key_E, Qt::Key_K})
+            if (static_cast<QKeyEvent*>(event)->keyCombination() == QKeyCombination(Qt::CTRL, letter)) {
+                event->ignore();
+                return true;
+            }
     if ((!isPress && event->type() != QEvent::ShortcutOverride) || !watched->isWidgetType())
         return false;
     const auto action = ActionFor(static_cast<QKeyEvent&>(*event), static_cast<QWidget*>(watched));

@@ -1,12 +1,13 @@
 #include "desktop/Menus.h"
 
 #include "base/Exception.h"
+#include "support/Await.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QMenu>
+#include <QScopeGuard>
 #include <QTest>
-#include <QTimer>
 
 namespace Velmora {
 
@@ -47,19 +48,16 @@ void RightClick(QWidget& widget, QPoint place) {
 }
 
 void ChooseFromMenu(const std::function<void()>& open, const QStringList& path) {
-    std::exception_ptr failure;
-    QTimer::singleShot(0, [&] {
-        try {
-            ClickThrough(path);
-        } catch (...) {
-            failure = std::current_exception();
-        }
-        while (auto* menu = QApplication::activePopupWidget())
-            menu->close();
-    });
     open();
-    if (failure)
-        std::rethrow_exception(failure);
+    {
+        const auto close = qScopeGuard([] {
+            while (auto* menu = QApplication::activePopupWidget())
+                menu->close();
+        });
+        ClickThrough(path);
+    }
+    // What was chosen runs once the menu has returned.
+    RunDue();
 }
 
 } // namespace Velmora

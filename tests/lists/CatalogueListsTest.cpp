@@ -8,6 +8,8 @@
 #include "submission/Releases.h"
 #include "submission/Reviews.h"
 
+#include <QApplication>
+
 namespace Velmora {
 
 namespace {
@@ -89,6 +91,32 @@ TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
     QTest::keyClick(&list, Qt::Key_Delete);
     Settle();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
+    const auto oak = AddAsset("Oak", AddBatch("Trees"));
+    AddAsset("Ash", oak->Batch());
+    auto& list = Open(UISection::Assets);
+    ChooseFromMenu(
+        [&] {
+            RightClick(*list.viewport(), PlaceOf(list, "Oak"));
+            Dbs::Assets().Remove(oak);
+            Settle();
+        },
+        {"Edit…"});
+    EXPECT_EQ(Platform().dialogs, QStringList());
+
+    RightClick(*list.viewport(), PlaceOf(list, "Ash"));
+    const QPointer<QWidget> menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    QAction* edit = menu->actions().front();
+    // The click on the entry and the end of the list come together.
+    edit->trigger();
+    Open(UISection::Batches);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    Settle();
+    EXPECT_FALSE(menu);
+    EXPECT_EQ(Platform().dialogs, QStringList());
 }
 
 TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {

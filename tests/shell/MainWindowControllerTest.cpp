@@ -18,7 +18,9 @@
 #include "undo/UndoHandler.h"
 
 #include <QDir>
+#include <QEventLoop>
 #include <QScreen>
+#include <QTimer>
 
 namespace Velmora {
 
@@ -67,6 +69,24 @@ TEST_F(MainWindowTest, AClickOnASectionShowsItsPane) {
     Click("Catalog"); // a heading
     EXPECT_EQ(controller_.Pane(), pane);
     EXPECT_EQ(UsesOf(UIEvent::GoToKeywords), 1U);
+}
+
+TEST_F(MainWindowTest, APaneOutlivesTheDialogThatLeadsAwayFromIt) {
+    controller_.Activate();
+    const QPointer<QWidget> pane = controller_.Pane()->View();
+    bool isThereAfterwards = false;
+    QEventLoop program, dialog;
+    // As the key or the double click would that opens a dialog.
+    QTimer::singleShot(0, &program, [&] {
+        QTimer::singleShot(0, &dialog, [&] { controller_.GoToUISection(UISection::Assets); });
+        QTimer::singleShot(50, &dialog, &QEventLoop::quit);
+        dialog.exec();
+        isThereAfterwards = pane;
+    });
+    QTimer::singleShot(200, &program, &QEventLoop::quit);
+    program.exec();
+    EXPECT_TRUE(isThereAfterwards);
+    EXPECT_FALSE(pane);
 }
 
 TEST_F(MainWindowTest, SidebarAndPaneAgreeHoweverASectionIsReached) {
