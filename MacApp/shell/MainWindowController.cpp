@@ -13,6 +13,7 @@
 #include "operations/Macros.h"
 #include "previews/PreviewMode.h"
 #include "previews/WebViews.h"
+#include "runtime/BusySign.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -113,6 +114,12 @@ MainWindowController::MainWindowController()
     ui_->sourceList->setFocus();
     onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
     onSaveTrouble_ = Dbs::SaveTroubleChanged.connect([this] { ShowSaveTrouble(); });
+    onBusy_ = BusySign::Shown.connect([](bool isOneMore) {
+        if (isOneMore)
+            QApplication::setOverrideCursor(Qt::BusyCursor);
+        else
+            QApplication::restoreOverrideCursor();
+    });
 }
 
 MainWindowController::~MainWindowController() {

@@ -85,6 +85,7 @@ private:
     std::unique_ptr<NSVLViewController> pane_;
     Connection onLanguage_;
     Connection onSaveTrouble_;
+    Connection onBusy_;
 };
 
 } // namespace Velmora

@@ -1,6 +1,7 @@
 #include "grids/ListCommands.h"
 
 #include "catalogue/Assets.h"
+#include "runtime/BusySign.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
@@ -24,6 +25,7 @@ void Show(const Asset& asset) {
 Task<> StoreLatest(Task<QString> text) {
     static int copies = 0;
     const int copy = ++copies;
+    const BusySign busy;
     const QString copied = co_await text;
     if (copy == copies)
         Env::Platform().StoreToClipboard(copied);

@@ -73,6 +73,17 @@ SortKey SortKey::AsNumber(const QString& text) {
     return key;
 }
 
+SortKey SortKey::AsDigits(const QString& text) {
+    constexpr int Most = 16;
+    if (text.size() > Most || std::ranges::any_of(text, [](QChar each) { return each < u'0' || each > u'9'; }))
+        return text;
+    qint64 place = 0;
+    for (int i = 0; i < Most; ++i)
+        place = place * 10 + (i < text.size() ? text[i].unicode() - u'0' : 0);
+    // Of two that differ only by zeros at the end, the shorter one comes first.
+    return place * (Most + 1) + text.size();
+}
+
 int SortKey::CompareValues(const Value& a, const Value& b, const QCollator& collator) {
     const auto* number = std::get_if<qint64>(&a);
     const auto* otherNumber = std::get_if<qint64>(&b);

@@ -47,6 +47,10 @@ public:
     /// "x9" comes before "x10".
     static SortKey AsNumber(const QString& text);
 
+    /// A text that usually holds digits alone, and sorts as a text nevertheless: "12" before "3". A million different
+    /// texts would take seconds.
+    static SortKey AsDigits(const QString& text);
+
     /// What decides between records that are equal otherwise.
     SortKey ThenBy(const SortKey& next) && {
         second_ = next.first_;

@@ -50,6 +50,26 @@ TEST(SortTest, ReadsIDsAsNumbersWhereverItCan) {
     EXPECT_EQ(SortKey::Compare(SortKey::AsNumber(" 42 "), SortKey::AsNumber("42")), 0);
 }
 
+TEST(SortTest, DigitsSortAsTheTextsThatTheyAre) {
+    const QStringList sorted = {"",
+                                "0",
+                                "00",
+                                "007",
+                                "1",
+                                "10",
+                                "100",
+                                "2",
+                                "20000001",
+                                "200000010",
+                                "3",
+                                "9999999999999999",
+                                "12345678901234567",
+                                "x1"};
+    for (int i = 1; i < sorted.size(); ++i)
+        EXPECT_LT(SortKey::Compare(SortKey::AsDigits(sorted[i - 1]), SortKey::AsDigits(sorted[i])), 0)
+            << sorted[i].toStdString();
+}
+
 TEST(SortTest, BreaksTiesWithTheSecondKeyAndTurnsThemRoundToo) {
     const FastSort<int> up(1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
     const FastSort<int> down(-1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
