@@ -41,6 +41,7 @@ QString SalesOpenHold();
 QString SalesSearchHold();
 QString SalesSortHold();
 QString SalesSelectHold();
+QString ScatteredHold();
 QString KeywordsHold();
 QString KeywordPageHold();
 QString VocabularyHold();
@@ -91,6 +92,7 @@ inline constexpr Case Cases[] = {
     {"sales-search-hold", SalesSearchHold},
     {"sales-sort-hold", SalesSortHold},
     {"sales-select-hold", SalesSelectHold},
+    {"scattered-hold", ScatteredHold},
     {"keywords-hold", KeywordsHold},
     {"keyword-page-hold", KeywordPageHold},
     {"vocabulary-hold", VocabularyHold},

@@ -27,7 +27,8 @@ class ListWindow {
 public:
     ListWindow(UISection section, int leastRecords) {
         Theme::Install();
-        OpenCatalogue();
+        if (!Dbs::Loaded())
+            OpenCatalogue();
         Dbs::Admin().SetActiveBatchID({});
         main_.Window().resize(1440, 900);
         main_.Window().show();
@@ -247,6 +248,29 @@ QString SalesSelectHold() {
     auto& table = window.List().Table();
     const double all = LongestHold([&] { return Do([&] { table.selectAll(); }); });
     return AsText(std::max(all, LongestHold([&] { return Do([&] { table.SelectRow(0); }); })));
+}
+
+/// Every so many rows are selected, as a search leaves them that is cleared after Select All. They are shown, sorted by
+/// each column, and make place for all.
+template <typename Window>
+static double ScatteredHoldOf(int distance) {
+    Window window;
+    auto& table = window.List().Table();
+    std::vector<int> rows;
+    for (int row = 0; row < window.List().ItemCount(); row += distance)
+        rows.push_back(row);
+    table.SelectRows(rows);
+    Await(Delay(1000));
+    const double repaint = LongestHold([&] { return Do([&] { table.viewport()->update(); }); });
+    const double sort = window.SortHold();
+    const double all = LongestHold([&] { return Do([&] { table.selectAll(); }); });
+    qInfo("%d pieces: repaint %.1f ms, sort %.1f ms, all %.1f ms", int(rows.size()), repaint, sort, all);
+    return std::max({repaint, sort, all});
+}
+
+QString ScatteredHold() {
+    const double assets = ScatteredHoldOf<AssetsWindow>(3);
+    return AsText(std::max(assets, ScatteredHoldOf<SalesWindow>(20)));
 }
 
 } // namespace Velmora

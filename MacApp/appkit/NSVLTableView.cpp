@@ -9,6 +9,16 @@
 
 namespace Velmora {
 
+std::vector<NSVLTableView::Run> NSVLTableView::RunsOf(const std::vector<int>& rows) {
+    std::vector<Run> runs;
+    for (const int row : rows)
+        if (!runs.empty() && runs.back().end == row)
+            ++runs.back().end;
+        else
+            runs.push_back({row, row + 1});
+    return runs;
+}
+
 NSVLTableHeaderView::NSVLTableHeaderView(QWidget* parent) : QHeaderView(Qt::Horizontal, parent) {
     setSectionsClickable(true);
     setHighlightSections(false);
@@ -102,16 +112,37 @@ int NSVLTableView::SelectedRowCount() const {
 }
 
 void NSVLTableView::SelectRows(const std::vector<int>& rows) {
+    SelectRuns(RunsOf(rows));
+}
+
+void NSVLTableView::SelectRuns(const std::vector<Run>& runs) {
+    using enum QItemSelectionModel::SelectionFlag;
     QItemSelection selection;
+    selection.reserve(qsizetype(runs.size()));
     const int lastColumn = model()->columnCount() - 1;
-    for (size_t first = 0; first < rows.size();) {
-        size_t last = first;
-        while (last + 1 < rows.size() && rows[last + 1] == rows[last] + 1)
-            ++last;
-        selection.append(QItemSelectionRange(model()->index(rows[first], 0), model()->index(rows[last], lastColumn)));
-        first = last + 1;
-    }
-    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+    for (const auto [begin, end] : runs)
+        selection.append(QItemSelectionRange(model()->index(begin, 0), model()->index(end - 1, lastColumn)));
+    if (!runs.empty())
+        DropWhatGoes(ClearAndSelect);
+    selectionModel()->select(selection, ClearAndSelect);
+}
+
+void NSVLTableView::DropWhatGoes(QItemSelectionModel::SelectionFlags command) {
+    const QSignalBlocker silent(selectionModel());
+    selectionModel()->select(QItemSelection(), command);
+}
+
+void NSVLTableView::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command) {
+    using enum QItemSelectionModel::SelectionFlag;
+    if (command.testFlag(Select) && command & (Clear | Current) && SelectedRuns().size() > 1)
+        DropWhatGoes(command);
+    QTableView::setSelection(rect, command);
+}
+
+void NSVLTableView::selectAll() {
+    if (selectionMode() == ExtendedSelection && SelectedRuns().size() > 1)
+        DropWhatGoes(QItemSelectionModel::ClearAndSelect);
+    QTableView::selectAll();
 }
 
 void NSVLTableView::SelectRow(int row) {
@@ -121,7 +152,7 @@ void NSVLTableView::SelectRow(int row) {
 }
 
 NSVLTableView::Selection NSVLTableView::SaveSelection() const {
-    return {SelectedRows(), currentIndex().row(), anchor_.row()};
+    return {SelectedRuns(), currentIndex().row(), anchor_.row()};
 }
 
 void NSVLTableView::RestoreSelection(const Selection& selection) {
@@ -130,7 +161,7 @@ void NSVLTableView::RestoreSelection(const Selection& selection) {
     setAutoScroll(false);
     // The only way to set Qt's anchor.
     setCurrentIndex(cell(selection.anchor));
-    SelectRows(selection.rows);
+    SelectRuns(selection.runs);
     selectionModel()->setCurrentIndex(cell(selection.current), QItemSelectionModel::NoUpdate);
     setAutoScroll(true);
 }
@@ -169,8 +200,9 @@ void NSVLTableView::scrollContentsBy(int dx, int dy) {
 }
 
 void NSVLTableView::paintEvent(QPaintEvent* event) {
-    QTableView::paintEvent(event);
     QPainter painter(viewport());
+    if (model())
+        PaintRows(painter, event->rect());
     // Selected rows show the focus by their colour.
     if (hasFocus() && selectionModel() && !selectionModel()->hasSelection())
         Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
@@ -179,6 +211,30 @@ void NSVLTableView::paintEvent(QPaintEvent* event) {
     painter.setPen(Theme::Current().Secondary);
     const QMargins margins(Theme::Margin, Theme::Margin, Theme::Margin, Theme::Margin);
     painter.drawText(viewport()->rect() - margins, int(Qt::AlignCenter) | Qt::TextWordWrap, emptyText_);
+}
+
+void NSVLTableView::PaintRows(QPainter& painter, const QRect& part) {
+    const auto runs = SelectedRuns();
+    const auto isSelected = [&](int row) {
+        const auto next = std::ranges::upper_bound(runs, row, {}, &Run::begin);
+        return next != runs.begin() && row < std::prev(next)->end;
+    };
+    QStyleOptionViewItem all;
+    initViewItemOption(&all);
+    all.state.setFlag(QStyle::State_HasFocus, false);
+    const int left = std::max(0, columnAt(part.left()));
+    const int rows = model()->rowCount(), columns = model()->columnCount();
+    for (int row = rowAt(part.top()); row >= 0 && row < rows && rowViewportPosition(row) <= part.bottom(); ++row) {
+        QStyleOptionViewItem option = all;
+        option.state.setFlag(QStyle::State_Selected, isSelected(row));
+        option.features.setFlag(QStyleOptionViewItem::Alternate, alternatingRowColors() && row % 2 == 1);
+        for (int column = left; column < columns && columnViewportPosition(column) <= part.right(); ++column) {
+            const auto cell = model()->index(row, column);
+            option.rect = visualRect(cell);
+            style()->drawPrimitive(QStyle::PE_PanelItemViewRow, &option, &painter, this);
+            itemDelegateForIndex(cell)->paint(&painter, option, cell);
+        }
+    }
 }
 
 void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
@@ -232,7 +288,11 @@ void NSVLTableView::resizeEvent(QResizeEvent* event) {
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
-    QTableView::selectionChanged(selected, deselected);
+    // For a screen reader it lists each cell of these, only to tell of the first one.
+    const auto firstOf = [](const QItemSelection& cells) {
+        return cells.isEmpty() ? cells : QItemSelection(cells[0].topLeft(), cells[0].topLeft());
+    };
+    QTableView::selectionChanged(firstOf(selected), firstOf(deselected));
     viewport()->update();
     if (!restoring_)
         Guarded([&] { SelectionDidChange(); });

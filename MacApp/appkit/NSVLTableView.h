@@ -51,7 +51,12 @@ public:
     struct Run {
         int begin;
         int end;
+
+        bool operator==(const Run&) const = default;
     };
+
+    /// Of rows that rise.
+    static std::vector<Run> RunsOf(const std::vector<int>& rows);
 
     /// From the top. A million selected rows are mostly one run.
     std::vector<Run> SelectedRuns() const;
@@ -63,11 +68,13 @@ public:
 
     /// Where the user is in the list: all that a reset of its model forgets. -1 is no row.
     struct Selection {
-        std::vector<int> rows;
+        std::vector<Run> runs;
         /// Where the arrow keys go on from.
         int current = -1;
         /// Where a range begins that is selected with Shift.
         int anchor = -1;
+
+        bool operator==(const Selection&) const = default;
     };
 
     Selection SaveSelection() const;
@@ -102,6 +109,7 @@ public:
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
     void setSelectionModel(QItemSelectionModel* selection) override;
+    void selectAll() override;
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -110,6 +118,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override;
+    void setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command) override;
     bool viewportEvent(QEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void paintEvent(QPaintEvent* event) override;
@@ -118,6 +127,13 @@ protected:
     void keyboardSearch(const QString&) override {}
 
 private:
+    void SelectRuns(const std::vector<Run>& runs);
+    /// Takes away, without a word, the part of the selection that a command replaces. Otherwise Qt compares each of its
+    /// ranges with each new one, which takes minutes when there are tens of thousands.
+    void DropWhatGoes(QItemSelectionModel::SelectionFlags command);
+    /// Qt's own asks each range of the selection at each cell.
+    void PaintRows(QPainter& painter, const QRect& part);
+
     NSVLTableHeaderView* header_;
     QModelIndex menuCell_;
     /// Qt keeps its own to itself.

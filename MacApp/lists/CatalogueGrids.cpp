@@ -43,6 +43,11 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
     return (!filter.AssetPredicate || filter.AssetPredicate(asset)) && asset.PassesFilter(filter);
 }
 
+bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
+    // What is deleted, moved or queued should be seen to go. In the lists of the upload pane that is all that happens.
+    return GetViewSectionID() == ViewSectionID::Assets && asset.MayAppearInUploadNewList();
+}
+
 void AssetGridVM::DoubleAction(const Item& asset) {
     Env::Platform().DoAssets({asset}, Weak());
 }

@@ -30,6 +30,7 @@ public:
 
 protected:
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
+    bool StaysWhileSelected(const Asset& asset) const override;
     void DoubleAction(const Item& asset) override;
     void ExecCommand(int command) override;
     int ProgressAt(int row, ColumnID column) const override;

@@ -27,7 +27,7 @@ public:
         // Without a selection it gives the names of the columns.
         if constexpr (requires { Command::Copy; })
             isCopy = command == Command::Copy;
-        if (isCopy || Grid::CommandAllow(command, this->SelectedItems()).IsAllowed)
+        if (isCopy || AllowCommand(int(command)).IsAllowed)
             ExecCommand(int(command));
     }
 
@@ -47,10 +47,14 @@ protected:
     GridMenu ContextMenu() const override { return Grid::ContextMenu(); }
 
     CommandState AllowCommand(int command) override {
-        return Grid::CommandAllow(Command(command), this->SelectedItems());
+        return Grid::CommandAllow(Command(command), *this->TakeSelected());
     }
 
-    void ExecCommand(int command) override { Exec(Command(command), this->SelectedItems()); }
+    void ExecCommand(int command) override {
+        // A command may lead to another section, which takes the list away.
+        const auto selected = this->TakeSelected();
+        Exec(Command(command), *selected);
+    }
 
     typename GridVM<T>::Sort Sorter(int direction, const QString& property) const override {
         return Sort(direction, property);

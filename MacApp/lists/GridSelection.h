@@ -2,12 +2,13 @@
 
 #include "appkit/NSVLTableView.h"
 
+#include <algorithm>
 #include <memory>
-#include <unordered_set>
 
 namespace Velmora {
 
-/// A list's selection by its records, so that it can be found again among other rows.
+/// A list's selection by its records, so that it can be found again among other rows. It compares their addresses
+/// alone, so the pool may search for a large one.
 template <typename T>
 class GridSelection {
 public:
@@ -15,35 +16,44 @@ public:
 
     GridSelection(const NSVLTableView::Selection& selection, const std::vector<Item>& rows) {
         const auto at = [&](int row) { return row >= 0 && row < int(rows.size()) ? rows[row].get() : nullptr; };
-        for (const int row : selection.rows)
-            selected_.insert(at(row));
+        size_t count = 0;
+        for (const auto [begin, end] : selection.runs)
+            count += size_t(end - begin);
+        selected_.reserve(count);
+        for (const auto [begin, end] : selection.runs)
+            for (int row = begin; row < end; ++row)
+                selected_.push_back(at(row));
         current_ = at(selection.current);
         anchor_ = at(selection.anchor);
     }
 
+    bool IsEmpty() const { return selected_.empty() && !current_; }
+
     /// The rows that it was taken from must still be there.
     NSVLTableView::Selection Among(const std::vector<Item>& rows) const {
+        auto selected = selected_;
+        std::ranges::sort(selected);
+        std::vector<int> places;
         NSVLTableView::Selection found;
-        if (selected_.empty() && !current_)
-            return found;
         for (int row = 0; row < int(rows.size()); ++row) {
             const T* record = rows[row].get();
-            if (selected_.contains(record))
-                found.rows.push_back(row);
+            if (std::ranges::binary_search(selected, record))
+                places.push_back(row);
             if (record == current_)
                 found.current = row;
             if (record == anchor_)
                 found.anchor = row;
         }
-        if (found.current < 0 && !found.rows.empty())
-            found.current = found.rows.front();
+        found.runs = NSVLTableView::RunsOf(places);
+        if (found.current < 0 && !places.empty())
+            found.current = places.front();
         if (found.anchor < 0)
             found.anchor = found.current;
         return found;
     }
 
 private:
-    std::unordered_set<const T*> selected_;
+    std::vector<const T*> selected_;
     const T* current_ = nullptr;
     const T* anchor_ = nullptr;
 };

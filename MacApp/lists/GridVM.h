@@ -3,8 +3,11 @@
 #include "base/Turns.h"
 #include "catalogue/FilterData.h"
 #include "grids/FastSort.h"
+#include "grids/Selected.h"
 #include "lists/GridBinding.h"
 #include "lists/GridSelection.h"
+#include "runtime/BusySign.h"
+#include "runtime/Throttles.h"
 #include "runtime/VL.h"
 #include "store/PersistableRootCollection.h"
 #include "viewmodels/ControlInterfaces.h"
@@ -14,6 +17,7 @@
 #include <boost/signals2/shared_connection_block.hpp>
 
 #include <deque>
+#include <unordered_set>
 
 namespace Velmora {
 
@@ -35,8 +39,11 @@ public:
     GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
         : GridBinding(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
         onSelection_ = table.SelectionDidChange.connect([this] {
+            taken_.reset();
             if (!byProgram_)
                 wanted_ = {};
+            if (!staying_.empty())
+                leaveSoon_.Start();
             this->SelectionChanged();
         });
         onDoubleClick_ = table.DoubleClicked.connect([this](int row) {
@@ -51,14 +58,8 @@ public:
         Detach();
     }
 
-    /// Filters and sorts all records again.
-    void UpdateContent() override {
-        stop_.request_stop();
-        stop_ = std::stop_source();
-        reloading_ = true;
-        changes_.clear();
-        Forget(Reload(stop_.get_token()));
-    }
+    /// Filters and sorts all records again, by a filter that may be another one.
+    void UpdateContent() override { ReadAgain(false); }
 
     void LocalizeColumns() override {
         GridBinding::LocalizeColumns();
@@ -76,21 +77,29 @@ public:
         return runs.empty() ? -1 : runs.front().begin;
     }
 
-    std::vector<Item> SelectedItems() const override {
-        std::vector<Item> items;
-        AppendSelected(items, ItemCount());
-        return items;
+    std::vector<Item> SelectedItems() const override { return *TakeSelected(); }
+
+    /// The selected records, read once for all who ask while nothing changes.
+    Selected<T> TakeSelected() const {
+        if (!taken_) {
+            std::vector<Item> items;
+            AppendSelected(items, ItemCount());
+            taken_ = Select(std::move(items));
+        }
+        return taken_;
     }
 
     /// The same in turns, unless they are few enough for one. To be stopped when the selection changes.
-    Task<std::vector<Item>> SelectedItemsAsync(std::stop_token stop) const {
+    Task<Selected<T>> TakeSelectedAsync(std::stop_token stop) const {
         constexpr int AtOnce = 60'000;
         std::vector<Item> items;
-        while (!AppendSelected(items, AtOnce)) {
+        while (!taken_ && !AppendSelected(items, AtOnce)) {
             co_await Yield();
             ThrowIfStopped(stop);
         }
-        co_return items;
+        if (!taken_)
+            taken_ = Select(std::move(items));
+        co_return taken_;
     }
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
@@ -127,6 +136,10 @@ public:
 
 protected:
     virtual bool PassesFilter(const T& record, const Velmora::FilterData& filter) const = 0;
+
+    /// Whether a selected record stays in the list when a change takes it out of the filter. It does until the
+    /// selection has moved on: the user may be in the middle of editing it, and wants to step from it to the next one.
+    virtual bool StaysWhileSelected(const T&) const { return false; }
 
     /// The order by a column's `Property`, up (+1) or down (-1).
     virtual Sort Sorter(int direction, const QString& property) const = 0;
@@ -168,7 +181,7 @@ protected:
     void SortChanged() final {
         // Not before the first reload.
         if (stop_.stop_possible())
-            UpdateContent();
+            ReadAgain(true);
     }
 
 private:
@@ -176,6 +189,17 @@ private:
     static constexpr size_t FewRecords = 2000;
     /// More changes than these are not worth being looked at one by one.
     static constexpr size_t ManyChanges = 100;
+    /// Rows that move between the two clicks of a double click would open the wrong record.
+    static constexpr qint64 MillisecondsToLeave = 500;
+
+    void ReadAgain(bool isSameFilter) {
+        isSameFilter_ = isSameFilter && (isSameFilter_ || !reloading_);
+        stop_.request_stop();
+        stop_ = std::stop_source();
+        reloading_ = true;
+        changes_.clear();
+        Forget(Reload(stop_.get_token()));
+    }
 
     NSVLTableView& Selection() const { return const_cast<GridVM*>(this)->Table(); }
 
@@ -200,6 +224,7 @@ private:
 
     Task<> Reload(std::stop_token stop) {
         const AppEvent failed = refreshEvent_;
+        const BusySign busy;
         std::vector<Item> rows;
         try {
             rows = co_await ReadRows(stop);
@@ -214,10 +239,23 @@ private:
         // A million records take a turn of their own to be shown, and another one to be let go.
         if (rows.size() > FewRecords)
             co_await PrepareMemoryFor(rows.size());
-        if (stop.stop_requested())
-            co_return;
+        NSVLTableView::Selection before, found;
+        do {
+            if (stop.stop_requested())
+                co_return;
+            before = Table().SaveSelection();
+            GridSelection<T> selection(before, rows_);
+            if (selection.IsEmpty())
+                break;
+            if (std::max(rows_.size(), rows.size()) <= FewRecords) {
+                found = selection.Among(rows);
+                break;
+            }
+            found = co_await OnPool([selection = std::move(selection), &rows] { return selection.Among(rows); });
+            // The user may have selected something else meanwhile.
+        } while (stop.stop_requested() || before != Table().SaveSelection());
         reloading_ = false;
-        const auto old = SetRows(std::move(rows));
+        const auto old = SetRows(std::move(rows), found);
         if (old.size() > FewRecords)
             co_await Yield();
     }
@@ -228,6 +266,17 @@ private:
         const auto filter = FilterData();
         const auto sorter = CurrentSorter();
         std::deque<Item> found;
+        std::optional<std::unordered_set<const T*>> selected;
+        const auto stays = [&](const T& record) {
+            if (!isSameFilter_ || !StaysWhileSelected(record))
+                return false;
+            if (!selected) {
+                selected.emplace();
+                for (const auto& item : SelectedItems())
+                    selected->insert(item.get());
+            }
+            return selected->contains(&record);
+        };
         SortKeys keys;
         Turns turns;
         // A short list is there at once, however busy the machine is.
@@ -238,8 +287,11 @@ private:
                 if (stop.stop_requested())
                     co_return {};
             }
-            if (!PassesFilter(*record, filter))
-                continue;
+            if (!PassesFilter(*record, filter)) {
+                if (!stays(*record))
+                    continue;
+                staying_.push_back(record);
+            }
             keys.Add(sorter.KeyOf(*record));
             found.push_back(std::move(record));
         }
@@ -262,13 +314,13 @@ private:
     Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
 
     /// Returns the ones before.
-    std::vector<Item> SetRows(std::vector<Item> rows) {
+    std::vector<Item> SetRows(std::vector<Item> rows, const NSVLTableView::Selection& selection) {
         const QScopedValueRollback own(byProgram_, true);
-        const GridSelection<T> selection(Table().SaveSelection(), rows_);
         const int scrolled = Table().verticalScrollBar()->value();
         rows_.swap(rows);
+        taken_.reset();
         Model().Reset();
-        Table().RestoreSelection(selection.Among(rows_));
+        Table().RestoreSelection(selection);
         Table().verticalScrollBar()->setValue(scrolled);
         ShowSearch(FilterData().RawText());
         ApplyChanges();
@@ -291,7 +343,7 @@ private:
         const auto changes = std::exchange(changes_, {});
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
         if (changes.size() > ManyChanges || std::ranges::any_of(changes, isReset))
-            return UpdateContent();
+            return ReadAgain(true);
         // Each of them goes through all rows, so a long list takes them in turns.
         auto next = changes.begin();
         for (const Turns turn; next != changes.end() && (rows_.size() <= FewRecords || !turn.IsOver());)
@@ -309,7 +361,11 @@ private:
         const bool isShown = place != rows_.end();
         const bool belongs = change.action != Change::Removed && PassesFilter(*change.item, FilterData());
         const int row = int(place - rows_.begin());
-        if (isShown && belongs) {
+        const bool stays = isShown && !belongs && change.action != Change::Removed && StaysWhileSelected(*change.item)
+                           && Table().selectionModel()->isRowSelected(row);
+        if (stays)
+            staying_.push_back(change.item);
+        if (isShown && (belongs || stays)) {
             Model().RowChanged(row);
         } else if (isShown) {
             Remove(row);
@@ -324,6 +380,7 @@ private:
             Table().selectionModel()->isRowSelected(row) || Table().currentIndex().row() == row;
         {
             const boost::signals2::shared_connection_block quiet(onSelection_);
+            taken_.reset();
             Model().BeginRemove(row);
             rows_.erase(rows_.begin() + row);
             Model().EndRemove();
@@ -356,9 +413,17 @@ private:
     const FilterCallback filter_;
     std::function<Walk()> records_;
     std::vector<Item> rows_;
+    mutable Selected<T> taken_;
     /// What happened to the records, and the rows don't show yet.
     std::vector<Change> changes_;
     bool reloading_ = false;
+    bool isSameFilter_ = false;
+    /// Those that may be listed only because they are or were selected.
+    std::vector<Item> staying_;
+    SmartDelay leaveSoon_{MillisecondsToLeave, [this] {
+                              for (const Item& item : std::exchange(staying_, {}))
+                                  Follow({Change::Changed, item, {}});
+                          }};
     AppEvent refreshEvent_ = AppEvent::MainThreadActionFailed;
     /// To be selected once it is listed.
     Item wanted_;

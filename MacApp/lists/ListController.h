@@ -174,8 +174,7 @@ protected:
 
 private:
     Task<> PreviewSelection(std::stop_token stop) {
-        auto selected = co_await grid_->SelectedItemsAsync(stop);
-        preview_->SelectionChanged(std::move(selected));
+        preview_->SelectionChanged(co_await grid_->TakeSelectedAsync(stop));
     }
 
     void LoadFilters() {

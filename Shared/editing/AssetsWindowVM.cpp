@@ -20,10 +20,7 @@ void AssetsWindowVM::OnLoad() {
     controls_.form.Load();
     Localize();
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
-    connections_.emplace_back(controls_.form.AssetsChanged.connect([this] {
-        ShowTitle();
-        UpdateButtonStates();
-    }));
+    connections_.emplace_back(controls_.form.AssetsChanged.connect([this] { ShowTitle(); }));
     connections_.emplace_back(controls_.sizeSlider.Changed.connect([this] { SizeChanged(); }));
     connections_.emplace_back(
         controls_.selectPrevious.Clicked.connect([this] { Step(&IDataGridVM<Asset>::SelectPreviousItem); }));
@@ -35,6 +32,7 @@ void AssetsWindowVM::OnLoad() {
 }
 
 void AssetsWindowVM::OnUnload() {
+    onList_.clear();
     connections_.clear();
     controls_.form.Unload();
 }
@@ -46,6 +44,11 @@ void AssetsWindowVM::Localize() {
 
 void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list) {
     list_ = std::move(list);
+    onList_.clear();
+    if (const auto followed = list_.lock())
+        for (auto* event : {&followed->Changed, &followed->SelectionChanged})
+            onList_.emplace_back(event->connect([this] { UpdateButtonStates(); }));
+    UpdateButtonStates();
     controls_.form.SetAssets(std::move(assets));
 }
 

@@ -38,6 +38,7 @@ private:
 
     const Controls controls_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
+    std::vector<Connection> onList_;
     std::vector<Connection> connections_;
 };
 

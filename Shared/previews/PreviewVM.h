@@ -9,8 +9,8 @@ namespace Velmora {
 template <typename T>
 class PreviewVM : public PreviewPaneVM {
 public:
-    void SelectionChanged(std::vector<std::shared_ptr<T>> records) {
-        selection_ = Select(std::move(records));
+    void SelectionChanged(Selected<T> records) {
+        selection_ = std::move(records);
         OnSelectionChanged();
     }
 

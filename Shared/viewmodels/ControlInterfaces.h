@@ -241,12 +241,20 @@ public:
 
 enum class ViewSectionID;
 
+/// What any list tells of itself.
+class IListEvents {
+public:
+    /// Its rows have changed.
+    Event<> Changed;
+    Event<> SelectionChanged;
+
+    virtual ~IListEvents() = default;
+};
+
 /// The list of a pane, as commands, dialogs and the asset editor see it.
 template <typename T>
-class IDataGridVM {
+class IDataGridVM : public virtual IListEvents {
 public:
-    virtual ~IDataGridVM() = default;
-
     /// For windows that may outlive the list.
     std::weak_ptr<IDataGridVM> Weak() { return self_; }
 
@@ -288,13 +296,8 @@ public:
 
 /// The list of a pane, as the upload screen drives it.
 template <typename T>
-class ITableVM {
+class ITableVM : public virtual IListEvents {
 public:
-    Event<> Changed;
-    Event<> SelectionChanged;
-
-    virtual ~ITableVM() = default;
-
     virtual void SetAllowMultiSelect(bool allow) = 0;
     virtual void UpdateContent() = 0;
     virtual void LocalizeColumns() = 0;

@@ -128,6 +128,45 @@ TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
 }
 
+TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) {
+    constexpr qint32 New = 1, All = 0x1f;
+    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, All);
+    Dbs::Options().SetFlag(FlagBank::AssetListStatus, true, New);
+    list_.UpdateContent();
+    Edit({1});
+    const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
+    const auto all = [&] { return list_.ItemCount(); };
+    const auto finish = [&](Asset& asset) {
+        asset.SetStatus(AssetStatus::Ready);
+        asset.NotifyCoreItemChanged();
+        clock_.Advance(1000);
+        RunDue();
+    };
+    const auto first = list_.SelectedItem();
+    finish(*first);
+    EXPECT_EQ(all(), 3);
+    Click("selectNext");
+    EXPECT_EQ(list_.SelectedIndex(), 2);
+    EXPECT_NE(list_.SelectedItem(), first);
+    EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_EQ(all(), 2) << "the finished one has left";
+    EXPECT_EQ(list_.SelectedIndex(), 1);
+
+    EXPECT_FALSE(next.isEnabled());
+    Add("Yew");
+    Add("Ash");
+    clock_.Advance(1000);
+    RunDue();
+    EXPECT_TRUE(next.isEnabled() || list_.SelectedIndex() == all() - 1);
+    list_.SelectItem(Dbs::Assets().AsList().front());
+    list_.UpdateContent();
+    finish(*list_.SelectedItem());
+    list_.UpdateContent();
+    EXPECT_EQ(list_.SelectedItemCount(), 0) << "the user has filtered anew";
+}
+
 TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) {
     UseVideoTools();
     MakeVideo(Folder("film.mp4"), 10, "red", "blue");

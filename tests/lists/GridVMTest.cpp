@@ -326,13 +326,50 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTurnsWhileOtherRowsGo) {
         expected.erase(expected.begin() + unselected);
     EXPECT_EQ(grid.SelectedItemCount(), 69'996);
     EXPECT_EQ(grid.SelectedIndex(), 1);
-    EXPECT_TRUE(grid.SelectedItems() == expected);
 
     notes.CollectionChanged({CollectionChange<Note>::Removed, top});
-    auto reading = grid.SelectedItemsAsync({});
+    auto reading = grid.TakeSelectedAsync({});
     EXPECT_FALSE(reading.isReady());
-    EXPECT_TRUE(Await(std::move(reading)) == expected);
+    EXPECT_TRUE(*Await(std::move(reading)) == expected);
+    EXPECT_TRUE(grid.SelectedItems() == expected);
     EXPECT_EQ(grid.SelectedIndex(), 0);
+}
+
+TEST_F(GridVMTest, ASelectionInManyPiecesIsReplacedAndSortedInNoTime) {
+    constexpr int Many = 40'000;
+    for (int i = 0; i < Many; ++i)
+        notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')), i % 2);
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    std::vector<int> everySecond;
+    for (int row = 1; row < Many; row += 2)
+        everySecond.push_back(row);
+
+    QElapsedTimer watch;
+    watch.start();
+    int changes = 0;
+    const Connection onSelection = grid.SelectionChanged.connect([&] { ++changes; });
+    table.SelectRows(everySecond);
+    table.grab();
+    table.selectAll();
+    EXPECT_EQ(grid.SelectedItemCount(), Many);
+    table.SelectRows(everySecond);
+    ClickRow(2, Qt::ControlModifier);
+    EXPECT_EQ(grid.SelectedItemCount(), Many / 2 + 1);
+    ClickRow(1, Qt::ControlModifier);
+    EXPECT_EQ(grid.SelectedItemCount(), Many / 2);
+    EXPECT_EQ(changes, 5);
+    ClickRow(1);
+    table.SelectRows(everySecond);
+    ClickRow(5, Qt::ShiftModifier);
+    EXPECT_EQ(table.SelectedRows(), (std::vector{1, 2, 3, 4, 5}));
+
+    table.SelectRows(everySecond);
+    ClickHeader(1);
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    EXPECT_EQ(table.SelectedRuns(), (std::vector<NSVLTableView::Run>{{Many / 2, Many}}));
+    EXPECT_LT(watch.elapsed(), 3000) << "it was minutes";
 }
 
 TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
@@ -418,6 +455,41 @@ TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
 
     table.resize(60, 400);
     EXPECT_EQ(header.sectionSize(0), ViewColumn(ColumnID::BatchName).Width) << "no column goes below its own width";
+}
+
+TEST_F(GridVMTest, ABorderStaysUnderTheMouseAndColumnsFitTheList) {
+    notes.Add("oak", 1'234'567'890);
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    auto& header = table.Header();
+    const int figure = header.sectionSize(1), widest = header.sectionSize(0);
+    ASSERT_EQ(header.length(), table.viewport()->width());
+    const auto drag = [&](int column, int by) {
+        const QPoint border(header.sectionViewportPosition(column) + header.sectionSize(column) - 1, 10);
+        QTest::mousePress(header.viewport(), Qt::LeftButton, {}, border);
+        for (int step = 1; step <= 5; ++step)
+            QTest::mouseMove(header.viewport(), border + QPoint(by * step / 5, 0));
+        QTest::mouseRelease(header.viewport(), Qt::LeftButton, {}, border + QPoint(by, 0));
+        notes.Add("ash");
+        grid.UpdateContent();
+    };
+    drag(0, -100);
+    EXPECT_EQ(header.sectionSize(0), widest - 100) << "though there is room to spare";
+    drag(0, 300);
+    drag(1, 40);
+    EXPECT_EQ(header.sectionSize(0), widest + 200);
+    EXPECT_EQ(header.sectionSize(1), figure + 40);
+
+    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    EXPECT_EQ(header.length(), table.viewport()->width());
+    EXPECT_EQ(header.sectionSize(1), figure);
+    table.resize(figure + 100, 400);
+    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    EXPECT_EQ(header.length(), table.viewport()->width());
+    EXPECT_EQ(header.sectionSize(1), figure) << "names give way, figures don't";
+    const int fitted = header.sectionSize(0);
+    grid.AddTableViewColumns();
+    EXPECT_EQ(header.sectionSize(0), fitted) << "it is remembered";
 }
 
 } // namespace

@@ -5,10 +5,12 @@
 #include "previews/WebViewHost.h"
 #include "runtime/Deployment.h"
 #include "settings/Admin.h"
+#include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QSplitter>
 #include <QTabWidget>
 
@@ -74,6 +76,35 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     type("!");
     Open(UISection::Batches);
     EXPECT_EQ(reef->Title(), "Reefs!");
+}
+
+TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const auto& [type, name] : EnumMembers<AssetAPIType>)
+            f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
+    });
+    const auto draft = AddAsset("draft");
+    AddAsset("draft of a reef");
+    auto& list = Open(UISection::Assets);
+    Find<QLineEdit>(window_.Window(), "searchField").setText("draft");
+    window_.Pane()->Refresh();
+    Settle();
+    ClickRow(list, "draft");
+    Press(Qt::Key_E, Qt::ControlModifier);
+    auto& title = Find<NSComboBox>(Pane(), "title");
+    title.setFocus();
+    title.lineEdit()->selectAll();
+    for (const char* part : {"Rain", "bow", " colours"}) {
+        QTest::keyClicks(&title, part);
+        clock_.Advance(1000);
+        Settle();
+        EXPECT_EQ(Count(list), 2);
+    }
+    EXPECT_EQ(draft->Title(), "Rainbow colours");
+    ClickRow(list, "draft of a reef");
+    clock_.Advance(1000);
+    Settle();
+    EXPECT_EQ(Count(list), 1);
 }
 
 TEST_F(ListPreviewsTest, WithoutBoardsTheListLeadsToTheHelp) {

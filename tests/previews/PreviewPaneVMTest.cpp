@@ -110,7 +110,7 @@ protected:
 
 TEST_F(PreviewPaneVMTest, ThePageFollowsItsRecordWhileActiveAndIsLoadedOnlyWhenItDiffers) {
     const auto asset = Titled("Dune");
-    pane_->SelectionChanged({asset});
+    pane_->SelectionChanged(Select<Asset>({asset}));
     ASSERT_EQ(page_.pages.size(), 2);
     Titled("Another");
     Settle();
@@ -137,13 +137,13 @@ TEST_F(PreviewPaneVMTest, ASlowPageOfAnEarlierSelectionIsNeverShownNorOneOfAPane
     pane_->SetPreviewMode(PreviewMode::Stats);
     page_.pages.clear();
     for (const auto& asset : {first, second, third})
-        pane_->SelectionChanged({asset});
+        pane_->SelectionChanged(Select<Asset>({asset}));
     page_.Navigating("Delete:");
     EXPECT_TRUE(Platform().questions.isEmpty()) << "That link is of the page before";
     ASSERT_TRUE(RunUntil([&] { return !page_.pages.isEmpty(); }));
     EXPECT_TRUE(page_.pages.first().contains("<h1>Third<"));
 
-    pane_->SelectionChanged({first});
+    pane_->SelectionChanged(Select<Asset>({first}));
     pane_.reset();
     EndWork();
     EXPECT_EQ(page_.pages.size(), 1);
@@ -152,17 +152,17 @@ TEST_F(PreviewPaneVMTest, ASlowPageOfAnEarlierSelectionIsNeverShownNorOneOfAPane
 TEST_F(PreviewPaneVMTest, EachModeKeepsItsSizesForOneAndForSeveral) {
     const auto asset = Titled("Dune");
     EXPECT_FALSE(slider_.isVisible);
-    pane_->SelectionChanged({asset});
+    pane_->SelectionChanged(Select<Asset>({asset}));
     EXPECT_TRUE(slider_.isVisible);
     slider_.Drag(96.5);
     EXPECT_TRUE(page_.pages.last().contains("--font:17px;--picture:550px"));
-    pane_->SelectionChanged({asset, asset});
+    pane_->SelectionChanged(Select<Asset>({asset, asset}));
     EXPECT_EQ(slider_.value, 20);
     slider_.Drag(0);
     pane_->SetPreviewMode(PreviewMode::Stats);
     slider_.Drag(71);
     pane_->SetPreviewMode(PreviewMode::Info);
-    pane_->SelectionChanged({asset});
+    pane_->SelectionChanged(Select<Asset>({asset}));
     EXPECT_EQ(slider_.value, 100);
 
     pane_.reset();
@@ -172,7 +172,7 @@ TEST_F(PreviewPaneVMTest, EachModeKeepsItsSizesForOneAndForSeveral) {
 
 TEST_F(PreviewPaneVMTest, LinksRunAllowedCommandsByTheirNamesAlone) {
     const auto asset = Titled("Dune"), other = Titled("Other");
-    pane_->SelectionChanged({asset});
+    pane_->SelectionChanged(Select<Asset>({asset}));
     for (const char* target : {"", "2", "delete", "Delete ", "ViewOnKRTSite:", "Undelete:", "NoSuch:1"})
         page_.Navigating(target);
     EXPECT_TRUE(Platform().questions.isEmpty() && Platform().browsed.isEmpty());
@@ -187,7 +187,7 @@ TEST_F(PreviewPaneVMTest, LinksRunAllowedCommandsByTheirNamesAlone) {
 }
 
 TEST_F(PreviewPaneVMTest, AClickThatArrivesWhileACommandRunsIsDropped) {
-    pane_->SelectionChanged({Titled("Dune")});
+    pane_->SelectionChanged(Select<Asset>({Titled("Dune")}));
     Platform().answers = {true};
     const Connection meanwhile =
         Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { page_.Navigating("Edit:"); });
@@ -201,7 +201,7 @@ TEST_F(PreviewPaneVMTest, AClickThatArrivesWhileACommandRunsIsDropped) {
 TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsAreKept) {
     AddSale("Dune");
     AddSale("Elsewhere");
-    pane_->SelectionChanged({Titled("Dune")});
+    pane_->SelectionChanged(Select<Asset>({Titled("Dune")}));
     modes_.index = 2;
     modes_.SelectionChanged();
     EXPECT_EQ(tabs_.index, 1);
