@@ -32,7 +32,6 @@
 #include <QRegularExpression>
 #include <QTabBar>
 #include <QTextDocumentFragment>
-#include <QTimer>
 #include <QTreeView>
 
 namespace Velmora {
@@ -167,17 +166,11 @@ TEST_F(LanguageTest, EveryEntryOfEveryListsMenusIsAPhrase) {
         SCOPED_TRACE(int(section));
         OpenFilled(section);
         for (QWidget* clicked : {List().viewport(), List().horizontalHeader()->viewport()}) {
-            std::string unmarked = "No menu opened";
-            QTimer look;
-            QObject::connect(&look, &QTimer::timeout, [&] {
-                if (QWidget* menu = QApplication::activePopupWidget()) {
-                    unmarked = Unmarked(*menu);
-                    menu->close();
-                }
-            });
-            look.start();
             RightClick(*clicked, {10, 10});
-            EXPECT_EQ(unmarked, "");
+            QWidget* menu = QApplication::activePopupWidget();
+            ASSERT_TRUE(menu);
+            EXPECT_EQ(Unmarked(*menu), "");
+            menu->close();
         }
     }
 }
