@@ -164,6 +164,7 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
         co_return LoadResult::Unreadable;
     for (size_t i = 0; i < order.size(); ++i)
         co_await order[i]->root->Accept(readings[i]);
+    co_await Sales().MatchWithStatements();
     members.loaded = true;
     LoadCompleted();
     // They are written anew in the current format.
@@ -216,10 +217,11 @@ Task<> Dbs::PersistIfDirtyAsync(bool wait) {
 Task<> Dbs::DeleteAll() {
     std::exception_ptr failure;
     try {
+        // From here on nothing is saved, and the program's end waits for its last save.
+        const auto pass = co_await Members::Get().saving.Enter();
         Macros::CancelAll();
         // Time for them to come to their end.
         co_await Delay(2000);
-        const auto pass = co_await Members::Get().saving.Enter();
         for (const Member* member : Members::Get().InOrder(&Places::deleted))
             member->empty();
         co_await Env::DeleteDataPathRecursive(false);

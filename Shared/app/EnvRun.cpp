@@ -2,25 +2,34 @@
 #include "base/Contained.h"
 #include "base/HttpClient.h"
 #include "catalogue/Refs.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "operations/Macro_AddStatements.h"
 #include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macro_FormLogin.h"
 #include "operations/Macro_LoadTermData.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "store/GuidTools.h"
+#include "store/RootFiles.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "sync/Macro_ImportV2Dates.h"
 #include "undo/UndoHandler.h"
 #include "upload/Macro_UpdateBatches.h"
+
+#include <QDir>
+#include <QStringBuilder>
 
 #include <malloc.h>
 
@@ -28,12 +37,52 @@ namespace Velmora {
 
 namespace {
 
-void ThrowIfUnreadable(LoadResult result) {
-    if (result == LoadResult::Unreadable)
+bool IsWhole(const QString& path) {
+    try {
+        InflateFile(ReadFileWhole(path));
+        return true;
+    } catch (const Exception&) {
+        return false;
+    }
+}
+
+/// A database that is cut short, and so is the copy before it, if there is one.
+QString FindDamagedFile(const QString& folder) {
+    for (const QFileInfo& file : QDir(folder).entryInfoList({"*.db"}, QDir::Files))
+        if (!IsWhole(file.filePath()) && !IsWhole(file.filePath() + ".old"))
+            return file.filePath();
+    return {};
+}
+
+Task<> RequireReadable(LoadResult result, QString folder) {
+    if (result != LoadResult::Unreadable)
+        co_return;
+    const QString damaged = co_await OnPool([folder] { return FindDamagedFile(folder); });
+    if (damaged.isEmpty())
         throw Exception(Env::ErrorIncompatibleDbs());
+    QStringList message = {Env::rsc(Phrase::StoredDataCannotBeRead),
+                           Env::rsc(Phrase::InvalidFile) % Literals::LabelSeparator % damaged};
+    // The settings of this machine have none.
+    if (folder == Env::DataPathAccountDbs())
+        message << Env::rsc(Phrase::Backup) % Literals::LabelSeparator % Env::DataPathAccountBackups()
+                << Env::rsc(Phrase::BackupQuitBeforeCopying);
+    throw Exception(message.join(QStringLiteral("\n\n")));
+}
+
+/// Asks all operations to stop, and waits for those that write originals and pictures. They still clear up what they
+/// began, or store what it belongs to.
+Task<> EndImports() {
+    // Files that were dropped in the last moment may begin a run of their own.
+    for (Macros::CancelAll(); Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun()
+                              || Macros::AddStatements().HasRun() || Macros::ReImportAsset().HasRun();
+         Macros::CancelAll())
+        co_await Delay(20);
 }
 
 Task<> SaveEverything(std::stop_source saved) {
+    // What there is goes first, since a desktop that shuts down may not wait for the rest.
+    co_await Dbs::PersistIfDirtyAsync(true);
+    co_await EndImports();
     co_await Dbs::PersistIfDirtyAsync(true);
     saved.request_stop();
 }
@@ -78,7 +127,7 @@ Task<> Env::Start() {
     OnContainedFailure(VL::ReportContained);
     OnForgottenFailure(VL::ReportContained);
     Macros::Init();
-    ThrowIfUnreadable(co_await Dbs::Options().UnpersistFromFile());
+    co_await RequireReadable(co_await Dbs::Options().UnpersistFromFile(), DataPath());
     HttpClient::SetTransport({.expectContinue = Dbs::Options().Is(Switch::SendHTTPExpect100Header),
                               .nagle = Dbs::Options().Is(Switch::UseTCPNagleAlgorithm)});
     Singleton<RuntimeItems>::Instance().ScanFolder();
@@ -87,7 +136,7 @@ Task<> Env::Start() {
     if (Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup) && ListAccountDirNames().size() > 1)
         Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
-    ThrowIfUnreadable(co_await Dbs::Admin().UnpersistFromFile());
+    co_await RequireReadable(co_await Dbs::Admin().UnpersistFromFile(), DataPathAccountDbs());
     Dbs::Options().EvalSoftVersion();
     Dbs::Options().UpdateSoftVersion();
     // A newer version may speak the user's own language.
@@ -96,7 +145,7 @@ Task<> Env::Start() {
 }
 
 Task<> Env::LoadCatalogue() {
-    ThrowIfUnreadable(co_await Dbs::UnpersistFromFileAsync());
+    co_await RequireReadable(co_await Dbs::UnpersistFromFileAsync(), DataPathAccountDbs());
 }
 
 void Env::StartHousekeeping() {

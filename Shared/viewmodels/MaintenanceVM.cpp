@@ -33,12 +33,6 @@ Task<> Sync(AppEvent failed) {
     }
 }
 
-Task<> DeleteLocalData() {
-    co_await Dbs::DeleteAll();
-    // The sign-in is gone with the rest, but a request may have renewed the token while the operations ended.
-    KRTAuth::InvalidateAuthToken();
-}
-
 } // namespace
 
 void MaintenanceVM::OnLoad() {
@@ -81,8 +75,17 @@ void MaintenanceVM::ClearLocalDbs_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ClearDatabases);
     if (!UserConfirms(Env::rsc(Phrase::AskDeleteLocalData), UIEvent::ClearDatabasesConfirmed, Phrase::Delete))
         return;
-    // It lets the operations end first, so it comes after what the closing window saves.
-    Forget(DeleteLocalData());
+    ui_.clearLocalDbs.SetEnabled(false);
+    Forget(DeleteLocalData(open_));
+}
+
+Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> open) {
+    co_await Dbs::DeleteAll();
+    // The sign-in is gone with the rest, but a request may have renewed the token while the operations ended.
+    KRTAuth::InvalidateAuthToken();
+    if (open.expired())
+        co_return;
+    WasReset();
     Done();
 }
 

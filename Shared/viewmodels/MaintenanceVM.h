@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Task.h"
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
@@ -40,10 +41,13 @@ protected:
 private:
     void ClearPreferences_Clicked();
     void ClearLocalDbs_Clicked();
+    /// The preferences stay open until all is gone, unless the user closes them.
+    Task<> DeleteLocalData(std::weak_ptr<void> open);
     void ImportPortfolio_Clicked();
     bool RefusedWhileSyncing();
 
     Controls ui_;
+    std::shared_ptr<void> open_ = std::make_shared<int>();
     std::vector<Connection> listeners_;
 };
 

@@ -1,3 +1,6 @@
+#include "catalogue/Assets.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -7,6 +10,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QImage>
 #include <QProcess>
 
 #include <random>
@@ -129,7 +133,7 @@ TEST_F(Storing, WhatCannotBeReadEndsTheStartAndStaysAsItIs) {
         StartAgain();
         ADD_FAILURE() << "The start must end here";
     } catch (const Exception& e) {
-        EXPECT_EQ(e.Message(), Env::ErrorIncompatibleDbs());
+        EXPECT_TRUE(e.Message().contains(path) && e.Message().contains(Env::DataPathAccountBackups()));
     }
     Await(Env::HandleApplicationClosing());
     EXPECT_EQ(ReadFileWhole(path), "damaged");
@@ -148,6 +152,44 @@ TEST_F(Storing, DeletingAllLeavesANewAccount) {
     Await(Dbs::PersistIfDirtyAsync(false));
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 0);
+}
+
+TEST_F(Storing, TheEndWaitsForADeletion) {
+    ManualClock clock;
+    Start();
+    AddBatch("first");
+    Await(Dbs::PersistIfDirtyAsync(false));
+    const auto deleting = Dbs::DeleteAll();
+    auto closing = Env::HandleApplicationClosing();
+    RunDue();
+    EXPECT_FALSE(closing.isReady());
+    clock.Advance(2000);
+    Await(std::move(closing));
+    EXPECT_TRUE(deleting.isReady());
+    StartAgain();
+    EXPECT_EQ(Dbs::Batches().Count(), 0);
+}
+
+TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
+    Start();
+    QStringList photos;
+    for (int i = 0; i < 12; ++i) {
+        QImage photo(3000, 2000, QImage::Format_RGB32);
+        photo.fill(QColor::fromHsv(i * 20, 200, 200));
+        photos << Folder(QStringLiteral("%1.jpg").arg(i));
+        ASSERT_TRUE(photo.save(photos.back()));
+    }
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, true);
+    AddBatch("first");
+    const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), photos);
+    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
+    Await(Env::HandleApplicationClosing());
+    EXPECT_TRUE(import.isReady());
+    StartAgain();
+    EXPECT_LT(Dbs::Assets().Count(), photos.size());
+    for (const char* size : {"Full", "Large", "Small"})
+        EXPECT_EQ(QDir(Env::DataPathAccountAssets() + '/' + size).entryList(QDir::Files).size(), Dbs::Assets().Count())
+            << size;
 }
 
 TEST_F(Storing, NewAccountsTakeTheNextFreeNumber) {

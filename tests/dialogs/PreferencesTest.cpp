@@ -252,11 +252,13 @@ TEST_F(PreferencesTest, ShowsAndDeletesTheLocalData) {
         Press("openLocalDbsDir");
         Press("clearLocalDbs");
         Press("clearLocalDbs");
+        EXPECT_FALSE(The("clearLocalDbs").isEnabled());
+        EXPECT_NE(Await(KRTAuth::GetTokenAsync()), QString()) << "a request comes before the data go";
+        clock_.Advance(2000);
+        EXPECT_TRUE(RunUntil([this] { return !window_ || !window_->isVisible(); }));
     }));
     EXPECT_THAT(Platform().opened, ElementsAre(Env::DataPath()));
-    EXPECT_NE(Await(KRTAuth::GetTokenAsync()), QString()) << "a request comes before the data go";
-    clock_.Advance(2000);
-    EXPECT_TRUE(RunUntil([] { return Dbs::Batches().Count() == 0 && Dbs::Admin().MemberConfigNeeded(); }));
+    EXPECT_TRUE(Dbs::Batches().Count() == 0 && Dbs::Admin().MemberConfigNeeded());
     EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
     EXPECT_TRUE(RunUntil([] { return !KRTAuth::IsLoggedIn(); }));
     EXPECT_EQ(Await(KRTAuth::GetTokenAsync()), QString());
