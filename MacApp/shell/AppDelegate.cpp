@@ -1,5 +1,6 @@
 #include "shell/AppDelegate.h"
 
+#include "agency/Sales.h"
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/Theme.h"
@@ -15,6 +16,7 @@
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
@@ -27,6 +29,9 @@
 #include <QDir>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QStringBuilder>
+
+#include <sys/file.h>
 
 namespace Velmora {
 
@@ -73,10 +78,11 @@ AppDelegate::~AppDelegate() {
 
 bool AppDelegate::WillFinishLaunching() {
     QDir().mkpath(Env::DataPath());
-    lock_.emplace(Env::DataPath() + "/velmora.lock");
-    // It stays locked however long the program runs.
-    lock_->setStaleLockTime(0);
-    if (lock_->tryLock() || lock_->error() != QLockFile::LockFailedError)
+    lock_.setFileName(Env::DataPath() + "/velmora.lock");
+    // The system's lock needs no room on the disk, and goes with the process. What the file holds says nothing: it may
+    // have come from another machine, with a copy of the data.
+    const bool isOpen = lock_.open(QFile::ReadWrite);
+    if (!isOpen || ::flock(lock_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
     Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AlreadyRunning, Env::SoftName()), AlertStyle::Critical);
     return false;
@@ -157,8 +163,7 @@ Task<> AppDelegate::Launch() {
     Env::StartHousekeeping();
     onDamage_.disconnect();
     Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
-    if (dataDamaged_)
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::CatalogPartlyDamaged), AlertStyle::Warning);
+    TellOfDamage();
     Env::Platform().InvokeOnMainThread([this] { window_->EvaluateStartupResult(); });
     if (terminating_)
         co_return;
@@ -168,6 +173,16 @@ Task<> AppDelegate::Launch() {
     VL::ReportAppEvent(AppEvent::PreviousSession, nullptr, Dbs::Admin().Data().Session.AsJson());
     Dbs::Admin().Change([](AdminFields& f) { f.Session = {}; });
     AttachMenuCommands();
+}
+
+void AppDelegate::TellOfDamage() const {
+    const QStringList& lost = Dbs::Sales().IncompleteStatements();
+    if (!dataDamaged_ && lost.isEmpty())
+        return;
+    QStringList message = {Env::rsc(Phrase::CatalogPartlyDamaged)};
+    if (!lost.isEmpty())
+        message << Env::rsc(Phrase::ImportStatements) % Literals::LabelSeparator % lost.join(QStringLiteral(", "));
+    Env::Platform().ShowAlertDialog(message.join(QStringLiteral("\n\n")), AlertStyle::Warning);
 }
 
 void AppDelegate::Attach(MenuCommand command, UIEvent event, std::function<void()> action) {
@@ -234,7 +249,7 @@ Task<> AppDelegate::WillTerminate() {
             window_->Window().hide();
         }
         co_await Env::HandleApplicationClosing();
-        lock_->unlock();
+        lock_.close();
         const QString program = QApplication::applicationFilePath();
         if (Env::Current().RestartRequested && !QProcess::startDetached(program, {}))
             throw Exception("The program could not be started again: " + program);

@@ -8,7 +8,7 @@
 #include "shell/QtTexts.h"
 #include "shell/WindowKeys.h"
 
-#include <QLockFile>
+#include <QFile>
 #include <QObject>
 
 #include <memory>
@@ -46,6 +46,7 @@ private:
     Task<> InitRuntime();
     void OpenWindow();
     Task<> Launch();
+    void TellOfDamage() const;
     void Attach(MenuCommand command, UIEvent event, std::function<void()> action);
     void AttachMenuCommands();
     void OnUnhandledException(const std::exception_ptr& failure);
@@ -54,7 +55,7 @@ private:
     Task<> GiveUp(AppEvent event, std::exception_ptr failure);
     Task<> WillTerminate();
 
-    std::optional<QLockFile> lock_;
+    QFile lock_;
     std::optional<EndSignals> signals_;
     std::optional<QtTexts> qtTexts_;
     WindowKeys keys_;

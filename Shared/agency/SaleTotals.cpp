@@ -233,6 +233,7 @@ Task<QHash<QUuid, StatementTotals>> AddUpStatements(RecordTable<SaleFields> sale
         sales.ForEach([&](const auto& sale) {
             if (!total || sale->StatementID != statementID)
                 total = &all[statementID = sale->StatementID];
+            ++total->SaleCount;
             total->GrossRoyalty += sale->GrossRoyalty;
             total->LicenseFee += sale->LicenseFee;
         });

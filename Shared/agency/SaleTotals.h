@@ -46,6 +46,7 @@ Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFi
 
 /// What the sales of each statement make, by its ID.
 struct StatementTotals {
+    qint32 SaleCount = 0;
     Money GrossRoyalty;
     Money LicenseFee;
 };

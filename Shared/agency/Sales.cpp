@@ -51,15 +51,27 @@ void Sales::Clear() {
     EditableCollection::Clear();
 }
 
-Task<> Sales::Loaded() {
+Task<> Sales::MatchWithStatements() {
+    incompleteStatements_.clear();
+    auto& statements = Dbs::Statements();
     const auto totals = co_await AddUpStatements(Values());
+    for (const auto& statement : statements.AsList()) {
+        const qint32 count = totals.value(statement->ID()).SaleCount;
+        if (count >= statement->Data().ItemCount)
+            continue;
+        incompleteStatements_ << statement->ContractAndPeriod();
+        if (count == 0)
+            statements.Remove(statement);
+    }
     QSet<QUuid> lost;
     for (auto total = totals.cbegin(); total != totals.cend(); ++total)
-        if (!Dbs::Statements().ContainsKey(total.key()))
+        if (!statements.ContainsKey(total.key()))
             lost.insert(total.key());
     if (lost.isEmpty())
         co_return;
-    VL::ReportAppEvent(AppEvent::RecordsRefused, nullptr,
+    // An import that was cut short leaves such sales too, but then the account has no statement that it could miss.
+    const bool isDamage = statements.Count() == 0 && Dbs::Admin().Data().StatementCount > 0;
+    VL::ReportAppEvent(isDamage ? AppEvent::RecordDamaged : AppEvent::RecordsRefused, nullptr,
                        QStringLiteral("Sales without their statement: %1 statements").arg(lost.size()));
     co_await RemoveOfStatements(lost);
 }

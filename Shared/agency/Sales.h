@@ -48,13 +48,17 @@ public:
     /// Sets what the sales of each statement add up to.
     Task<> RecalcStatements();
 
+    /// After a load, since each of the two files may have fallen back to an older copy: drops sales whose statement is
+    /// gone and statements whose sales are gone.
+    Task<> MatchWithStatements();
+
+    /// The statements that lost sales that way, for the user to import again.
+    const QStringList& IncompleteStatements() const { return incompleteStatements_; }
+
     void Clear() override;
 
-protected:
-    /// Drops sales whose statement is gone.
-    Task<> Loaded() override;
-
 private:
+    QStringList incompleteStatements_;
     std::shared_ptr<const AssetSaleTotals> byAsset_;
     std::shared_ptr<const QHash<qint32, AssetsSaleAggregate>> byTerm_;
     /// The batch whose assets alone count there, if any.

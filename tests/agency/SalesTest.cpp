@@ -141,6 +141,7 @@ TEST_F(SalesTest, SalesWithoutTheirStatementAreDropped) {
     Dbs::Close();
     Await(Dbs::Statements().UnpersistFromFile());
     Await(Dbs::Sales().UnpersistFromFile());
+    Await(Dbs::Sales().MatchWithStatements());
     EXPECT_EQ(Dbs::Statements().Count(), 1) << "the other was never wholly imported";
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     const auto sale = *Dbs::Sales().begin();

@@ -5,6 +5,7 @@
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
+#include "settings/Admin.h"
 #include "support/TestWorld.h"
 
 #include <QFile>
@@ -33,14 +34,15 @@ protected:
         EndWork();
         Macros::Close();
         Dbs::Close();
+        Await(Dbs::Admin().UnpersistFromFile());
         ASSERT_EQ(Await(Dbs::UnpersistFromFileAsync()), LoadResult::Loaded);
         Macros::Init();
     }
 
-    void Import(int sales) {
+    void Import(int sales, const QString& month = "Jul-21") {
         MadeStatement july;
         for (int i = 0; i < sales; ++i)
-            july.Add({});
+            july.Add({{"RoyaltyMonth", month}});
         Await(Macros::AddStatements().ImportAsync({july.WriteTo(Env::Current().RootPath + "/july.txt")}));
         Await(Dbs::PersistIfDirtyAsync(true));
     }
@@ -87,6 +89,45 @@ TEST_F(RoyaltiesSurviveTest, AnEndBetweenTheTwoFiles) {
     Start();
     EXPECT_EQ(Dbs::Sales().Count(), 3) << "both were only written";
     EXPECT_FALSE(QFile::exists(File("Statements.db.new")));
+}
+
+TEST_F(RoyaltiesSurviveTest, AfterADamagedFileEachStatementHasItsSalesOrIsNamed) {
+    const auto cutShort = [](const QString& name) {
+        QFile file(File(name));
+        ASSERT_TRUE(file.resize(file.size() / 2));
+    };
+    const auto left = [this] {
+        Start();
+        QStringList months;
+        for (const auto& statement : Dbs::Statements()) {
+            months << statement->PeriodStr();
+            EXPECT_EQ(
+                std::ranges::count(Dbs::Sales(), statement->ID(), [](const auto& s) { return s->Data().StatementID; }),
+                statement->Data().ItemCount);
+        }
+        return months.join(' ');
+    };
+    Import(2);
+    Import(3, "Aug-21");
+    cutShort("Sales.db");
+    EXPECT_EQ(left(), "2021-07");
+    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-08"));
+    Await(Dbs::PersistIfDirtyAsync(true));
+    EXPECT_EQ(left(), "2021-07");
+    EXPECT_TRUE(Dbs::Sales().IncompleteStatements().isEmpty());
+
+    Import(4);
+    cutShort("Statements.db");
+    EXPECT_EQ(left(), "");
+    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-07"));
+    EXPECT_EQ(Dbs::Sales().Count(), 0);
+
+    Import(4);
+    const int told = CountOf(AppEvent::RecordDamaged);
+    for (const char* name : {"Statements.db", "Statements.db.old"})
+        QFile::remove(File(name));
+    EXPECT_EQ(left(), "");
+    EXPECT_EQ(CountOf(AppEvent::RecordDamaged), told + 1);
 }
 
 /// The program that the next test kills.

@@ -364,6 +364,9 @@ TEST_F(AppDelegateTest, KeepsItsDataAndTheClipboardFromHarm) {
 }
 
 TEST_F(AppDelegateTest, ASecondStartSaysSoAndEnds) {
+    // As in a copy of the data that was made on another machine, while the program ran there.
+    QDir().mkpath(Env::DataPath());
+    Write(Env::DataPath() + "/velmora.lock", "4711\nvelmora\nelsewhere\n");
     AppDelegate first;
     EXPECT_TRUE(first.WillFinishLaunching());
     AppDelegate second;
@@ -381,7 +384,9 @@ TEST_F(AppDelegateTest, TellsOfADamagedFileAndOpensTheCopyBeforeIt) {
 TEST_F(AppDelegateTest, NeverOpensNorTouchesACatalogThatItCannotRead) {
     Run(Quit);
     Write(DbFile("Terms.db"), "cut sho");
-    EXPECT_EQ(Run([] { FAIL() << "It came up"; }), QStringList(Env::ErrorIncompatibleDbs()));
+    const QStringList alerts = Run([] { FAIL() << "It came up"; });
+    ASSERT_EQ(alerts.size(), 1);
+    EXPECT_TRUE(alerts[0].contains(DbFile("Terms.db"))) << alerts[0].toStdString();
     QFile file(DbFile("Terms.db"));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll(), "cut sho");
