@@ -4,6 +4,7 @@
 #include "runtime/VL.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 namespace Velmora {
 
@@ -29,6 +30,8 @@ void Copy(const QDir& dbs, QDir backups, const QString& name) {
     if (backups.exists(name))
         return;
     const QString folder = name + Unfinished;
+    // On a full disk a half copy would take the room that the next save needs.
+    const auto discard = qScopeGuard([&] { QDir(backups.filePath(folder)).removeRecursively(); });
     if (!backups.mkpath(folder))
         throw Exception("Cannot create " + backups.filePath(folder));
     for (const QFileInfo& file : dbs.entryInfoList({"*.db"}, QDir::Files)) {
@@ -59,7 +62,7 @@ void Remove(const QDir& backups, const QString& name) {
 }
 
 void MakeBackup(const QDir& dbs, const QDir& backups, const DateTime& now) {
-    // What a full disk or the program's sudden end left behind.
+    // What the program's sudden end left behind.
     for (const QString& name : backups.entryList({'*' + Unfinished}, QDir::Dirs))
         Remove(backups, name);
     std::vector<DateTime> earlier = FindBackups(backups);
@@ -98,8 +101,11 @@ Task<> Backup::BackupIfNeeded() {
     } catch (...) {
         failure = std::current_exception();
     }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::BackupFailed, failure);
+    if (!failure)
+        co_return;
+    VL::ReportAppEvent(AppEvent::BackupFailed, failure);
+    // Saves come every second. To copy everything before each of them would keep a full disk busy.
+    nextCheckAt_ = now.AddMinutes(1);
 }
 
 int Backup::FindPruneCandidate(const std::vector<DateTime>& dates) {

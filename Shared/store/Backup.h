@@ -13,7 +13,7 @@ public:
     Backup();
 
     /// Makes a copy when one is due: an hour after the last one, if any database has been written since. Never fails;
-    /// what goes wrong is reported, and the next call tries again.
+    /// what goes wrong is reported and tried again after a minute.
     Task<> BackupIfNeeded();
 
     /// Which of these dates, in ascending order, to give up first: the one closest to the one before it. The oldest and

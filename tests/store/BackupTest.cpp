@@ -1,5 +1,6 @@
 #include "store/Backup.h"
 
+#include "support/FullDisk.h"
 #include "support/TestWorld.h"
 
 #include <QDir>
@@ -65,19 +66,18 @@ TEST_F(BackupTest, KeepsTheOldestTheNewestAndWhatIsSpreadBetweenThem) {
     EXPECT_EQ(Events(), std::vector{AppEvent::StrangeBackupFolder});
 }
 
-TEST_F(BackupTest, AFailedCopyIsNoBackupAndIsTriedAgain) {
-    Write("Assets.db");
-    const QString missing = Env::DataPathAccountDbs() + "/Terms.db";
-    ASSERT_TRUE(QFile::link("/nowhere", missing));
-    const QString blocked = Env::DataPathAccountBackups();
-    ASSERT_TRUE(QDir().rmdir(blocked));
-    ASSERT_TRUE(QFile::copy(Env::Resource("texten.txt"), blocked));
+TEST_F(BackupTest, AFailedCopyTakesNoRoomAndIsTriedAgainAMinuteLater) {
+    for (int i = 0; i < 10; ++i)
+        Write("Assets.db");
     clock_.Advance(60'000);
-    Await(backup_.BackupIfNeeded());
+    {
+        const FullDisk full(5);
+        Await(backup_.BackupIfNeeded());
+        Await(backup_.BackupIfNeeded());
+    }
     EXPECT_EQ(Events(), std::vector{AppEvent::BackupFailed});
-
-    QFile::remove(blocked);
-    QFile::remove(missing);
+    EXPECT_EQ(Backups(), QStringList());
+    clock_.Advance(60'000);
     Await(backup_.BackupIfNeeded());
     EXPECT_EQ(Backups().size(), 1);
 }
