@@ -8,8 +8,7 @@
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
-
-#include <QSaveFile>
+#include "store/RootFiles.h"
 
 namespace Velmora {
 
@@ -177,9 +176,7 @@ void StatementFile::WriteLines(const Contract& contract, const QString& path) co
     QString text = headerLine_.toString();
     for (const QStringView line : contract.lines)
         text.append(u"\r\n").append(line);
-    QSaveFile file(path);
-    if (!file.open(QFile::WriteOnly) || file.write(GZip(text.toUtf8())) < 0 || !file.commit())
-        throw Exception(file.errorString());
+    WriteFileWhole(path, GZip(text.toUtf8()));
 }
 
 } // namespace Velmora

@@ -5,12 +5,13 @@
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
+#include "store/RootFiles.h"
 
+#include <QBuffer>
 #include <QColorSpace>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
-#include <QSaveFile>
 #include <QtEndian>
 #include <QtPdf/QPdfDocument>
 
@@ -109,11 +110,12 @@ void Save(QImage image, QSize size, const QString& path, int quality) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if (image.colorSpace().isValid())
         image.convertToColorSpace(QColorSpace::SRgb);
-    QSaveFile file(path);
-    QImageWriter writer(&file, "jpeg");
+    QBuffer bytes;
+    QImageWriter writer(&bytes, "jpeg");
     writer.setQuality(quality);
-    if (!file.open(QFile::WriteOnly) || !writer.write(image) || !file.flush() || !file.commit())
-        throw Exception(file.error() == QFile::NoError ? writer.errorString() : file.errorString());
+    if (!writer.write(image))
+        throw Exception(writer.errorString());
+    WriteFileWhole(path, bytes.data());
 }
 
 /// The size whose longer edge has this length, larger than the original if need be.

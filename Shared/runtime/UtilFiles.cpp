@@ -2,11 +2,11 @@
 #include "runtime/Env.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
+#include "store/RootFiles.h"
 
 #include <QCryptographicHash>
 #include <QDirIterator>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStringDecoder>
 #include <QUrl>
 
@@ -18,14 +18,6 @@ namespace {
 
 [[noreturn]] void ThrowFailed(const QFileDevice& file) {
     throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
-}
-
-void WriteText(const QString& path, const QString& text) {
-    QSaveFile file(path);
-    const QByteArray bytes = text.toUtf8();
-    // On a full disk a commit alone would take half the text for all of it.
-    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
-        ThrowFailed(file);
 }
 
 } // namespace
@@ -139,7 +131,7 @@ Task<QStringList> Util::FileReadAllLinesAsync(QString path) {
 }
 
 Task<> Util::FileWriteAllTextAsync(QString path, QString text) {
-    return OnPool([path, text] { WriteText(path, text); });
+    return OnPool([path, text] { WriteFileWhole(path, text.toUtf8()); });
 }
 
 void Util::ExecProcess(const QString& program, const QStringList& arguments) {

@@ -8,8 +8,7 @@
 #include "services/Vocabulary.h"
 #include "services/WebSession.h"
 #include "settings/Options.h"
-
-#include <QSaveFile>
+#include "store/RootFiles.h"
 
 namespace Velmora {
 
@@ -96,12 +95,6 @@ Task<> RequireEntry(Task<HttpResponse> entry) {
     WebSession::RefuseSignInPage(answer);
 }
 
-void Save(const QString& path, const QByteArray& bytes) {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        throw Exception(QStringLiteral("%1: %2").arg(path, file.errorString()));
-}
-
 } // namespace
 
 void ReadFromKRT(RewardFields& reward, const CONT_Member& member) {
@@ -151,7 +144,7 @@ Task<> CONTCmd::DownloadFile(QString address, QString path) {
     const HttpResponse answer = co_await HttpClient(Settings()).Send({.address = address});
     answer.RequireSuccess();
     WebSession::RefuseSignInPage(answer);
-    co_await OnPool([path, bytes = answer.body] { Save(path, bytes); });
+    co_await OnPool([path, bytes = answer.body] { WriteFileWhole(path, bytes); });
 }
 
 } // namespace Velmora

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 
 #include <fcntl.h>
 #include <filesystem>
@@ -22,7 +23,7 @@ fs::path Native(const QString& path) {
     return QFile::encodeName(path).toStdString();
 }
 
-[[noreturn]] void ThrowFor(const QFile& file) {
+[[noreturn]] void ThrowFor(const QFileDevice& file) {
     throw Exception(file.fileName() + ": " + file.errorString());
 }
 
@@ -93,6 +94,13 @@ QByteArray ReadFileWhole(const QString& path) {
     if (file.error() != QFile::NoError)
         ThrowFor(file);
     return bytes;
+}
+
+void WriteFileWhole(const QString& path, const QByteArray& bytes) {
+    QSaveFile file(path);
+    // On a full disk a commit alone would take half the bytes for all of them.
+    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
+        ThrowFor(file);
 }
 
 void FileReplacement::WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents) {

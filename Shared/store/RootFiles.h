@@ -10,6 +10,9 @@ namespace Velmora {
 /// Reads a whole file. Throws Exception when it cannot.
 QByteArray ReadFileWhole(const QString& path);
 
+/// Puts all of the bytes in the place of what the file held, or throws Exception and leaves that as it was.
+void WriteFileWhole(const QString& path, const QByteArray& bytes);
+
 /// The three places of a file that is written whole each time: at every moment, a power cut included, the current one
 /// or the former one is complete.
 struct FileReplacement {

@@ -10,6 +10,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
+#include "support/FullDisk.h"
 #include "support/TestWorld.h"
 
 #include <QDir>
@@ -156,6 +157,18 @@ TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
     QFile kept(LinesPath(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular)));
     ASSERT_TRUE(kept.open(QFile::ReadOnly));
     EXPECT_EQ(kept.readAll(), GZip(expected.readAll().chopped(2)));
+}
+
+TEST_F(StatementImportTest, OnAFullDiskNoStatementComesWithHalfItsLines) {
+    MadeStatement july;
+    july.Add({});
+    const QString path = july.WriteTo(Folder("july.txt"));
+    {
+        const FullDisk disk(100);
+        Import({path});
+    }
+    EXPECT_TRUE(Platform().alerts.value(0).startsWith("Not everything could be imported."));
+    EXPECT_EQ(Dbs::Statements().Count(), 0);
 }
 
 TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
