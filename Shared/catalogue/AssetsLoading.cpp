@@ -25,6 +25,7 @@ struct Assets::Survey {
     /// The assets that mention each release.
     QHash<QUuid, std::vector<QUuid>> byRelease;
     qint32 lastUploadOrder = 0;
+    qint32 lowestTermID = 0;
 };
 
 auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
@@ -41,6 +42,8 @@ auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
         for (const ReleaseRef& ref : asset->ReleaseRefs->Refs)
             survey.byRelease[ref.ReleaseID].push_back(asset->ID);
         survey.lastUploadOrder = std::max(survey.lastUploadOrder, asset->UploadOrder);
+        for (const qint32 id : asset->TermRefs.IDs)
+            survey.lowestTermID = std::min(survey.lowestTermID, id);
     });
     return survey;
 }
@@ -68,19 +71,20 @@ void ResolveOldTags(Asset& asset) {
     });
 }
 
+/// Known by its ID, since its name is in the language of the day and the user may give it another one.
 std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
-    const QString name = Env::rsc(Phrase::RecoveredAssets);
+    static constexpr QUuid Recovered(0x3e9c07b1, 0x52d8, 0x4f6a, 0xa1, 0x0c, 0x94, 0x7b, 0xe8, 0x35, 0x6d, 0x20);
     const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);
-    auto& batches = Dbs::Batches();
-    for (const auto& batch : batches)
-        if (batch->Name() == name && batch->Type() == type)
-            return batch;
+    const QUuid id = QUuid::createUuidV5(Recovered, Enum<BatchType>::NameOf(type).toString());
+    if (const auto batch = Dbs::Batches()[id])
+        return batch;
     const auto batch = std::make_shared<Batch>();
     batch->Change([&](BatchFields& f) {
-        f.Name = name;
+        f.ID = id;
+        f.Name = Env::rsc(Phrase::RecoveredAssets);
         f.Type = type;
     });
-    return batches.AddOrUpdate(batch);
+    return Dbs::Batches().AddOrUpdate(batch);
 }
 
 } // namespace
@@ -91,6 +95,7 @@ Task<> Assets::Loaded() {
     indexes_ = co_await Indexes::MakeAsync(Values());
     Survey survey = co_await std::move(surveying);
     lastUploadOrder_ = std::max(lastUploadOrder_, survey.lastUploadOrder);
+    Dbs::Terms().KeepFromNewTerms(survey.lowestTermID);
 
     // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
     if (Dbs::Admin().DomainIsQUARRIN())

@@ -9,12 +9,21 @@ auto Tags::AddOrUpdate(const Item& tag) -> Item {
     return stored;
 }
 
-Task<> Tags::Loaded() {
-    Values().ForEach([this](const auto& tag) {
-        if (!tag->V36ID.isNull())
-            v36Texts_.insert(tag->V36ID, tag->Text.toLower());
-    });
-    co_return;
+std::function<Tags::TakeOver(BinaryReader&)> Tags::Parser() {
+    return [this, parse = PersistableRootCollection::Parser()](BinaryReader& from) -> TakeOver {
+        const bool isOldLayout = from.MinorVersion() < 10;
+        BinaryReader again = from;
+        const TakeOver takeOver = parse(from);
+        // There, two tags could have the same text. The collection keeps one of them, while assets know both.
+        QHash<QUuid, QString> texts;
+        if (isOldLayout && again.ReadInt32() == -1)
+            UnpersistCollection<TagFields>(again,
+                                           [&](TagFields&& tag) { texts.insert(tag.V36ID, tag.Text.toLower()); });
+        return [this, takeOver, texts] {
+            takeOver();
+            v36Texts_ = texts;
+        };
+    };
 }
 
 } // namespace Velmora

@@ -18,7 +18,7 @@ public:
     QString TextForV36ID(const QUuid& id) const { return v36Texts_.value(id); }
 
 protected:
-    Task<> Loaded() override;
+    std::function<TakeOver(BinaryReader&)> Parser() override;
 
 private:
     QHash<QUuid, QString> v36Texts_;

@@ -14,8 +14,8 @@ public:
     /// The ID of the term with this text, however it is written: of the vocabulary's before that of a candidate.
     std::optional<qint32> Find(const QString& text) const;
 
-    /// An ID for a new candidate.
-    qint32 FreeCandidateID() const { return lowestID_ - 1; }
+    /// Candidates have IDs below zero, each new one the next lower.
+    qint32 LowestID() const { return lowestID_; }
 
 private:
     void Add(const TermFields& term);

@@ -80,7 +80,9 @@ auto Terms::FindOrAddTerm(const QString& text, bool addIfMissing) -> Item {
     index_.Update(Values(), KeywordText::Language());
     if (const auto id = index_.Find(text))
         return PersistableRootCollection::operator[](*id);
-    return addIfMissing ? AddOrUpdate(std::make_shared<Term>(index_.FreeCandidateID(), text)) : nullptr;
+    if (!addIfMissing)
+        return nullptr;
+    return AddOrUpdate(std::make_shared<Term>(std::min(index_.LowestID(), lowestHeldID_) - 1, text));
 }
 
 std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {

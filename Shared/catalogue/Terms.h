@@ -56,6 +56,10 @@ public:
     /// The term with this text, however it is written: the vocabulary's before a candidate, which `addIfMissing` makes.
     Item FindOrAddTerm(const QString& text, bool addIfMissing = true);
 
+    /// Gives none of the IDs down to this one to a new candidate. Assets may still hold some that the terms' own file
+    /// has lost.
+    void KeepFromNewTerms(qint32 lowestID) { lowestHeldID_ = std::min(lowestHeldID_, lowestID); }
+
     /// Stores a new term, or gives the stored one the values of this one. Returns the stored one.
     Item AddOrUpdate(const Item& term);
 
@@ -77,6 +81,7 @@ private:
     Vocabulary localTermData_;
     const Language* localTermLanguage_ = nullptr;
     TermIndex index_;
+    qint32 lowestHeldID_ = 0;
     quint64 revision_ = 0;
 };
 

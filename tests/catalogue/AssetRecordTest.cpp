@@ -297,13 +297,14 @@ void WriteList(const QString& path, PersistID format, const std::vector<QByteArr
     file.write(DeflateFile(to.Bytes()));
 }
 
-using OldCatalogue = CatalogueTest;
+/// The text of its second tag.
+class OldCatalogue : public CatalogueTest, public testing::WithParamInterface<const char16_t*> {};
 
-TEST_F(OldCatalogue, KeepsItsKeywords) {
+TEST_P(OldCatalogue, KeepsItsKeywords) {
     constexpr qint32 Format = 9;
     const auto refs = OldTagRefs();
     std::vector<QByteArray> tags;
-    for (const auto& [id, text] : {std::pair(refs[0].TagID, u"Harbour Lights"), {refs[1].TagID, u"Sunset"}}) {
+    for (const auto& [id, text] : {std::pair(refs[0].TagID, u"Harbour Lights"), {refs[1].TagID, GetParam()}}) {
         OldWriter tag;
         tag.WriteGuid(id);
         tag.WriteInt32(0);
@@ -324,11 +325,14 @@ TEST_F(OldCatalogue, KeepsItsKeywords) {
         const auto loaded = Dbs::Assets()[asset.ID()];
         ASSERT_TRUE(loaded);
         EXPECT_EQ(loaded->Keywords().Texts, QStringList("harbour lights"));
-        const qint32 sunset = Dbs::Terms().FindOrAddTerm("sunset", false)->ID();
-        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{sunset, 12, 34}));
+        const auto second = Dbs::Terms().FindOrAddTerm(QString::fromUtf16(GetParam()), false);
+        ASSERT_TRUE(second);
+        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{second->ID(), 12, 34}));
         Restart();
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(, OldCatalogue, testing::Values(u"Sunset", u"Harbour Lights"));
 
 } // namespace
 

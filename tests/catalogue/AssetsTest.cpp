@@ -115,9 +115,24 @@ TEST_F(AssetsTest, ThoseWhoseBatchIsGoneAreRecoveredOnce) {
     EXPECT_EQ(batch->AssetIDs().size(), 2);
     EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 2);
 
+    // Its name may be in another language by the next time, or the user's own.
+    batch->Change([](BatchFields& f) { f.Name = "Found again"; });
+    const QUuid later = AddAsset(lost)->ID();
     Restart();
     EXPECT_EQ(All()[id]->BatchID(), batch->ID());
-    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 2);
+    EXPECT_EQ(All()[later]->BatchID(), batch->ID());
+    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 3);
+}
+
+TEST_F(AssetsTest, NoNewTermTakesThePlaceOfOneThatAnAssetHolds) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const qint32 lost = Dbs::Terms().FindOrAddTerm("grandmother")->ID();
+    const QUuid id = AddAsset(batch, [&](AssetFields& f) { f.TermRefs.Add(lost); })->ID();
+    Await(Dbs::Assets().PersistToFile());
+    Dbs::Terms().Clear();
+    Restart();
+    ASSERT_EQ(All()[id]->TermRefs().IDs, std::vector{lost});
+    EXPECT_LT(Dbs::Terms().FindOrAddTerm("harbour")->ID(), lost);
 }
 
 TEST_F(AssetsTest, ForgetReleasesThatTheCatalogueLacks) {
