@@ -5,6 +5,7 @@
 #include "media/ImageFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -13,6 +14,7 @@
 #include "submission/Releases.h"
 
 #include <QFileInfo>
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -108,6 +110,13 @@ void CheckIfThere(const QString& path) {
     }
 }
 
+void NoteFailure(HistoryItemType type, const QString& name, const std::exception_ptr& failure) {
+    HistoryItem job(type);
+    job.Action = Env::rsc(Phrase::ImportingFile, name);
+    job.Failed = true;
+    Dbs::History().Add(std::move(job), Env::rsc(Phrase::Error) % Literals::LabelSeparator % MessageOf(failure));
+}
+
 struct FoundRelease {
     V2Release old;
     QByteArray hash;
@@ -176,14 +185,17 @@ Task<> V2Import::ImportRelease(QString path) {
         });
         constexpr qint64 FewestPixels = 10'000;
         if (pixels < FewestPixels)
-            co_return;
+            throw Exception(Env::rsc(Phrase::InvalidFile));
         releases_.insert(old.ID, Dbs::Releases().AddOrUpdate(release)->ID());
         Dbs::History().Add(std::move(job), old.Name);
     } catch (...) {
         failure = std::current_exception();
     }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
+    if (!failure)
+        co_return;
+    ++failedCount_;
+    VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
+    NoteFailure(HistoryItemType::ReleaseImport, QFileInfo(path).fileName(), failure);
 }
 
 Task<> V2Import::ImportAsset(QString path) {
@@ -193,6 +205,7 @@ Task<> V2Import::ImportAsset(QString path) {
         QByteArray hash = {};
     };
 
+    QString name = QFileInfo(path).fileName();
     std::exception_ptr failure;
     try {
         const auto found = co_await OnPool([path] {
@@ -209,8 +222,9 @@ Task<> V2Import::ImportAsset(QString path) {
         const V2Asset& old = found.old;
         if (!StatusOf(old))
             co_return;
+        name = QStringLiteral("%1 %2").arg(old.ID).arg(old.Title);
         HistoryItem job(HistoryItemType::Download);
-        job.Action = Env::rsc(Phrase::ImportingFile, QStringLiteral("%1 %2").arg(old.ID).arg(old.Title));
+        job.Action = Env::rsc(Phrase::ImportingFile, name);
         const auto imported = Dbs::Assets()[NewIDOf(old)];
         if (const auto stored = Dbs::Assets().GetForLumbreID(old.ID)) {
             UpdateStatistics(stored, old);
@@ -223,11 +237,15 @@ Task<> V2Import::ImportAsset(QString path) {
             Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedFileTypeNotSupported, old.FileType));
         else
             co_await AddAsset(old, found.hasFiles, found.hash, std::move(job));
+        ++doneCount_;
     } catch (...) {
         failure = std::current_exception();
     }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
+    if (!failure)
+        co_return;
+    ++failedCount_;
+    VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
+    NoteFailure(HistoryItemType::Download, name, failure);
 }
 
 Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job) {
@@ -236,7 +254,7 @@ Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryI
     if (pictures.AreTooSmall) {
         const QString size = Img::GetMPAsString(qint64(pictures.Width) * pictures.Height);
         Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedImageTooSmall, size));
-        throw Exception(QStringLiteral("The picture has only ") + size);
+        co_return;
     }
     asset->Change([&](AssetFields& f) {
         f.ID = NewIDOf(old);

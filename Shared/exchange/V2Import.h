@@ -13,7 +13,7 @@ class HistoryItem;
 enum class BatchType;
 
 /// Brings the assets and releases of the program's second version into the catalogue, one file after the other. What
-/// cannot be read is reported and left out. Releases come first, since the assets refer to them.
+/// cannot be read is left out, and the history tells why. Releases come first, since the assets refer to them.
 class V2Import {
 public:
     /// The batch for new assets of that kind, with their own files or without.
@@ -27,6 +27,12 @@ public:
     Task<> ImportReleases(std::stop_token stop);
     Task<> ImportAssets(std::stop_token stop);
 
+    /// The assets that are in the catalogue now, or were left out for a reason that will last.
+    int DoneCount() const { return doneCount_; }
+
+    /// The assets and releases that could not be read or stored.
+    int FailedCount() const { return failedCount_; }
+
 private:
     struct Pictures;
 
@@ -38,6 +44,8 @@ private:
     BatchFor batchFor_;
     /// What became of the old releases, by their old numbers.
     QHash<qint32, QUuid> releases_;
+    int doneCount_ = 0;
+    int failedCount_ = 0;
 };
 
 /// Tells the product's backend when the old assets came to the second brand's site, which it cannot learn elsewhere.

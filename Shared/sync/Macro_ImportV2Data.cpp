@@ -30,8 +30,11 @@ Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
             co_await old.ImportAssets(run.Token);
         }
         if (!run.Cancelled()) {
-            Dbs::Admin().Change([](AdminFields& f) { f.V2DataImportedOn = DateTime::Now(); });
-            co_return Env::rsc(Phrase::OlderDataImported);
+            // When all fail, as on a full disk, the next sync tries again.
+            if (old.FailedCount() == 0 || old.DoneCount() > 0)
+                Dbs::Admin().Change([](AdminFields& f) { f.V2DataImportedOn = DateTime::Now(); });
+            co_return old.FailedCount() > 0 ? Env::rsc(Phrase::ImportPartlyFailed, old.FailedCount())
+                                            : Env::rsc(Phrase::OlderDataImported);
         }
     } catch (...) {
         SyncRun{this}.ShowFailure();

@@ -57,7 +57,7 @@ TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
     EXPECT_EQ(asset->ReleaseCount(), 1);
     EXPECT_EQ(asset->ImageWidth(), 2400);
     EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath()) && asset->ThumbsExist());
-    EXPECT_EQ(Dbs::History().AsList().size(), 3);
+    EXPECT_EQ(Dbs::History().AsList().size(), 4);
     EXPECT_EQ(CountOf(AppEvent::OldAssetUnreadable), 1);
 }
 

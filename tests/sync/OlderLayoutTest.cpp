@@ -67,6 +67,19 @@ TEST_F(OlderLayoutTest, ADamagedTermFileStopsItUntilTheNextSync) {
     EXPECT_TRUE(Macro_ImportV2Data::CanBeImported());
 }
 
+TEST_F(OlderLayoutTest, TellsOfAnAssetWhosePictureIsDamaged) {
+    V2Asset damaged;
+    damaged.ID = 0x8000003;
+    damaged.Status = 20;
+    WriteAsset(damaged);
+    Write(damaged.FullResPath(), "no picture");
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 3);
+    EXPECT_EQ(Platform().alerts, QStringList{"Not everything could be imported. Failed: 1. The history shows why."});
+    EXPECT_EQ(Failures().size(), 1);
+    EXPECT_FALSE(Macro_ImportV2Data::CanBeImported());
+}
+
 TEST_F(OlderLayoutTest, ItsUploadDatesAreSentOnce) {
     for (int start = 0; start < 2; ++start) {
         Env::Current().TickCount = 59;
