@@ -14,9 +14,11 @@ struct ActivityFields : PersistableObject {
     qint32 IllustrationDownloads = 0, IllustrationViews = 0, IllustrationInteractions = 0;
     qint32 VideoDownloads = 0, VideoViews = 0, VideoInteractions = 0;
 
-    qint32 TotalViews() const { return ImageViews + IllustrationViews + VideoViews; }
+    qint64 TotalViews() const { return qint64(ImageViews) + IllustrationViews + VideoViews; }
 
-    qint32 TotalInteractions() const { return ImageInteractions + IllustrationInteractions + VideoInteractions; }
+    qint64 TotalInteractions() const {
+        return qint64(ImageInteractions) + IllustrationInteractions + VideoInteractions;
+    }
 
     /// Nobody looked at anything: the agency had not counted yet.
     bool IsSpurious() const { return TotalViews() == 0 && TotalInteractions() == 0; }

@@ -37,8 +37,8 @@ struct AssetsSaleAggregate : SaleAggregate {
     /// One that is on a board twice counts twice.
     qint32 AssetCount = 0;
     qint32 SellingAssets = 0;
-    qint32 RecentViews = 0;
-    qint32 RecentInteractions = 0;
+    qint64 RecentViews = 0;
+    qint64 RecentInteractions = 0;
     /// What the assets make in a month since their upload. Downloads have five places too.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     /// The next five places of these, which add up over thousands of assets.

@@ -13,8 +13,8 @@ struct BatchStatistics : SaleAggregate {
     qint32 DownloadedAssetCount = 0;
     /// The sums of what the assets make since their upload.
     Money DownloadsPerMonth, RoyaltyPerMonth;
-    qint32 RecentViews = 0, ViewChanges = 0;
-    qint32 RecentInteractions = 0, InteractionChanges = 0;
+    qint64 RecentViews = 0, ViewChanges = 0;
+    qint64 RecentInteractions = 0, InteractionChanges = 0;
     std::optional<DateTime> LastViewDate, LastInteractionDate;
 
     /// Royalty per active asset.

@@ -1,3 +1,4 @@
+#include "agency/Activities.h"
 #include "agency/Boards.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
@@ -10,6 +11,8 @@
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "submission/BatchStatistics.h"
+#include "submission/Batches.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {
@@ -71,6 +74,25 @@ TEST_F(AggregateTest, BoardsFollowTheirAssets) {
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).SellingAssets, 0);
     Await(Macros::AggregateTermSales().AggregateAsync());
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).SellingAssets, 1);
+}
+
+TEST_F(AggregateTest, NonsenseInADamagedFileAddsUpToNoOverflow) {
+    Await(Dbs::UnpersistFromFileAsync());
+    constexpr qint32 Most = std::numeric_limits<qint32>::max();
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    for (int i = 0; i < 2; ++i) {
+        const auto asset = std::make_shared<Asset>(*batch);
+        asset->Change([](AssetFields& f) {
+            f.TermRefs.IDs = {7};
+            f.Statistics.Edit().RecentViews = Most;
+        });
+        Dbs::Assets().AddOrUpdate(asset, true);
+    }
+    Await(Macros::AggregateTermSales().AggregateAsync());
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).RecentViews, 2 * qint64(Most));
+    EXPECT_EQ(BatchStatistics::Of(*batch).RecentViews, 2 * qint64(Most));
+    Dbs::Activities().RegisterNewEntry(DateTime(2021, 1, 1), 0, 0, 0);
+    EXPECT_EQ((*Dbs::Activities().begin())->Data().TotalViews(), Most);
 }
 
 TEST_F(AggregateTest, NothingIsAddedUpBeforeTheCatalogueIsLoaded) {
