@@ -26,18 +26,43 @@ QString Clean(QString cell) {
     return cell.mid(first, last - first).trimmed();
 }
 
-QStringList SplitAtCommas(const QString& line) {
-    // A comma between quotes belongs to the cell.
-    static const QRegularExpression cell(QStringLiteral(R"((?:^|,)(\s*"(?:[^"]|"")*"\s*(?=,|$)|[^,]*))"));
+qsizetype SkipSpaces(QStringView line, qsizetype at) {
+    while (at < line.size() && line[at].isSpace())
+        ++at;
+    return at;
+}
+
+/// The text between the quotes of the cell that begins here, as spreadsheets write it: a quote in it stands there
+/// twice. `at` moves to the cell's end. None for a cell without quotes around it.
+std::optional<QString> TakeQuoted(QStringView line, QChar separator, qsizetype& at) {
+    const qsizetype opening = SkipSpaces(line, at);
+    if (!line.sliced(opening).startsWith(u'"'))
+        return {};
+    qsizetype closing = line.indexOf(u'"', opening + 1);
+    while (closing >= 0 && line.sliced(closing + 1).startsWith(u'"'))
+        closing = line.indexOf(u'"', closing + 2);
+    const qsizetype end = closing < 0 ? line.size() : SkipSpaces(line, closing + 1);
+    if (closing < 0 || (end < line.size() && line[end] != separator))
+        return {};
+    at = end;
+    return line.sliced(opening + 1, closing - opening - 1)
+        .toString()
+        .replace(QStringLiteral("\"\""), QStringLiteral("\""))
+        .trimmed();
+}
+
+QStringList SplitIntoCells(QStringView line, QChar separator) {
     QStringList cells;
-    qsizetype reached = 0;
-    for (const QRegularExpressionMatch& match : cell.globalMatch(line)) {
-        cells << match.captured(1);
-        reached = match.capturedEnd();
+    for (qsizetype at = 0; at <= line.size(); ++at) {
+        if (const auto quoted = TakeQuoted(line, separator, at)) {
+            cells << *quoted;
+            continue;
+        }
+        const qsizetype next = line.indexOf(separator, at);
+        const qsizetype end = next < 0 ? line.size() : next;
+        cells << Clean(line.sliced(at, end - at).toString());
+        at = end;
     }
-    // The matcher gives up on a cell of many pages, and those behind it would pass for empty.
-    if (reached < line.size())
-        throw Exception(QStringLiteral("A cell is too long"));
     return cells;
 }
 
@@ -56,10 +81,10 @@ CSV_MetadataHeader::CSV_MetadataHeader(const QString& line) : separatorIsSemicol
 }
 
 CSV_Metadata::CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line)
-    : header_(std::move(header)), cells_(header_->SeparatorIsSemicolon() ? line.split(';') : SplitAtCommas(line)) {
+    : header_(std::move(header)), cells_(SplitIntoCells(line, header_->SeparatorIsSemicolon() ? ';' : ',')) {
     // Where cells are parted by commas and have no quotes, this stands for one.
     for (QString& cell : cells_)
-        cell = Clean(cell).replace('|', ',');
+        cell.replace('|', ',');
 }
 
 QString CSV_Metadata::GetValue(const QString& column) const {

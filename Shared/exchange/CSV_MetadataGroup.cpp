@@ -18,9 +18,6 @@ struct MetadataFile {
     QString firstLine;
     std::shared_ptr<const CSV_MetadataHeader> header;
     std::vector<CSV_Metadata> rows;
-    /// Of the line behind the last row, which ends the reading.
-    std::exception_ptr rowFailure;
-    QString failedLine;
 };
 
 /// Where the cell ends whose opening quote stands here. -1 for a quote that is only a part of a text.
@@ -58,14 +55,8 @@ MetadataFile Parse(const QString& text) {
     for (const QString& line : lines) {
         if (file.rows.empty())
             file.firstLine = line;
-        try {
-            if (line.contains(',') || line.contains(';'))
-                file.rows.emplace_back(file.header, line);
-        } catch (const Exception&) {
-            file.rowFailure = std::current_exception();
-            file.failedLine = line;
-            break;
-        }
+        if (line.contains(',') || line.contains(';'))
+            file.rows.emplace_back(file.header, line);
     }
     return file;
 }
@@ -103,14 +94,6 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         if (file.header->Index("FileName") < 0) {
             VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr, "FileName is missing in " + file.headerLine);
             troubles << QFileInfo(path).fileName() + ": " + Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName"));
-            continue;
-        }
-        if (file.rowFailure) {
-            const qsizetype row = qsizetype(file.rows.size()) + 1;
-            VL::ReportAppEvent(
-                AppEvent::MetadataRowUnreadable, file.rowFailure,
-                QStringLiteral("%1, row %2: %3").arg(path, QString::number(row), file.failedLine.left(1000)));
-            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(Phrase::MetadataRowUnreadable, row);
             continue;
         }
         ++fileCount;

@@ -58,30 +58,34 @@ TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
     EXPECT_EQ(CountOf(AppEvent::MetadataColumnMissing), 1);
 }
 
-TEST_F(MetadataCSV, ARowThatCannotBeTakenApartIsToldAndNotReadAsHalfEmpty) {
+TEST_F(MetadataCSV, ACellMayHaveManyPages) {
     CSV_MetadataGroup group;
     const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";
-    const QString told = Await(group.ParseFromPaths({Write("long.csv", text)}));
-    EXPECT_TRUE(told.endsWith("long.csv: Row 2 of the metadata file could not be read.")) << told.toStdString();
-    EXPECT_EQ(CountOf(AppEvent::MetadataRowUnreadable), 1);
-    EXPECT_FALSE(group.GetForFilePath("b.jpg"));
+    EXPECT_EQ(Await(group.ParseFromPaths({Write("long.csv", text)})), "Metadata files read: 1, rows: 2");
+    EXPECT_EQ(group.GetForFilePath("b.jpg")->City(), "Oslo");
 }
 
 TEST_F(MetadataCSV, TakesLinesApart) {
     const struct {
         QString line;
         QStringList cells;
-    } commas[] = {
+    } lines[] = {
         {R"(a, b ," c, d ")", {"a", "b", "c, d"}},
         {R"(,,"")", {"", "", ""}},
-        {R"(12" lens,one|two)", {R"(12" lens)", "one,two", ""}},
-        {R"("say ""hi"", then go",x,y,z)", {R"(say ""hi"", then go)", "x", "y"}},
+        {R"(12" lens,one)", {R"(12" lens)", "one", ""}},
+        {R"("say ""hi"", then go",x,y,z)", {R"(say "hi", then go)", "x", "y"}},
+        {R"("Ship ""Ada""","""",)", {R"(Ship "Ada")", R"(")", ""}},
+        {R"("open, end)", {"open", "end", ""}},
     };
 
     const auto cells = [](const CSV_Metadata& row) { return QStringList({row.Title(), row.City(), row.Keywords()}); };
-    for (const auto& [line, expected] : commas)
+    for (const auto& [line, expected] : lines) {
         EXPECT_EQ(cells(Row("Title,City,Keywords", line)), expected) << line.toStdString();
-    EXPECT_EQ(cells(Row("Title;City;Keywords", R"("a, b"; c;)")), QStringList({"a, b", "c", ""}));
+        const QString other = QString(line).replace(',', ';');
+        EXPECT_EQ(cells(Row("Title;City;Keywords", other)), QStringList(expected).replaceInStrings(",", ";"))
+            << other.toStdString();
+    }
+    EXPECT_EQ(cells(Row("Title;City;Keywords", R"("a, b"; c|d;)")), QStringList({"a, b", "c,d", ""}));
 }
 
 TEST_F(MetadataCSV, UnderstandsItsColumns) {
