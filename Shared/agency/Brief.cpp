@@ -9,7 +9,31 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
+#include <QRegularExpression>
+
 namespace Velmora {
+
+namespace {
+
+/// What the reader sees of a marked-up text.
+QString TextIn(QString markup) {
+    static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
+    markup.replace(tag, QStringLiteral(" "));
+    static constexpr std::pair<QLatin1StringView, QChar> Entities[] = {
+        {QLatin1StringView("&lt;"), u'<'},
+        {QLatin1StringView("&gt;"), u'>'},
+        {QLatin1StringView("&quot;"), u'"'},
+        {QLatin1StringView("&#39;"), u'\''},
+        {QLatin1StringView("&nbsp;"), u' '},
+        // The last, since what it leaves is no entity.
+        {QLatin1StringView("&amp;"), u'&'},
+    };
+    for (const auto& [entity, letter] : Entities)
+        markup.replace(entity, QString(letter));
+    return markup;
+}
+
+} // namespace
 
 void BriefFields::PersistData(BinaryWriter& to) const {
     to.WriteInt32(Flags);
@@ -126,7 +150,7 @@ bool Brief::AllowShowInList() const {
 bool Brief::PassesFilter(const FilterData& filter) const {
     return AllowShowInList() && filter.FindsAllWords([&](const QString& word) {
         return filter.StringContains(Data().MEID, word) || filter.StringContains(Data().Title, word)
-               || filter.StringContains(Data().Body, word);
+               || filter.StringContains(TextIn(Data().Body), word);
     });
 }
 

@@ -63,7 +63,7 @@ std::optional<DateTime> AsLocal(const std::optional<DateTime>& time) {
 // The body
 
 QString FIR_Briefs::TitleAsHTML(const QString& text) {
-    return "<p class=\"brief-heading\"><b>" + text.toHtmlEscaped() + "</b></p>";
+    return "<p><b>" + text.toHtmlEscaped() + "</b></p>";
 }
 
 QString FIR_Bullet::asHTML() const {
@@ -94,8 +94,8 @@ QString FIR_Hyperlink::asHTML() const {
 
 QString FIR_Image::asHTML() const {
     const QString secure = IsLoopback(QUrl(url)) ? url : QString(url).replace("http://", "https://");
-    return "<figure class=\"brief-example\"><img src=\"" + AddressAsHTML(secure) + "\" alt=\"\"><figcaption>"
-           + artist.toHtmlEscaped() + "</figcaption></figure>";
+    return "<figure><img src=\"" + AddressAsHTML(secure) + "\" alt=\"\"><figcaption>" + artist.toHtmlEscaped()
+           + "</figcaption></figure>";
 }
 
 QString FIR_LocalizedInfo::Summary() const {

@@ -250,6 +250,15 @@ TEST_F(AgencyRecords, ABriefIsShownAndOpenForTheMediaItWants) {
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Illustration));
 }
 
+TEST_F(AgencyRecords, ABriefIsFoundByWhatItSays) {
+    Brief brief;
+    brief.Change([](BriefFields& f) { f.Body = "<p class=\"wide\"><b>Snow &amp; ice</b></p><ul><li>Sledges</ul>"; });
+    for (const char* words : {"snow", "& ice", "sledges ice"})
+        EXPECT_TRUE(brief.PassesFilter(FilterData(words))) << words;
+    for (const char* words : {"class", "wide", "amp", "li"})
+        EXPECT_FALSE(brief.PassesFilter(FilterData(words))) << words;
+}
+
 TEST_F(AgencyRecords, ABriefKeepsTheUsersMark) {
     auto& briefs = Dbs::Briefs();
     const auto brief = std::make_shared<Brief>();

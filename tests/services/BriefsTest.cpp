@@ -54,9 +54,9 @@ TEST_F(BriefsTest, NothingOfTheFeedBecomesMarkup) {
               "hyperlinks":[{"url":"https://a.example/\"onclick=\"x","label":"more"}]},
         "exampleImages":[{"url":"http://a.example/1.jpg","artist":"<i>"},{"url":"file:///etc/passwd"}]})json");
     EXPECT_EQ(brief.Body, "<p>&lt;b&gt;a<br>b<br>c</p>"
-                          "<p class=\"brief-heading\"><b>What We&lt;Need</b></p>"
+                          "<p><b>What We&lt;Need</b></p>"
                           "<ul><li><a href=\"\">x&amp;y</a></li><li>&lt;script&gt;</li></ul>"
-                          "<p class=\"brief-heading\"><b>Links</b></p>"
+                          "<p><b>Links</b></p>"
                           "<ul><li><a href=\"https://a.example/&quot;onclick=&quot;x\">more</a></li></ul>");
     EXPECT_TRUE(brief.ExampleImages.contains("src=\"https://a.example/1.jpg\""));
     EXPECT_FALSE(brief.ExampleImages.contains("<i>") || brief.ExampleImages.contains("passwd"));
