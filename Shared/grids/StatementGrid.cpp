@@ -2,6 +2,8 @@
 
 #include "agency/Statements.h"
 #include "grids/ListCommands.h"
+#include "operations/Macro_AggregateAssetSales.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
@@ -13,6 +15,11 @@ using Selection = StatementGrid::Selection;
 
 namespace {
 
+Task<> DeleteWithSales(QSet<QUuid> ids) {
+    co_await Dbs::Statements().Delete(ids);
+    co_await Macro_AggregateAssetSales::AggregateAllAsync();
+}
+
 void DeleteStatements(const Selection& statements) {
     if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDeleteStatements), Phrase::Delete, Phrase::Cancel,
                                             Phrase::Attention))
@@ -20,7 +27,7 @@ void DeleteStatements(const Selection& statements) {
     QSet<QUuid> ids;
     for (const auto& statement : statements)
         ids.insert(statement->ID());
-    Forget(Dbs::Statements().Delete(ids));
+    Forget(DeleteWithSales(ids));
 }
 
 } // namespace

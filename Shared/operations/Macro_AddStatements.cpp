@@ -5,8 +5,6 @@
 #include "exchange/StatementFile.h"
 #include "media/Img.h"
 #include "operations/Macro_AggregateAssetSales.h"
-#include "operations/Macro_AggregateBoardSales.h"
-#include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -61,12 +59,8 @@ Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop
             f.StatementsImportedOn = DateTime::Now();
             f.StatementCount = qint32(Dbs::Statements().Count());
         });
-    if (imported > 0) {
-        // Boards and keywords are added up from the assets.
-        co_await Macros::AggregateAssetSales().AggregateAsync();
-        co_await Macros::AggregateBoardSales().AggregateAsync();
-        co_await Macros::AggregateTermSales().AggregateAsync();
-    }
+    if (imported > 0)
+        co_await Macro_AggregateAssetSales::AggregateAllAsync();
     co_return imported;
 }
 

@@ -2,6 +2,7 @@
 
 #include "agency/Sales.h"
 #include "operations/Macro_AggregateBoardSales.h"
+#include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 
@@ -9,6 +10,12 @@ namespace Velmora {
 
 void Macro_AggregateAssetSales::Aggregate() {
     Forget(AggregateWithBoards());
+}
+
+Task<> Macro_AggregateAssetSales::AggregateAllAsync() {
+    co_await Macros::AggregateAssetSales().AggregateAsync();
+    co_await Macros::AggregateBoardSales().AggregateAsync();
+    co_await Macros::AggregateTermSales().AggregateAsync();
 }
 
 Task<> Macro_AggregateAssetSales::AddUp() {

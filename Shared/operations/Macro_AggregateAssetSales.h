@@ -12,6 +12,9 @@ public:
     /// The boards follow by themselves.
     void Aggregate() override;
 
+    /// Ends when boards and keywords are added up too, which is done from the assets.
+    static Task<> AggregateAllAsync();
+
 protected:
     Task<> AddUp() override;
 

@@ -1,5 +1,6 @@
 #include "sync/Macro_Sync.h"
 
+#include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macros.h"
 #include "portal/AccountRefresh.h"
 #include "runtime/Dbs.h"
@@ -66,6 +67,8 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
     const bool boardsAreLevel = co_await ServiceStepsAsync(run, asked);
+    // The sync may have brought boards, and assets for those that were there before.
+    Macros::AggregateBoardSales().Aggregate();
     // Both skip what is older than this time, so it moves only when nothing older is left to fetch.
     if (batchesAreLevel && boardsAreLevel && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });

@@ -2,8 +2,6 @@
 
 #include "agency/Boards.h"
 #include "backend/ServiceClient.h"
-#include "operations/Macro_AggregateBoardSales.h"
-#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -140,10 +138,8 @@ Task<bool> SyncBoardsAsync(SyncRun run, BoardSource source, bool forceAll) {
     bool isLevel = co_await GetBoardsAsync(run, source, forceAll, &toDetail);
     if (run.Cancelled())
         co_return false;
-    if (!toDetail.empty()) {
+    if (!toDetail.empty())
         isLevel &= co_await GetBoardDetailsAsync(run, source, toDetail);
-        Macros::AggregateBoardSales().Aggregate();
-    }
     if (isLevel)
         Dbs::Admin().Change([](AdminFields& f) { f.BoardsSyncedOn = DateTime::Now(); });
     co_return isLevel;

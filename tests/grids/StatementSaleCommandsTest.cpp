@@ -4,6 +4,8 @@
 #include "grids/SaleGrid.h"
 #include "grids/StatementGrid.h"
 #include "media/Img.h"
+#include "operations/Macro_AggregateAssetSales.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
@@ -15,6 +17,13 @@ namespace {
 
 class StatementSaleCommandsTest : public TestWorld {
 protected:
+    StatementSaleCommandsTest() {
+        Await(Dbs::UnpersistFromFileAsync());
+        Macros::Init();
+    }
+
+    ~StatementSaleCommandsTest() override { Macros::Close(); }
+
     static std::shared_ptr<Statement> AddStatement(int sales) {
         const auto statement = Dbs::Statements().AddOrUpdate(std::make_shared<Statement>());
         for (int i = 0; i < sales; ++i)
@@ -28,6 +37,7 @@ protected:
         sale->Change([&](SaleFields& f) {
             f.AssetMasterID = asset ? asset->MasterID() : QString();
             f.StatementID = statement ? statement->ID() : QUuid();
+            f.GrossRoyalty = Money(Decimal(2));
         });
         return Dbs::Sales().AddOrUpdate(sale);
     }
@@ -55,6 +65,11 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
     const auto july = AddStatement(40);
     const auto august = AddStatement(2);
     const auto september = AddStatement(3);
+    const auto harbour = AddAsset({});
+    AddSale(harbour, july);
+    AddSale(harbour, september);
+    Await(Macro_AggregateAssetSales::AggregateAllAsync());
+    EXPECT_EQ(harbour->Sales().Royalty.ToDecimal(), Decimal(4));
     const QString file = Img::GetFilePathForImage(ImgSize::Statement, july->ID(), ImgType::dat);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(file).path()) && QFile(file).open(QFile::WriteOnly));
 
@@ -71,11 +86,12 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
     EXPECT_EQ(Dbs::Statements().AsList(), std::vector{september});
     EXPECT_TRUE(RunUntil([&] { return !QFile::exists(file); }));
     ASSERT_TRUE(RunUntil([&] { return announced > 0; }));
-    ASSERT_EQ(Dbs::Sales().Count(), 3);
+    ASSERT_EQ(Dbs::Sales().Count(), 4);
     for (const auto& sale : Dbs::Sales())
         EXPECT_EQ(sale->Statement(), september);
     EXPECT_EQ(announced, 1) << "A hundred thousand changes would keep the lists busy";
     EXPECT_EQ(Count(UIEvent::DeleteStatements), 2U);
+    EXPECT_TRUE(RunUntil([&] { return harbour->Sales().Royalty.ToDecimal() == Decimal(2); }));
 }
 
 TEST_F(StatementSaleCommandsTest, SalesAreOnlyDeletedWithTheirStatement) {
