@@ -23,7 +23,7 @@ QStringList AssetTexts::SiteDestinations(const Asset& asset) {
 
 QString AssetTexts::VideoFramerateStr(const Asset& asset) {
     const double rate = asset.VideoFramerate();
-    return rate > 0 ? QString::number(std::round(rate * 100) / 100) : QString();
+    return rate > 0 ? QLocale().toString(std::round(rate * 100) / 100, 'g', QLocale::FloatingPointShortest) : QString();
 }
 
 QString AssetTexts::StockDirtyStr(const Asset& asset) {

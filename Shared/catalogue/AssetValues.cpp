@@ -61,7 +61,10 @@ void Asset::SetCollectionIndex(qint32 index) {
 
 std::optional<DateTime> AssetFields::UploadedAt() const {
     if (!KRTID.isEmpty())
-        return RawUploadedAt;
+        // The portal's times are stored in UTC without a mark. With it, pages show them in local time.
+        return RawUploadedAt && RawUploadedAt->GetKind() == DateTime::Kind::Unspecified
+                   ? RawUploadedAt->WithKind(DateTime::Kind::Utc)
+                   : RawUploadedAt;
     if (MasterID.isEmpty() && LumbreID == -1)
         return {};
     const auto day = DateMap::DayOf(LumbreID);

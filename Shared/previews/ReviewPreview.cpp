@@ -18,7 +18,7 @@ Html ReviewPreview::Verdict(const Review& review, const Html& heading, bool with
         if (withDetails) {
             Html text = Enum<ReasonType>::NameOf(reason->Type());
             if (reason->UpdatedAt())
-                text << Html::Of(" · {}", Preview::ConstructDate(reason->UpdatedAt()));
+                text << Html::Of(" · {}", Preview::ConstructDate(reason->UpdatedAt()->ToLocal()));
             Preview::AppendSmallPrint(details, text);
         }
         content << Html::Of(R"(<div class="reason">{}<h3>{}</h3>{}</div>)", details, reason->Title(),
