@@ -136,7 +136,7 @@ QByteArray MakeRoyalties(const PortalAccount& account, const std::vector<Publish
     }
     MadeStatement::Cells contract = Totals(us, elsewhere);
     contract.insert({{"ContactID", "C-" + account.id},
-                     {"ContractID", Accounting::ContractID},
+                     {"ContractID", Accounting::ContractID(account.site)},
                      {"ContractName", account.Name()},
                      {"RoyaltyMonth", month.toString("MMM-yy")},
                      {"RoyaltyPayDate", month.addMonths(1).addDays(24).toString(Qt::ISODate) + "T00:00:00"}});

@@ -41,7 +41,7 @@ AgencyAnswer Accounting::Answer(const AgencyRequest& request) {
         if (!QDate::isValid(number("year"), number("month"), number("day")))
             throw Refusal(400, "That is no date.");
         const QJsonObject contract{
-            {"id", ContractID}, {"name", server_.The<Portal>()->Account(*site).Name()}, {"type", "royalties"}};
+            {"id", ContractID(*site)}, {"name", server_.The<Portal>()->Account(*site).Name()}, {"type", "royalties"}};
         return JsonAnswer(QJsonObject{{"Status", "OK"}, {"contracts", QJsonArray{contract}}});
     }
     if (path == SummaryPath) {
@@ -86,7 +86,7 @@ AgencyAnswer Accounting::Profile(AgencySite site) {
 const QByteArray& Accounting::Statement(AgencySite site, QDate day, const QString& contract) {
     const auto& statements = BooksOf(site).statements;
     const auto found = statements.find({day.year(), day.month(), 1});
-    if (found == statements.end() || contract != ContractID)
+    if (found == statements.end() || contract != ContractID(site))
         throw Refusal(404, "There is no such statement.");
     return found->second;
 }

@@ -13,7 +13,10 @@ class AgencyServer;
 /// The agency's accounting service. It lets in who has a session of the portal's web site, or knows its password.
 class Accounting : public AgencyService {
 public:
-    static constexpr char Password[] = "ledger", ContractID[] = "4711";
+    static constexpr char Password[] = "ledger";
+
+    /// Each contributor has one.
+    static QString ContractID(AgencySite site) { return site == AgencySite::Lumbre ? "4711" : "4712"; }
 
     /// What it knows of a contributor.
     struct Books {
