@@ -103,7 +103,7 @@ QString StartupReport() {
                account.TRU.PLen(), int(options.UpdateCheckBeta), Day(account.FieldRestrictionsFetchedOn));
     report.Add(options.GlobalSequence, account.LoadCount, account.RelayCount1, account.RelayCount2);
     report.Add(GuidTools::ToBase64(account.AccountID), GuidTools::ToBase64(options.InstallID), options.Switches2,
-               Env::Current().RootPath, Env::Platform().SysPrint());
+               Env::DataPath(), Env::Platform().SysPrint());
     return report.Text();
 }
 

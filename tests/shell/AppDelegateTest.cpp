@@ -167,7 +167,7 @@ TEST_F(AppDelegateTest, TheStartReportsItselfAndGivesEveryMenuItemItsCommand) {
     EXPECT_TRUE(report[15].isNull());
     EXPECT_EQ(report[45].toInteger(), OptionsFields().Switches);
     EXPECT_EQ(report[51].toString(), "0");
-    EXPECT_EQ(report[71].toString(), Env::Current().RootPath);
+    EXPECT_EQ(report[71].toString(), Env::DataPath());
 }
 
 TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
