@@ -1,6 +1,5 @@
 #include "previews/ChartPage.h"
 
-#include "agency/Sales.h"
 #include "base/Json.h"
 #include "previews/Preview.h"
 #include "runtime/Dbs.h"
@@ -68,12 +67,11 @@ struct PageSettings {
     QString locale;
     QString language;
     int size = 0;
-    bool hasSales = false;
     std::map<QString, QString> texts = {};
 
     template <class V>
     void Fields(V& v) {
-        v("locale", locale)("language", language)("size", size)("hasSales", hasSales)("texts", texts);
+        v("locale", locale)("language", language)("size", size)("texts", texts);
     }
 };
 
@@ -88,7 +86,7 @@ QString PageLanguage() {
 
 /// What every page with a chart begins its scripts with.
 Html CommonScripts(int size) {
-    PageSettings settings = {LanguageTag(QLocale()), PageLanguage(), size, Dbs::Sales().Count() > 0};
+    PageSettings settings = {LanguageTag(QLocale()), PageLanguage(), size};
     for (const auto& [name, phrase] : Texts)
         settings.texts[name] = Env::rsc(phrase);
     return Html::Of(R"(<meta id="page-settings" content="{}"><script src="/charts/lib/echarts.min.js"></script>)"

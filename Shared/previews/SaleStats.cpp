@@ -25,6 +25,8 @@ namespace {
 /// All of the JSON text but its rows, which are too many for the general writer.
 struct StatsData {
     qint32 assetCount = 0;
+    /// Whether the catalogue has any sales, chosen or not.
+    bool hasSales = false;
     StatsOptionJson options = {};
     std::vector<int> dates = {};
     QStringList assetIDs = {};
@@ -34,7 +36,7 @@ struct StatsData {
 
     template <class V>
     void Fields(V& v) {
-        v("assetCount", assetCount)("options", options)("dates", dates)("assetIDs", assetIDs);
+        v("assetCount", assetCount)("hasSales", hasSales)("options", options)("dates", dates)("assetIDs", assetIDs);
         v("assetHashes", assetHashes)("locations", locations)("fields", fields);
     }
 };
@@ -82,7 +84,10 @@ QStringList LocationEntry(qint16 index) {
     const auto [country, state] = Refs::PlaceForUnifiedIndex(index);
     if (state)
         return {state->Name, country->IsoCode, state->IsoCode};
-    return country ? QStringList{country->Name, country->IsoCode} : QStringList{Env::rsc(Phrase::Unknown), {}};
+    if (!country)
+        return {Env::rsc(Phrase::Unknown), {}};
+    // The agency writes the United Kingdom its own way.
+    return {country->Name, country->IsoCode == u"UK" ? QStringLiteral("GB") : country->IsoCode};
 }
 
 /// One build, on the pool. Select comes first; Index and FindDownloads then run side by side, and so do all that write.
@@ -158,7 +163,8 @@ struct Build {
         __builtin_prefetch((lines[index + Ahead].sale->*text).constData());
     }
 
-    /// Of the lines of an invoice, the same one is its download as in the lists.
+    /// Of an invoice's lines that are shown, the first is its download. So the charts may count more than the lists,
+    /// which know all lines and leave those of Connect out.
     void FindDownloads() {
         isDownload.resize(lines.size());
         QHash<QStringView, size_t> first;
@@ -219,12 +225,17 @@ struct Build {
                 latest = std::max(latest, *asset.uploadedAt);
             }
         const DateTime firstUpload = earliestUpload.value_or(DateTime(2000, 1, 1));
+        // Where nobody knows the date, the year 0 says so.
         for (SoldAsset& asset : assets)
-            asset.upload = Day(asset.uploadedAt.value_or(firstUpload));
+            if (asset.uploadedAt)
+                asset.upload = Day(*asset.uploadedAt);
         const DateTime end = std::min(latest, DateTime(9999, 12, 30)).AddDays(1);
         for (const Day day : {Day(earliest), Day(firstUpload), Day(end)})
             data.dates.insert(data.dates.end(), {day.year, day.month, day.day});
     }
+
+    /// Behind "no" and "yes".
+    static constexpr qint64 UnknownRelease = 2;
 
     std::array<qint64, SaleStats::FieldCount> Row(size_t index) const {
         const auto& [sale, statement, assetIndex] = lines[index];
@@ -249,7 +260,7 @@ struct Build {
                 asset.upload.year,
                 asset.upload.month,
                 asset.upload.day,
-                asset.fields && asset.fields->Has(AssetFlag::HasRelease)};
+                !asset.fields ? UnknownRelease : asset.fields->Has(AssetFlag::HasRelease)};
     }
 
     QByteArray WriteRows(size_t from, size_t to) const {
@@ -288,7 +299,7 @@ struct Build {
         set(SaleStats::Rate,
             rates.Labels<QStringList>([](int percent) { return Util::AsPercentString(Decimal(percent) / 100); }));
         set(SaleStats::Exclusive, {Env::rsc(Phrase::NonExclusive), Env::rsc(Phrase::Exclusive)});
-        set(SaleStats::HasRelease, {Env::rsc(Phrase::No), Env::rsc(Phrase::Yes)});
+        set(SaleStats::HasRelease, {Env::rsc(Phrase::No), Env::rsc(Phrase::Yes), Env::rsc(Phrase::Unknown)});
         // The page's rows.js looks for `sales` as it is spelled here, and takes no white space in its rows.
         // Statements come from outside, and nothing in them may ever read as markup.
         return API::Serialize(data).replace('<', "\\u003c").chopped(1) + R"(,"sales":[)";
@@ -317,6 +328,7 @@ Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
                                               .isRegular = statement->Type() == StatementType::Regular};
     const auto& assetSet = build->scope.assetSet;
     build->data.assetCount = assetSet ? qint32(assetSet->size()) : build->scope.allAssets ? -1 : 0;
+    build->data.hasSales = build->allSales.Count() > 0;
     build->data.options = StatsOptionJson::From(Dbs::Options().View(section).StatsOptions.Active());
 
     co_await OnPool([build] { build->Select(); });

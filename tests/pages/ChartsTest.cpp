@@ -98,6 +98,41 @@ TEST_F(ChartsTest, TheSumsAreThoseOfTheStatements) {
     EXPECT_EQ(Ask("document.images.length"), "0");
 }
 
+TEST_F(ChartsTest, WhatNobodyKnowsOfAnAssetStandsByItself) {
+    const auto asset = std::make_shared<Asset>();
+    asset->Change([](AssetFields& f) {
+        f.MasterID = "1";
+        f.KRTID = "c1";
+        f.RawUploadedAt = DateTime(2019, 5, 4);
+    });
+    Dbs::Assets().AddOrUpdate(asset, true);
+    AddSales();
+    ASSERT_TRUE(OpenCharts());
+    const auto royaltiesBy = [](const QString& metric) {
+        return Ask(QStringLiteral("sums.groups(Metric.%1).map(group => groupName(sums, Metric.%1, group.key) + ' ' + "
+                                  "valueText(Metric.Royalties, group))")
+                       .arg(metric));
+    };
+    EXPECT_EQ(royaltiesBy("UploadDate"), "Unknown $2.25,May 2019 $100.00");
+    EXPECT_EQ(royaltiesBy("Release"), "No $100.00,Unknown $2.25");
+}
+
+TEST_F(ChartsTest, EachBarOfARankingHasItsName) {
+    AddSales();
+    std::vector<std::shared_ptr<const SaleFields>> sales;
+    for (const Country& country : Refs::Countries().List() | std::views::take(80))
+        sales.push_back(std::make_shared<const SaleFields>(
+            SaleFields{.StatementID = (*Dbs::Statements().begin())->ID(),
+                       .SalesDate = DateTime(2021, 1, 1),
+                       .InvoiceNumber = country.IsoCode,
+                       .Territory = Refs::GetUnifiedCountryStateIndex(&country, nullptr)}));
+    Await(Dbs::Sales().Add(sales));
+    ShowAllCharts();
+    ChangePreset([](StatsOption& preset) { preset.charts[ChartID::Countries].maxItems = -1; });
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask(Chart(5) + ".getOption().yAxis[0].data.length * 15 < " + Chart(5) + ".getHeight()"), "true");
+}
+
 TEST_F(ChartsTest, TheChooserStaysInSightWhenThePageScrolls) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
@@ -167,6 +202,11 @@ TEST_F(ChartsTest, RowsKeepRefundsAndLargeAmountsAndRefuseNonsense) {
 TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     EXPECT_EQ(TextOf("main"), "There are no sales yet. Import your royalty statements to see them here.");
+
+    AddSales();
+    (*Dbs::Statements().begin())->Change([](StatementFields& f) { f.Type = StatementType::Connect; });
+    Dbs::Sales().NotifyReset(false);
+    EXPECT_TRUE(Becomes("document.body.dataset.state === 'nothing-chosen'", WebViews::Charts));
 }
 
 TEST_F(ChartsTest, ASelectionWithoutSalesAfterOneWithSalesIsNoFailure) {

@@ -83,7 +83,7 @@ TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
     const json stats = Stats({.allAssets = true});
     EXPECT_EQ(stats["sales"][0],
               json({2021, 6, 2021, 5, 30, 0, 0, 0, 3'000'012'345, 0, 0, 0, 2, 0, 1, 0, 2019, 2, 4, 1}));
-    EXPECT_EQ(stats["sales"][1], json({2021, 6, 2021, 4, 1, 1, 0, 1, -150'000, 1, 1, 1, 3, 1, 0, 1, 2019, 2, 4, 0}))
+    EXPECT_EQ(stats["sales"][1], json({2021, 6, 2021, 4, 1, 1, 0, 1, -150'000, 1, 1, 1, 3, 1, 0, 1, 0, 0, 0, 2}))
         << "the earlier line of the invoice is its download";
     EXPECT_EQ(stats["assetCount"], -1);
     EXPECT_EQ(stats["dates"], json({2021, 4, 1, 2019, 2, 4, 2021, 6, 2}));

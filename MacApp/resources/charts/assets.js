@@ -39,14 +39,15 @@ function drawBestAssets(body, sums, options) {
 }
 
 function uploadDate(sums, row) {
-    return new Date(...[0, 1, 2].map(part => sums.rows.at(row, Field.UploadYear + part)));
+    const [year, ...monthAndDay] = [0, 1, 2].map(part => sums.rows.at(row, Field.UploadYear + part));
+    return year ? format.day(new Date(year, ...monthAndDay)) : '–';
 }
 
 /** What the table shows of an asset besides its figures. What the catalogue doesn't have, nobody knows that of. */
 const assetCells = {
     [Metric.Thumbnail]: (sums, {key}) => thumbnail(sums, key),
     [Metric.Asset]: (sums, {key}) => groupName(sums, Metric.Asset, key),
-    [Metric.UploadDate]: (sums, {key, row}) => sums.data.assetHashes[key] ? format.day(uploadDate(sums, row)) : '–',
+    [Metric.UploadDate]: (sums, {row}) => uploadDate(sums, row),
     [Metric.AssetType]: (sums, {row}) => sums.nameOf(Metric.AssetType, sums.rows.at(row, Field.Type)),
     [Metric.Release]: (sums, {key, row}) =>
         sums.data.assetHashes[key] ? sums.nameOf(Metric.Release, sums.rows.at(row, Field.HasRelease)) : '–',

@@ -90,7 +90,7 @@ function setData(json) {
     data.options = sums?.data.options ?? makeCards(data.options);
     sums = new Sums(data, rows);
     if (!rows.count)
-        return showState(page.hasSales ? 'nothing-chosen' : 'no-sales');
+        return showState(data.hasSales ? 'nothing-chosen' : 'no-sales');
     const scrolled = scrollY;
     showState('charts');
     showTotals();

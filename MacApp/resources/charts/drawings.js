@@ -7,14 +7,33 @@ function groupAxis(sums, metric, items, more) {
     return baseAxis({type: 'category', data, ...more}, isMonth ? {} : {width: 110, overflow: 'truncate'});
 }
 
-/** Ranked names can't be guessed from their neighbours, so all of them are written while they fit aslant. */
+/** What a name below its column takes in width, even when it is written aslant. */
+const LEAST_ROOM = 15;
+
+function roomFor(items, body) {
+    return (body.clientWidth - 60) / items.length;
+}
+
+/** Ranked names can't be guessed from their neighbours, as months in their course can: all of them must be written. */
+function isRanking({xMetricID, sortMetricID}) {
+    return !groupings[xMetricID].isMonth || ![Metric.X, Metric.None].includes(sortMetricID);
+}
+
 function slantedIfNeeded(axis, options, body) {
-    const isCourse = groupings[options.xMetricID].isMonth && [Metric.X, Metric.None].includes(options.sortMetricID);
-    const room = (body.clientWidth - 60) / axis.data.length;
+    const room = roomFor(axis.data, body);
     const longest = Math.max(...axis.data.slice(0, 100).map(name => name.length));
-    if (!isCourse && room < longest * 7)
-        Object.assign(axis.axisLabel, {rotate: 45, hideOverlap: false, interval: room >= 15 ? 0 : 'auto'});
+    if (isRanking(options) && room < longest * 7)
+        Object.assign(axis.axisLabel, {rotate: 45, hideOverlap: false, interval: room >= LEAST_ROOM ? 0 : 'auto'});
     return axis;
+}
+
+/** Where columns have no room for their names, this makes room for them as bars, one below the other. */
+function placeForBars(options, items, body) {
+    if (!isRanking(options) || roomFor(items, body) >= LEAST_ROOM)
+        return null;
+    const place = body.appendChild(element('div'));
+    place.style.setProperty('--plot', `${items.length * 18 + 30}px`);
+    return place;
 }
 
 function measureSeries(metric, items) {
@@ -38,6 +57,9 @@ const BAR = {
 
 function drawColumns(body, sums, options) {
     const {items} = sums.items(options);
+    const place = placeForBars(options, items, body);
+    if (place)
+        return drawBars(place, sums, options);
     const [y] = options.yMetricIDs;
     plot(body, {
         xAxis: slantedIfNeeded(groupAxis(sums, options.xMetricID, items), options, body),
@@ -76,9 +98,11 @@ function drawStacked(body, sums, options) {
         {name: texts.total, value: valueText(y, items[dataIndex])},
     ]);
     body.append(legendOf(series));
-    plot(body, {
-        xAxis: slantedIfNeeded(groupAxis(sums, x, items), options, body),
-        yAxis: measureAxis(y),
+    const place = placeForBars(options, items, body);
+    const axes = place ? {xAxis: measureAxis(y, {splitNumber: 3}), yAxis: groupAxis(sums, x, items, {inverse: true})}
+                       : {xAxis: slantedIfNeeded(groupAxis(sums, x, items), options, body), yAxis: measureAxis(y)};
+    plot(place ?? body, {
+        ...axes,
         series,
         tooltip: {...itemTips(sums, options, items, 'shadow'), formatter},
     });

@@ -37,18 +37,26 @@ function mapCountries() {
     return new Set(echarts.getMap('world').geoJSON.features.map(({properties}) => properties.name));
 }
 
+/** What the shades are worth, at even steps of the colour. */
+function scaleOf(metric, largest, shade) {
+    const {isMoney} = measures[metric];
+    const steps = [1 / 16, 1 / 4, 9 / 16, 1].map(share => isMoney ? largest * share : Math.ceil(largest * share));
+    const write = isMoney ? format.briefMoney : format.briefCount;
+    return legendOf([...new Set(steps)].map(value => ({name: write(value), color: shade(value)})));
+}
+
 function drawMap(body, sums, {yMetricIDs: [y]}) {
     const onMap = mapCountries();
-    // The agency writes the United Kingdom its own way.
-    const codeOf = ({key}) => key === 'UK' ? 'GB' : key;
     const all = sums.countries();
-    const byCode = new Map(all.filter(group => onMap.has(codeOf(group))).map(group => [codeOf(group), group]));
+    const byCode = new Map(all.filter(({key}) => onMap.has(key)).map(group => [group.key, group]));
     const largest = Math.max(1, ...[...byCode.values()].map(measures[y].of));
     // One country mostly has half of all sales; the root keeps the others apart.
-    const strength = group => 0.18 + 0.82 * Math.sqrt(Math.max(measures[y].of(group), 0) / largest);
+    const strength = value => 0.18 + 0.82 * Math.sqrt(Math.max(value, 0) / largest);
+    const shade = value => echarts.color.lerp(strength(value), [cssValue('land'), measureColour(y)]);
     const region = ([name, group]) => {
-        const areaColor = echarts.color.lerp(strength(group), [cssValue('land'), measureColour(y)]);
-        return {name, value: measures[y].of(group), itemStyle: {areaColor}, emphasis: {itemStyle: {areaColor}}};
+        const value = measures[y].of(group);
+        const areaColor = shade(value);
+        return {name, value, itemStyle: {areaColor}, emphasis: {itemStyle: {areaColor}}};
     };
     const nameOf = code => code.length === 2 ? countryNames.of(code) : code;
     plot(body.appendChild(element('div.map')), {
@@ -68,7 +76,9 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
         }],
         tooltip: {formatter: ({name}) => figuresTip(nameOf(name), byCode.get(name) ?? emptyGroup(name), [y])},
     });
-    const elsewhere = all.filter(group => !onMap.has(codeOf(group)));
+    if (byCode.size)
+        body.append(scaleOf(y, largest, shade));
+    const elsewhere = all.filter(({key}) => !onMap.has(key));
     if (elsewhere.length)
         body.append(element('p.note', {}, format.text(texts.notOnMap, valueText(y, joined(REST, elsewhere)))));
 }
