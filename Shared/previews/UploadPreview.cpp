@@ -75,7 +75,7 @@ Html GroupTable(Phrase heading, const Groups& groups, LastColumn last = LastColu
         total += counts;
     Html rows;
     for (const auto& [label, counts] : groups)
-        rows << TypeRow(label, counts, last, total.Total);
+        rows << TypeRow(label.isEmpty() ? Env::rsc(Phrase::None) : label, counts, last, total.Total);
     rows << TypeRow(QLocale().toUpper(Env::rsc(Phrase::Total)), total, last, total.Total, u"total");
     return Preview::Section(heading, CountTable(last, rows));
 }

@@ -91,7 +91,7 @@ TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusAndName) {
     const QString text = Text(StatsUploads);
     for (const char* row : {"03/2000 2 0 0 0 2 1 02/2000 0 0 0 0 0 0 ≤ 01/2000 1 0 0 0 1 1 TOTAL 3 0 0 0 3 2",
                             "Unknown 1 0 0 0 1 33.3 TOTAL 3", "Published on Lumbre 2 0 0 0 2",
-                            "% 1 0 0 0 1 50.0 &lt;script&gt; 1 0 0 0 1 50.0 TOTAL 2"})
+                            "% None 1 0 0 0 1 50.0 &lt;script&gt; 1 0 0 0 1 50.0 TOTAL 2"})
         EXPECT_TRUE(text.contains(row)) << row << '\n' << qPrintable(text);
     EXPECT_FALSE(text.contains("gone"));
 }
