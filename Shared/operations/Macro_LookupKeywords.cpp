@@ -34,22 +34,12 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
 
 /// False while some of its keywords have no tag yet.
 bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset) {
-    QSet<QString> covered;
-    QSet<qint32> matched;
-    const bool isComplete = asset->ProcessKeywords(covered, matched);
+    auto [edit, areAllKnown] = UndoAssetTagTerms::TakeMatches(*asset);
     // It isn't the user's edit, so it can't be taken back.
-    if (!covered.isEmpty() || !matched.isEmpty()) {
-        // Photographers put the keywords that matter most first.
-        std::vector<qint32> terms;
-        for (const QString& text : asset->Keywords().Texts) {
-            const auto tag = Dbs::Tags()[text];
-            if (const auto term = tag ? tag->AutoMatchTerm() : nullptr; term && matched.remove(term->ID()))
-                terms.push_back(term->ID());
-        }
-        UndoAssetTagTerms({asset}, {.tagsToRemove = covered.values(), .termsToAdd = terms, .updateStatus = false})
-            .Do({});
-    }
-    return isComplete;
+    edit.updateStatus = false;
+    if (!edit.tagsToRemove.isEmpty() || !edit.termsToAdd.empty())
+        UndoAssetTagTerms({asset}, edit).Do({});
+    return areAllKnown;
 }
 
 } // namespace

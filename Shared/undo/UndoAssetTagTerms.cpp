@@ -1,5 +1,8 @@
 #include "undo/UndoAssetTagTerms.h"
 
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 
@@ -7,38 +10,18 @@ namespace Velmora {
 
 namespace {
 
-/// Gives a copy the asset's former texts, which wait to be looked up again.
-bool RestoreTags(Asset& copy, const Asset& before) {
-    if (copy.Keywords() == before.Keywords())
-        return false;
-    Keywords tags;
-    for (const QString& text : before.Keywords().Texts)
-        tags.Add(text, true);
-    copy.SetKeywords(tags);
-    return true;
-}
-
-bool RestoreTerms(Asset& copy, const Asset& before) {
-    if (copy.TermRefs() == before.TermRefs())
-        return false;
-    copy.SetTermRefs(before.TermRefs());
-    return true;
-}
-
-} // namespace
-
-bool UndoAssetTagTerms::Apply(Asset& copy) {
-    TermRefs terms = edit_.replaceAll ? TermRefs() : copy.TermRefs();
+bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy) {
+    TermRefs terms = edit.replaceAll ? TermRefs() : copy.TermRefs();
     Keywords tags = copy.Keywords();
-    if (edit_.replaceAll)
+    if (edit.replaceAll)
         tags.Clear();
-    for (const qint32 id : edit_.termsToRemove)
+    for (const qint32 id : edit.termsToRemove)
         terms.Remove(id);
-    for (const qint32 id : edit_.termsToAdd)
+    for (const qint32 id : edit.termsToAdd)
         terms.Add(id);
-    for (const QString& text : edit_.tagsToRemove)
+    for (const QString& text : edit.tagsToRemove)
         tags.Remove(text);
-    for (const QString& text : edit_.tagsToAdd)
+    for (const QString& text : edit.tagsToAdd)
         tags.Add(text, true);
     if (terms == copy.TermRefs() && tags == copy.Keywords())
         return false;
@@ -47,9 +30,45 @@ bool UndoAssetTagTerms::Apply(Asset& copy) {
     return true;
 }
 
+/// Tags that waited for the vocabulary before the edit may be known by now.
+bool RestoreTagTerms(Asset& copy, const Asset& before) {
+    const TermRefs terms = copy.TermRefs();
+    const Keywords tags = copy.Keywords();
+    copy.SetTermRefs(before.TermRefs());
+    copy.SetKeywords(before.Keywords());
+    Make(UndoAssetTagTerms::TakeMatches(copy).edit, copy);
+    return terms != copy.TermRefs() || tags != copy.Keywords();
+}
+
+} // namespace
+
+auto UndoAssetTagTerms::TakeMatches(Asset& asset) -> Matches {
+    QSet<QString> covered;
+    QSet<qint32> matched;
+    Matches matches;
+    matches.areAllKnown = asset.ProcessKeywords(covered, matched);
+    matches.edit.tagsToRemove = covered.values();
+    // Photographers put the keywords that matter most first.
+    for (const QString& text : asset.Keywords().Texts) {
+        const auto tag = Dbs::Tags()[text];
+        if (const auto term = tag ? tag->AutoMatchTerm() : nullptr; term && matched.remove(term->ID()))
+            matches.edit.termsToAdd.push_back(term->ID());
+    }
+    return matches;
+}
+
+bool UndoAssetTagTerms::Apply(Asset& copy) {
+    if (!Make(edit_, copy))
+        return false;
+    // The first time, whoever makes the edit has its tags looked up.
+    if (wasUndone_)
+        Make(TakeMatches(copy).edit, copy);
+    return true;
+}
+
 bool UndoAssetTagTerms::Restore(Asset& copy, const Asset& before) {
-    const bool hadOtherTerms = RestoreTerms(copy, before);
-    return RestoreTags(copy, before) || hadOtherTerms;
+    wasUndone_ = true;
+    return RestoreTagTerms(copy, before);
 }
 
 QString UndoAssetTagTerms::TextOf(bool undone) const {
@@ -64,7 +83,7 @@ bool UndoAssetTagDeleteAll::Apply(Asset& copy) {
 }
 
 bool UndoAssetTagDeleteAll::Restore(Asset& copy, const Asset& before) {
-    return RestoreTags(copy, before);
+    return RestoreTagTerms(copy, before);
 }
 
 QString UndoAssetTagDeleteAll::TextOf(bool undone) const {
@@ -79,7 +98,7 @@ bool UndoAssetTermDeleteAll::Apply(Asset& copy) {
 }
 
 bool UndoAssetTermDeleteAll::Restore(Asset& copy, const Asset& before) {
-    return RestoreTerms(copy, before);
+    return RestoreTagTerms(copy, before);
 }
 
 QString UndoAssetTermDeleteAll::TextOf(bool undone) const {

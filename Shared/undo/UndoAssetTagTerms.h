@@ -21,6 +21,15 @@ public:
 
     UndoAssetTagTerms(const AssetList& assets, Edit edit) : UndoAssetsEntry(assets), edit_(std::move(edit)) {}
 
+    struct Matches {
+        /// Puts terms in place of the tags that leave no doubt.
+        Edit edit;
+        bool areAllKnown = true;
+    };
+
+    /// What the vocabulary has found by now for the tags that wait for it. These wait no longer.
+    static Matches TakeMatches(Asset& asset);
+
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
@@ -30,6 +39,7 @@ protected:
 
 private:
     const Edit edit_;
+    bool wasUndone_ = false;
 };
 
 /// Takes all tags off some assets.

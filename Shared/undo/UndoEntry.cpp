@@ -80,29 +80,36 @@ void UndoAssetsEntry::DoOne(const Asset& before, std::optional<QUuid> changeID) 
 }
 
 auto UndoAssetsEntry::UndoInSteps() -> Steps {
-    return {before_.size(), [this](size_t step) { UndoOne(before_[step]); },
-            [this] {
+    const auto restoredIDs = std::make_shared<QSet<QUuid>>();
+    return {before_.size(),
+            [this, restoredIDs](size_t step) {
+                if (UndoOne(before_[step]))
+                    restoredIDs->insert(before_[step].ID());
+            },
+            [this, restoredIDs] {
                 isDone_ = false;
+                changedIDs_ = *restoredIDs;
                 if (DescribesUndo())
                     description_ = TextOf(true);
                 return TextOf(true);
             }};
 }
 
-void UndoAssetsEntry::UndoOne(const Asset& before) {
+bool UndoAssetsEntry::UndoOne(const Asset& before) {
     const auto asset = FindEditable(before.ID());
     if (!asset)
-        return;
+        return false;
     NoteIfSent(*asset);
     Asset copy(*asset);
     const bool changed = Restore(copy, before);
     copy.SetStockDirty(before.StockDirty() || Dbs::UndoHandler().SentAssets().contains(before.ID()));
     if (!changed) {
         asset->SetCoreStockDirty(copy.StockDirty());
-        return;
+        return false;
     }
     copy.SetUpdatedAt(before.UpdatedAt());
     PostUndo(*Store(std::move(copy), {}));
+    return true;
 }
 
 QString UndoAssetsEntry::FieldText(bool undone, QString label) const {

@@ -104,7 +104,8 @@ private:
 
     std::shared_ptr<Asset> Store(Asset copy, std::optional<QUuid> changeID) const;
     void DoOne(const Asset& before, std::optional<QUuid> changeID);
-    void UndoOne(const Asset& before);
+    /// False when the asset stays as it is.
+    bool UndoOne(const Asset& before);
     void NoteIfSent(const Asset& asset) const;
 
     /// In the order of the selection. The values are shared with the catalogue until they change there.

@@ -135,6 +135,22 @@ TEST_F(KeywordPaneTest, WhatIsTypedIsKeptUntilTheLookupCatchesUp) {
     undo_.Undo();
     Settle();
     EXPECT_EQ(pane.Terms() + pane.Tags(), QStringList());
+    undo_.Redo();
+    Settle();
+    EXPECT_THAT(pane.Terms(), Contains("beach")) << "nobody asks for it again";
+}
+
+TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
+    SignIn(agency_);
+    const auto asset = Add({});
+    Pane pane({asset});
+    pane.Enter("beach");
+    pane.Enter("forest");
+    Settle();
+    EXPECT_EQ(TermsOf(asset), (QStringList{"beach", "forest"}));
+    undo_.Undo();
+    EXPECT_EQ(TermsOf(asset), QStringList("beach"));
+    EXPECT_EQ(asset->Keywords().Count(), 0);
 }
 
 TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {

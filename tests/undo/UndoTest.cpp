@@ -95,6 +95,7 @@ TEST_F(UndoTest, SparesWhatMayNotBeEditedAnyMore) {
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Tree");
     EXPECT_EQ(ash->Title(), "Ash");
+    EXPECT_EQ(said.back(), "Restored the title of 1 asset");
     undo.Redo();
     EXPECT_EQ(said.back(), "Changed the title of 1 asset");
 }
