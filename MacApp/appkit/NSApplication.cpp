@@ -7,7 +7,10 @@
 
 namespace Velmora {
 
-NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) {}
+NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) {
+    // Nobody who types a name into a list with one finger is to begin it anew.
+    setKeyboardInputInterval(1000);
+}
 
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
     // The letters that open menus are underlined while Alt is held (see ThemeStyle).

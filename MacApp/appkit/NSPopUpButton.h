@@ -3,6 +3,7 @@
 #include "base/Event.h"
 
 #include <QComboBox>
+#include <QElapsedTimer>
 
 namespace Velmora {
 
@@ -20,8 +21,14 @@ public:
     static void ResetListColors(const QComboBox& field);
 
 protected:
+    /// Letters search the list, and a space goes on with the search: it opens the list only when none is under way.
+    void keyPressEvent(QKeyEvent* event) override;
+
     /// A placeholder stands in for the selected item, as for records that differ.
     void initStyleOption(QStyleOptionComboBox* option) const override;
+
+private:
+    QElapsedTimer lastLetter_;
 };
 
 } // namespace Velmora

@@ -95,7 +95,8 @@ AssetsWindowController::~AssetsWindowController() {
 void AssetsWindowController::Edit(const std::vector<std::shared_ptr<Asset>>& assets,
                                   const std::weak_ptr<IDataGridVM<Asset>>& list) {
     adapters_->editor.EditAssets(assets, list);
-    form_->setFocus();
+    form_->FocusTitle();
+    window_.setWindowState(window_.windowState() & ~Qt::WindowMinimized);
     window_.show();
     window_.raise();
     window_.activateWindow();

@@ -231,6 +231,11 @@ void AssetForm::SetReleasesVisible(bool visible) {
     ShareWidth();
 }
 
+void AssetForm::FocusTitle() {
+    generalPane_->ScrollToTop();
+    generalPane_->setFocus();
+}
+
 void AssetForm::SetEditMode(int mode) {
     if (tabs_)
         tabs_->setCurrentIndex(mode);

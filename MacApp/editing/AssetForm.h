@@ -34,6 +34,9 @@ public:
     /// The row of counts. Side by side, the host gives it a place.
     QWidget& Counts() { return *counts_; }
 
+    /// Gives the title the keyboard, in sight.
+    void FocusTitle();
+
     /// Brings a pane to the front: 0 general, 1 keywords, 2 releases. That of the keywords takes the keyboard.
     void SetEditMode(int mode);
 

@@ -18,6 +18,7 @@
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 
 namespace Velmora {
 
@@ -91,7 +92,10 @@ private:
         const auto remark = [&](const char* suffix) -> NSLabel& {
             auto& made = NewRemark(row, suffix);
             made.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+            // What it says as the user types moves no other field.
+            made.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
             grid.addWidget(&made, 0, 1);
+            grid.setColumnStretch(1, 1);
             return made;
         };
         const auto with = [&](IControlVM& control, ILabelVM* info = nullptr) {
@@ -160,6 +164,10 @@ AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::
 
 AssetGeneralPane::~AssetGeneralPane() {
     viewModel_->Unload();
+}
+
+void AssetGeneralPane::ScrollToTop() {
+    ui_->scroll->verticalScrollBar()->setValue(0);
 }
 
 void AssetGeneralPane::SetDescriptionSize(int size) {

@@ -21,6 +21,8 @@ public:
 
     AssetsGeneralPaneVM& ViewModel() { return *viewModel_; }
 
+    void ScrollToTop();
+
     /// In pixels.
     void SetDescriptionSize(int size);
 

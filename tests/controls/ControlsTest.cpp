@@ -10,6 +10,7 @@
 #include "controls/TextViewVM.h"
 #include "support/TestWorld.h"
 
+#include <QAbstractItemView>
 #include <QTest>
 
 namespace Velmora {
@@ -82,6 +83,19 @@ TEST_F(ControlsTest, ADropDownKeepsEveryItemAndSelectsNoneByItself) {
     QTest::keyClick(&button, Qt::Key_Down);
     EXPECT_EQ(choice.SelectedIndex(), 2);
     EXPECT_EQ(TakeEvents(), 1);
+}
+
+TEST_F(ControlsTest, ANameOfTwoWordsIsFoundByTypingIt) {
+    NSPopUpButton countries;
+    countries.addItems({"New Caledonia", "New Zealand", "United Arab Emirates", "United States"});
+    countries.show();
+    for (const QString country : {"United States", "New Zealand"}) {
+        QTest::keyClicks(&countries, country.toLower());
+        EXPECT_EQ(countries.currentText(), country);
+        QTest::qWait(QApplication::keyboardInputInterval() + 10);
+    }
+    QTest::keyClick(&countries, Qt::Key_Space);
+    EXPECT_TRUE(countries.view()->isVisible()) << "otherwise it opens the list";
 }
 
 TEST_F(ControlsTest, SegmentsStandForTheItemsOfTheirMaps) {
