@@ -9,6 +9,8 @@ namespace Velmora {
 
 /// A command of a toolbar: an icon and, where there is room, its name.
 class NSToolbarItem : public QToolButton {
+    Q_OBJECT
+
 public:
     explicit NSToolbarItem(QWidget* parent = nullptr);
 

@@ -44,6 +44,9 @@ SpellingMarks* SpellingMarks::InFocus() {
 }
 
 bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
+    // An area that has the keyboard loses it in its own destructor, when only its base is left.
+    if (!qobject_cast<QPlainTextEdit*>(&area_))
+        return false;
     switch (event->type()) {
     case QEvent::FocusIn:
         // Whoever never writes a text never needs a dictionary.

@@ -149,13 +149,15 @@ void FileChoosers::AddStatements() {
 }
 
 QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggestedName) {
+    const QString suffix = Enum<ExportFormat>::NameOf(format).toString();
+    // The chooser gives any name the suffix that its filter begins with.
     QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(Phrase::SaveExportAs),
                        StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
-                       "CSV, TSV (*.csv *.tsv)");
+                       suffix.toUpper() + " (*." + suffix + ')');
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     // The export asks, since it alone knows all the files that it will write.
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    dialog.setDefaultSuffix(Enum<ExportFormat>::NameOf(format).toString());
+    dialog.setDefaultSuffix(suffix);
     dialog.selectFile(suggestedName);
     const QStringList paths = Run(dialog, Phrase::Export);
     if (paths.isEmpty())

@@ -10,7 +10,9 @@
 #include "undo/UndoHandler.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
+#include <QLineEdit>
 
 namespace Velmora {
 
@@ -76,8 +78,12 @@ const std::vector<Menu>& Menus() {
 /// Runs a command of the control that has the keyboard: its `copy`, its `paste` …
 void RunInFocus(const char* command) {
     const QByteArray signature = QByteArray(command).append("()");
+    QWidget* focus = QApplication::focusWidget();
+    // It has the keyboard in place of the text field in it.
+    if (const auto* combo = qobject_cast<const QComboBox*>(focus); combo && combo->isEditable())
+        focus = combo->lineEdit();
     // A web view leaves the keyboard to a child, which knows no commands.
-    for (QWidget* focus = QApplication::focusWidget(); focus;) {
+    while (focus) {
         if (focus->metaObject()->indexOfMethod(signature.constData()) >= 0) {
             QMetaObject::invokeMethod(focus, command);
             return;

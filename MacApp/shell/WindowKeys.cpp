@@ -28,9 +28,6 @@ bool TextTakes(MenuCommand command, const QWidget* focus) {
     const auto* area = qobject_cast<const QPlainTextEdit*>(focus);
     if ((!line && !area) || EditsAssets(focus))
         return false;
-    // One press too many must not take back an edit that a dialog hides.
-    if (focus->window()->isModal())
-        return true;
     if (command == MenuCommand::Undo)
         return line ? line->isUndoAvailable() : area->document()->isUndoAvailable();
     return line ? line->isRedoAvailable() : area->document()->isRedoAvailable();
@@ -49,9 +46,14 @@ std::function<void()> ActionFor(const QKeyEvent& key, QWidget* focus) {
     const auto isControl = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
     if (isControl(Qt::Key_Q))
         return [] { Env::Platform().ExitApplication(); };
-    // A key that is held a little too long must not close the next window as well.
-    if ((isControl(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat())
+    // A key that is held a little too long must not close the next window as well, and the main one would end it all.
+    auto* main = MainWindowController::Instance();
+    if ((isControl(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
+        && !(main && focus->window() == &main->Window()))
         return [focus] { focus->window()->close(); };
+    // One press too many must not take back an edit that a dialog hides.
+    if (QApplication::activeModalWidget())
+        return {};
     for (const auto& [keys, command] :
          {std::pair(QKeySequence::Undo, MenuCommand::Undo), std::pair(QKeySequence::Redo, MenuCommand::Redo)})
         if (key.matches(keys) && !TextTakes(command, focus))

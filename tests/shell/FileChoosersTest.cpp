@@ -40,6 +40,7 @@ protected:
             ASSERT_TRUE(dialog);
             folder_ = dialog->directory().path();
             filters_ = dialog->nameFilters().join(' ');
+            suggestion_ = Find<QLineEdit>(*dialog, "fileNameEdit").text();
             if (name.isEmpty()) {
                 QTest::keyClick(dialog, Qt::Key_Escape);
                 return;
@@ -53,6 +54,7 @@ protected:
     /// Where the last chooser began, and what it offered.
     QString folder_;
     QString filters_;
+    QString suggestion_;
 };
 
 TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
@@ -79,6 +81,7 @@ TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
     EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), Folder("camera/mine.csv"));
     AnswerWith({});
     EXPECT_TRUE(FileChoosers::ExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
+    EXPECT_EQ(suggestion_, "VL.tsv");
     EXPECT_EQ(folder_, Folder("camera"));
 }
 
