@@ -12,11 +12,18 @@
 #include "ui_Preferences.h"
 #include "viewmodels/PreferencesVM.h"
 
+#include <QScopedValueRollback>
 #include <QStyle>
 
 namespace Velmora {
 
+namespace {
+
 constexpr int ExamplesWidth = 280;
+
+PreferencesController* open = nullptr;
+
+} // namespace
 
 /// The controls are too many to name each adapter: they are made as the view-models ask for them.
 struct PreferencesController::Adapters {
@@ -115,8 +122,18 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
 PreferencesController::~PreferencesController() = default;
 
 void PreferencesController::ShowWindow() {
+    const QScopedValueRollback here(open, this);
     RunModal();
     adapters_->preferences.Save();
+}
+
+bool PreferencesController::IsOpen() {
+    return open != nullptr;
+}
+
+void PreferencesController::SaveOpen() {
+    if (open)
+        open->adapters_->preferences.Save();
 }
 
 void PreferencesController::Localize() {

@@ -20,6 +20,11 @@ public:
     /// Returns when the window has closed, in whatever way, and what it shows is saved.
     void ShowWindow();
 
+    static bool IsOpen();
+
+    /// Saves what the open window shows, if there is one. The user may go on in it.
+    static void SaveOpen();
+
 private:
     struct Adapters;
 

@@ -7,6 +7,7 @@
 #include "base/ToUser.h"
 #include "catalogue/Refs.h"
 #include "dialogs/AssetsWindowController.h"
+#include "dialogs/PreferencesController.h"
 #include "export/ExportItems.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AutoLogin.h"
@@ -56,6 +57,15 @@ Task<> LeaveDialogs() {
     }
 }
 
+/// Stores what open windows would store only later.
+void TakeOpenEdits() {
+    PreferencesController::SaveOpen();
+    Dbs::UndoHandler().EditsDue();
+    Dbs::UndoHandler().Finish();
+    if (auto* window = MainWindowController::Instance())
+        window->RememberPlace();
+}
+
 } // namespace
 
 AppDelegate::AppDelegate() {
@@ -72,6 +82,8 @@ AppDelegate::AppDelegate() {
 }
 
 AppDelegate::~AppDelegate() {
+    // Dialogs that were open lie over these windows, and until the event loops have returned also on the stack.
+    AssetsWindowController::Close();
     window_.reset();
     instance = nullptr;
 }
@@ -91,11 +103,7 @@ bool AppDelegate::WillFinishLaunching() {
 void AppDelegate::DidFinishLaunching() {
     signals_.emplace(Terminate);
     qApp->installEventFilter(this);
-    connect(qApp, &QGuiApplication::commitDataRequest, this, [] {
-        // The desktop may kill the program as soon as this returns. The program's end ends this loop.
-        Terminate();
-        QEventLoop().exec();
-    });
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { Guarded([this] { SaveForDesktop(); }); });
     Forget(DidFinishLaunchingAsync());
 }
 
@@ -227,6 +235,15 @@ Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
     Terminate();
 }
 
+void AppDelegate::SaveForDesktop() {
+    if (!Env::Current().Initialized)
+        return;
+    TakeOpenEdits();
+    const auto saving = Dbs::PersistIfDirtyAsync(true);
+    while (!saving.isReady())
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+}
+
 void AppDelegate::Terminate() {
     Forget(instance->WillTerminate());
 }
@@ -242,12 +259,9 @@ Task<> AppDelegate::WillTerminate() {
     std::exception_ptr failure;
     try {
         co_await LeaveDialogs();
-        Dbs::UndoHandler().EditsDue();
-        AssetsWindowController::Close();
-        if (window_) {
-            window_->RememberPlace();
-            window_->Window().hide();
-        }
+        TakeOpenEdits();
+        for (auto* window : QApplication::topLevelWidgets())
+            window->hide();
         co_await Env::HandleApplicationClosing();
         lock_.close();
         const QString program = QApplication::applicationFilePath();

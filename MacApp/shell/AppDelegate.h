@@ -51,6 +51,9 @@ private:
     void AttachMenuCommands();
     void OnUnhandledException(const std::exception_ptr& failure);
 
+    /// The desktop may end the program as soon as this returns, or let it go on.
+    void SaveForDesktop();
+
     /// Tells the user why the program cannot run, and ends it.
     Task<> GiveUp(AppEvent event, std::exception_ptr failure);
     Task<> WillTerminate();

@@ -30,7 +30,6 @@
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QProcess>
-#include <QScopedValueRollback>
 #include <QTextStream>
 #include <QUrl>
 
@@ -83,9 +82,11 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhras
                                      Phrase headingPhrase) {
     const auto style = confirmPhrase == Phrase::Delete ? AlertStyle::Warning : AlertStyle::Information;
     NSAlert alert(Env::rsc(headingPhrase), message, style, MainWindowController::ForDialogs());
-    alert.AddButton(Env::rsc(confirmPhrase));
-    alert.AddButton(Env::rsc(cancelPhrase));
-    return alert.RunModal() == 0;
+    // Quitting loses what could not be saved, so it is not the button that Return presses.
+    const bool confirmComesFirst = confirmPhrase != Phrase::Quit;
+    alert.AddButton(Env::rsc(confirmComesFirst ? confirmPhrase : cancelPhrase));
+    alert.AddButton(Env::rsc(confirmComesFirst ? cancelPhrase : confirmPhrase));
+    return alert.RunModal() == (confirmComesFirst ? 0 : 1);
 }
 
 void MacPlatform::DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
@@ -103,11 +104,8 @@ void MacPlatform::DoRelease(const std::shared_ptr<Release>& release) {
 
 void MacPlatform::DoPreferences(PreferencesTab tab) {
     // The start opens them for a newcomer, who may have been quicker.
-    static bool areOpen = false;
-    if (areOpen)
-        return;
-    const QScopedValueRollback open(areOpen, true);
-    PreferencesController(tab, MainWindowController::ForDialogs()).ShowWindow();
+    if (!PreferencesController::IsOpen())
+        PreferencesController(tab, MainWindowController::ForDialogs()).ShowWindow();
 }
 
 void MacPlatform::DoAccountSelect() {

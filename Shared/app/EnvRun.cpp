@@ -188,8 +188,8 @@ Task<> Env::HandleApplicationClosing() {
     do {
         co_await SaveForAMinute();
     } while (!Dbs::SaveTrouble().isEmpty()
-             && Platform().UserConfirmsDialog(rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble()), Phrase::Retry,
-                                              Phrase::Quit, Phrase::Quit));
+             && !Platform().UserConfirmsDialog(rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble()), Phrase::Quit,
+                                               Phrase::Retry, Phrase::Quit));
 }
 
 } // namespace Velmora

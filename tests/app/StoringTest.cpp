@@ -106,7 +106,7 @@ TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
     EXPECT_EQ(changes, 1);
 
     // The user may still free some room before leaving.
-    Platform().answers = {true, false};
+    Platform().answers = {false, true};
     Await(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions.size(), 2);
 

@@ -30,9 +30,12 @@
 #include "shell/NSVLViewController.h"
 #include "submission/Batches.h"
 #include "support/Await.h"
+#include "support/FullDisk.h"
 #include "support/PlainRules.h"
+#include "undo/UndoHandler.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QClipboard>
 #include <QDir>
 #include <QJsonArray>
@@ -86,6 +89,9 @@ protected:
     }
 
     static void Quit() { MainWindowController::Instance()->Menu().Item(MenuCommand::Quit).trigger(); }
+
+    /// As the desktop does before a logout, which the user may still cancel.
+    static void AskToSave() { Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); }
 
     QString DbFile(const QString& name) const { return folder_.filePath("Velmora/Account3/Dbs/" + name); }
 
@@ -293,8 +299,9 @@ TEST_F(AppDelegateTest, EveryWayToEndKeepsWhatWasTypedLast) {
         {"Toolkit", [](QWidget&) { QCoreApplication::quit(); }},
         {"Logout",
          [](QWidget&) {
-             Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>());
+             AskToSave();
              EXPECT_FALSE(Dbs::Assets().DiskDirty() || Dbs::IsSaving()) << "the desktop waits no longer than this";
+             QCoreApplication::quit();
          }},
     };
     QString before;
@@ -308,6 +315,77 @@ TEST_F(AppDelegateTest, EveryWayToEndKeepsWhatWasTypedLast) {
     }
     Run([&] {
         EXPECT_EQ(Title(), before);
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, ALogoutKeepsWhatAnOpenDialogOfTheEditorShowsAndMayBeCancelled) {
+    Run(Quit);
+    bool wasAsked = false;
+    inDialog_ = [&](QDialog& dialog) {
+        if (!dialog.parentWidget() || dialog.parentWidget() == &MainWindowController::Instance()->Window())
+            dialog.close();
+        if (!dialog.isVisible() || std::exchange(wasAsked, true))
+            return;
+        const bool before = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
+        dialog.findChild<QCheckBox*>("submit")->click();
+        AskToSave();
+        EXPECT_NE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload), before);
+        EXPECT_FALSE(Dbs::Options().DiskDirty());
+        RunDue();
+        EXPECT_TRUE(dialog.isVisible() && MainWindowController::Instance()->Window().isVisible());
+        AskToSave();
+        QCoreApplication::quit();
+    };
+    Run([] {
+        const QWidget* editor = EditTitle().window();
+        EXPECT_TRUE(RunUntil([&] { return editor->isActiveWindow(); }));
+        Env::Platform().DoPreferences({});
+    });
+    EXPECT_TRUE(wasAsked);
+}
+
+TEST_F(AppDelegateTest, OnlyAClickOnQuitLosesWhatCannotBeSaved) {
+    Run(Quit);
+    answer_ = Qt::Key_Escape;
+    std::optional<FullDisk> full;
+    QTimer cleaner;
+    cleaner.callOnTimeout([&] {
+        if (alerts_.size() == 2)
+            full.reset();
+    });
+    cleaner.start(1);
+    const QStringList alerts = Run([&] {
+        Type(EditTitle(), "Harbour");
+        full.emplace();
+        Quit();
+    });
+    EXPECT_GE(alerts.size(), 2);
+    Run([] {
+        EXPECT_EQ(Title(), "Harbour");
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, KeysReachNothingBehindADialogAndDoNotCloseTheMainWindow) {
+    Run(Quit);
+    bool isEdited = false;
+    inDialog_ = [&](QDialog& dialog) {
+        if (isEdited)
+            QTest::keySequence(dialog.findChild<QPushButton*>("ok"), QKeySequence::Undo);
+        dialog.close();
+    };
+    Run([&] {
+        auto& title = EditTitle();
+        Type(title, "Harbour");
+        Dbs::UndoHandler().EditsDue();
+        isEdited = true;
+        Env::Platform().DoPreferences({});
+        EXPECT_EQ(Title(), "Harbour");
+        auto& window = MainWindowController::Instance()->Window();
+        QTest::keyClick(&window, Qt::Key_W, Qt::ControlModifier);
+        RunDue();
+        EXPECT_TRUE(window.isVisible());
         Quit();
     });
 }
