@@ -19,6 +19,7 @@ void Options::Reset() {
         fresh.UnreadTail = f.UnreadTail;
         f = std::move(fresh);
     });
+    WasReset();
 }
 
 static qint64 MaskOf(Switch which) {

@@ -142,6 +142,8 @@ public:
     /// Back to the defaults. The views and the version stay.
     void Reset();
 
+    Event<> WasReset;
+
     bool Is(Switch which) const;
     void Set(Switch which, bool on);
 

@@ -13,11 +13,16 @@ namespace Velmora {
 void ListFilterVM::OnLoad() {
     onSelection_ = select_.SelectionChanged.connect([this] { SelectionChanged(); });
     onLanguage_ = Dbs::Refs().Phrases().LanguageChanged.connect([this] { Localize(); });
+    onReset_ = Dbs::Options().WasReset.connect([this] {
+        ModelToView();
+        filter_.refilter();
+    });
 }
 
 void ListFilterVM::OnUnload() {
     onSelection_.disconnect();
     onLanguage_.disconnect();
+    onReset_.disconnect();
 }
 
 void ListFilterVM::ModelToView() {

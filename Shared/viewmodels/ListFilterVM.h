@@ -58,6 +58,7 @@ private:
     const Filter& filter_;
     Connection onSelection_;
     Connection onLanguage_;
+    Connection onReset_;
 };
 
 class AssetListTypeVM final : public ListFilterVM {

@@ -75,6 +75,11 @@ TEST_F(ListFilterVMTest, OneSegmentStandsForAllStatesOfOpenBatches) {
     for (const int state : {1, 2, 4})
         EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::BatchListStatus, state)) << state;
 
+    segments.Click(1);
+    Dbs::Options().Reset();
+    EXPECT_EQ(segments.states, (QList<bool>{true, true, true}));
+    EXPECT_EQ(refiltered, 4);
+
     filter.Unload();
     segments.Click(1);
     EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::BatchListStatus, 16)) << "nobody listens any more";
