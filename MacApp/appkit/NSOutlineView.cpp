@@ -1,5 +1,7 @@
 #include "appkit/NSOutlineView.h"
 
+#include <QHeaderView>
+
 namespace Velmora {
 
 NSOutlineView::NSOutlineView(QWidget* parent) : QTreeView(parent) {
@@ -8,6 +10,8 @@ NSOutlineView::NSOutlineView(QWidget* parent) : QTreeView(parent) {
     setSelectionMode(SingleSelection);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    // Or the rows would stay wider than a narrow view.
+    header()->setMinimumSectionSize(1);
 }
 
 void NSOutlineView::ReloadData() {

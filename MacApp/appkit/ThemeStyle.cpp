@@ -31,6 +31,8 @@ namespace {
 
 constexpr int CheckSize = 16;
 constexpr int ScrollBarWidth = 12;
+/// Less of it tells nothing beside an icon.
+constexpr int LeastTextWidth = 32;
 
 void DrawCheckBox(const QStyleOption* option, QPainter* painter) {
     const auto& colors = Theme::Current();
@@ -483,6 +485,12 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
             if (Has(option, State_Enabled) && IsAccent(option, widget)
                 && !button->features.testFlag(QStyleOptionButton::Flat))
                 label.palette.setColor(QPalette::ButtonText, colors.OnAccent);
+            // The stock style would show the middle of a text that is too long.
+            const int room = label.rect.width() - (label.icon.isNull() ? 0 : label.iconSize.width() + Theme::Spacing);
+            if (label.fontMetrics.size(Qt::TextShowMnemonic, label.text).width() > room)
+                label.text = !label.icon.isNull() && room < LeastTextWidth
+                                 ? QString()
+                                 : label.fontMetrics.elidedText(label.text, Qt::ElideRight, room, Qt::TextShowMnemonic);
             // Room between icon and text, which the stock style lacks.
             if (!label.icon.isNull() && !label.text.isEmpty())
                 label.text.prepend(QChar::Nbsp);

@@ -2,6 +2,7 @@
 
 #include "appkit/ControlText.h"
 #include "appkit/NSImage.h"
+#include "appkit/NSVLTableView.h"
 #include "catalogue/Refs.h"
 #include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
@@ -104,6 +105,10 @@ MainWindowController::MainWindowController()
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
     ui_->searchField->Activated.connect([this] { Search(); });
+    // Where there is nothing to search, what stands beside it keeps its place.
+    QSizePolicy kept = ui_->searchField->sizePolicy();
+    kept.setRetainSizeWhenHidden(true);
+    ui_->searchField->setSizePolicy(kept);
     ui_->mainArea->setBackgroundRole(QPalette::Base);
     ui_->mainArea->setAutoFillBackground(true);
     // The sidebar keeps its width when the window grows.
@@ -269,6 +274,10 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
         pane_->SelectItem(item);
     if (section == UISection::Stats && pane_)
         pane_->SetPreviewMode(PreviewMode::StatsUploads);
+    // Whatever had the keyboard may be gone with the pane before, and its keys would go to the toolbar.
+    auto* list = pane_ ? pane_->View()->findChild<NSVLTableView*>() : nullptr;
+    if (list && window_->focusWidget() != ui_->sourceList)
+        list->setFocus();
 }
 
 void MainWindowController::SelectTab(UISection section) {

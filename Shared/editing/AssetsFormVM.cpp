@@ -227,8 +227,9 @@ void AssetsFormVM::ShowThumbnailWall() {
 
 void AssetsFormVM::ShowCounts() {
     const bool isSingle = digest_->EditableAssetCount() == 1;
-    controls_.selectedCount.SetText(isSingle ? Env::rsc(Phrase::OneSelected)
-                                             : Env::rsc(Phrase::CountSelected, digest_->TotalAssetCount()));
+    controls_.selectedCount.SetText(
+        isSingle ? Env::rsc(Phrase::OneSelected)
+                 : Env::rsc(Phrase::CountSelected, QLocale().toString(digest_->TotalAssetCount())));
     for (const auto& [type, name, button] : controls_.counters) {
         const int count = digest_->TypeCount(type);
         button.SetVisible(count > 0);

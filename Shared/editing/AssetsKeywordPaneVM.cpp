@@ -193,7 +193,8 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
         most = std::max(most, asset->TermCount());
     }
     const QString number = fewest == most ? QString::number(most) : QStringLiteral("%1–%2").arg(fewest).arg(most);
-    controls_.termInfo.SetText(number + ' ' + Env::rsc(Phrase::KeywordsLowerCase));
+    controls_.termInfo.SetText(
+        Env::rsc(fewest == 1 && most == 1 ? Phrase::CountOfOneKeyword : Phrase::CountOfKeywords, number));
 
     // Thousands of assets have the same few things wrong with them.
     QHash<std::pair<qint32, bool>, std::optional<QString>> errors;

@@ -8,13 +8,15 @@
 #include "settings/Admin.h"
 #include "submission/Batch.h"
 
+#include <QLocale>
+
 namespace Velmora::ListCommands {
 
 namespace {
 
 QString WithCount(Phrase phrase, size_t count) {
-    return Env::rsc(phrase) + Literals::CountOpen.toString() + Env::rsc(Phrase::CountSelected, count)
-           + Literals::CountClose.toString();
+    return Env::rsc(phrase) + Literals::CountOpen.toString()
+           + Env::rsc(Phrase::CountSelected, QLocale().toString(qsizetype(count))) + Literals::CountClose.toString();
 }
 
 void Show(const Asset& asset) {

@@ -16,6 +16,8 @@
 #include "settings/Admin.h"
 #include "settings/ViewSections.h"
 
+#include <QLocale>
+
 namespace Velmora {
 
 namespace {
@@ -72,7 +74,7 @@ Task<Html> Single(std::shared_ptr<T> record, PreviewMode mode) {
 template <typename T>
 Task<Html> Multi(Selected<T> records, PreviewMode mode) {
     using Pages = PagesOf<T>;
-    Html heading = Env::rsc(Phrase::CountSelected, records->size());
+    Html heading = Env::rsc(Phrase::CountSelected, QLocale().toString(std::ssize(*records)));
     // Only of these is there a thumbnail each.
     if (mode == PreviewMode::Info && (std::same_as<T, Asset> || std::same_as<T, Batch>))
         heading << Preview::OnlyFirstXShown(std::ssize(*records));

@@ -1,8 +1,10 @@
 #include "shell/MainWindowController.h"
 
 #include "appkit/MessageBar.h"
+#include "appkit/NSComboBox.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
+#include "appkit/NSVLTableView.h"
 #include "catalogue/AssetDigest.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
@@ -183,6 +185,28 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
     EXPECT_EQ(asset->Title(), "");
     EXPECT_FALSE(undo.isEnabled());
     EXPECT_EQ(controller_.Menu().Item(MenuCommand::Redo).text(), "Redo “Changed the title of 1 asset”");
+}
+
+TEST_F(MainWindowTest, EditCommandsReachTheTextInAComboBox) {
+    NSComboBox title(&window());
+    title.setEditText("Harbour");
+    title.show();
+    title.setFocus();
+    ASSERT_TRUE(RunUntil([&] { return title.hasFocus(); }));
+    const auto choose = [&](MenuCommand command) { controller_.Menu().Item(command).trigger(); };
+    choose(MenuCommand::SelectAll);
+    choose(MenuCommand::Cut);
+    EXPECT_EQ(title.currentText(), "");
+    choose(MenuCommand::Paste);
+    choose(MenuCommand::Paste);
+    EXPECT_EQ(title.currentText(), "HarbourHarbour");
+}
+
+TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
+    controller_.Activate();
+    controller_.Pane()->View()->findChild<NSVLTableView*>()->setFocus();
+    controller_.GoToUISection(UISection::Assets);
+    EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {
