@@ -10,8 +10,14 @@ NSOutlineView::NSOutlineView(QWidget* parent) : QTreeView(parent) {
     setSelectionMode(SingleSelection);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    // Or the rows would stay wider than a narrow view.
     header()->setMinimumSectionSize(1);
+    header()->setStretchLastSection(false);
+}
+
+void NSOutlineView::resizeEvent(QResizeEvent* event) {
+    QTreeView::resizeEvent(event);
+    // A hidden header doesn't follow by itself, and the rows would stay wider than the view.
+    header()->resizeSection(0, viewport()->width());
 }
 
 void NSOutlineView::ReloadData() {

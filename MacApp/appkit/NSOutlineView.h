@@ -16,6 +16,9 @@ public:
     int SelectedRow() const;
     void SelectRow(int row);
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     QList<QModelIndex> Rows() const;
 };

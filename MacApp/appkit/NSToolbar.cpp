@@ -50,8 +50,12 @@ void NSToolbar::FitItems() {
             missing += item->FullWidth() - item->sizeHint().width();
     // The longest names go first, so that most can stay.
     std::ranges::stable_sort(items, std::greater(), [](const NSToolbarItem* item) { return item->text().size(); });
+    QSet<QString> shortened;
     for (auto* item : items) {
-        item->SetShowsLabel(missing <= 0);
+        const QString group = item->property("group").toString();
+        if (missing > 0 && !group.isEmpty())
+            shortened << group;
+        item->SetShowsLabel(missing <= 0 && !shortened.contains(group));
         if (item->isVisibleTo(this))
             missing -= item->FullWidth() - item->sizeHint().width();
     }

@@ -28,7 +28,8 @@ public:
     int FullWidth() const;
 };
 
-/// The bar of commands at the top of a window. When it gets narrow, its items leave out their names.
+/// The bar of commands at the top of a window. When it gets narrow, its items leave out their names. Those with the
+/// same dynamic property `group` do so together, or a lone icon would stand among names.
 class NSToolbar : public QFrame {
 public:
     explicit NSToolbar(QWidget* parent = nullptr);

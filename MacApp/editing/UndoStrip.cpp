@@ -63,12 +63,12 @@ UndoStrip::UndoStrip(QWidget* parent)
         button->setAutoRaise(true);
         button->setFocusPolicy(Qt::NoFocus);
         button->installEventFilter(this);
+        // The first edit and the first undo move nothing in the bar around them.
+        QSizePolicy fixed = button->sizePolicy();
+        fixed.setRetainSizeWhenHidden(true);
+        button->setSizePolicy(fixed);
         row->addWidget(button);
     }
-    // The first edit moves nothing in the bar around it.
-    QSizePolicy fixed = undo_->sizePolicy();
-    fixed.setRetainSizeWhenHidden(true);
-    undo_->setSizePolicy(fixed);
     row->addWidget(room_, 1);
     ConnectGuarded(undo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
     ConnectGuarded(redo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
