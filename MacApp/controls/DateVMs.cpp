@@ -1,5 +1,6 @@
 #include "controls/DateVMs.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 
 namespace Velmora {
@@ -32,6 +33,8 @@ void DateComboVM::ShowDate(const QString& text) {
 
 void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
     reflect_.setText(isUnderstood || !IsEmpty() ? text : QString());
+    // There may be no room for all of it.
+    reflect_.setToolTip(ToolTipText(reflect_.text()));
 }
 
 DateExtVM::DateExtVM(QLineEdit& field, NSLabel& reflect) : field_(field), reflect_(reflect) {

@@ -6,12 +6,26 @@ namespace Velmora {
 
 namespace {
 
+/// Cuts the text at each x between digits. Our font would turn it into a sign of multiplication, as in the file name
+/// 5640x3172.jpg, if it saw the three together.
+QList<QTextLayout::FormatRange> CutsOf(const QString& text) {
+    QList<QTextLayout::FormatRange> cuts;
+    for (qsizetype at = text.indexOf('x', 1); at > 0 && at + 1 < text.size(); at = text.indexOf('x', at + 1))
+        if (text[at - 1].isDigit() && text[at + 1].isDigit()) {
+            cuts.append({int(at), 1, {}});
+            // An empty format would cut nothing.
+            cuts.last().format.setProperty(QTextFormat::UserProperty, true);
+        }
+    return cuts;
+}
+
 std::unique_ptr<QTextLayout> LaidOut(const QString& text, const QFont& font) {
     auto layout = std::make_unique<QTextLayout>(text, font);
     QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
     option.setWrapMode(QTextOption::NoWrap);
     layout->setTextOption(option);
     layout->setCacheEnabled(true);
+    layout->setFormats(CutsOf(text));
     layout->beginLayout();
     layout->createLine();
     layout->endLayout();
