@@ -160,6 +160,7 @@ TEST_F(MainWindowTest, TellsAsLongAsChangesCannotBeSaved) {
     Dbs::Admin().NotifyChanged();
     Await(Dbs::PersistIfDirtyAsync(true));
     EXPECT_TRUE(trouble.isVisible());
+    EXPECT_TRUE(RunUntil([&] { return trouble.height() < 100; })) << "the lists need the room";
 
     QDir().rmdir(Dbs::Admin().NewPath());
     Await(Dbs::PersistIfDirtyAsync(true));
