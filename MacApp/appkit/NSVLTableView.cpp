@@ -80,14 +80,28 @@ void NSVLTableView::setSelectionModel(QItemSelectionModel* selection) {
     header_->setSelectionModel(own);
 }
 
-auto NSVLTableView::SelectedRuns() const -> std::vector<Run> {
+void NSVLTableView::setModel(QAbstractItemModel* model) {
+    QTableView::setModel(model);
+    runs_.reset();
+    if (!model)
+        return;
+    // The selection moves with its rows, and tells of it only when some are taken from it.
+    const auto forget = [this] { runs_.reset(); };
+    connect(model, &QAbstractItemModel::rowsInserted, this, forget);
+    connect(model, &QAbstractItemModel::rowsRemoved, this, forget);
+    connect(model, &QAbstractItemModel::modelReset, this, forget);
+}
+
+auto NSVLTableView::SelectedRuns() const -> const std::vector<Run>& {
+    if (runs_)
+        return *runs_;
+    std::vector<Run>& runs = runs_.emplace();
     if (!selectionModel())
-        return {};
+        return runs;
     std::vector<Run> ranges;
     for (const auto& range : selectionModel()->selection())
         ranges.push_back({range.top(), range.bottom() + 1});
     std::ranges::sort(ranges, {}, &Run::begin);
-    std::vector<Run> runs;
     for (const Run& range : ranges)
         if (!runs.empty() && range.begin <= runs.back().end)
             runs.back().end = std::max(runs.back().end, range.end);
@@ -130,6 +144,7 @@ void NSVLTableView::SelectRuns(const std::vector<Run>& runs) {
 void NSVLTableView::DropWhatGoes(QItemSelectionModel::SelectionFlags command) {
     const QSignalBlocker silent(selectionModel());
     selectionModel()->select(QItemSelection(), command);
+    runs_.reset();
 }
 
 void NSVLTableView::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command) {
@@ -214,7 +229,7 @@ void NSVLTableView::paintEvent(QPaintEvent* event) {
 }
 
 void NSVLTableView::PaintRows(QPainter& painter, const QRect& part) {
-    const auto runs = SelectedRuns();
+    const auto& runs = SelectedRuns();
     const auto isSelected = [&](int row) {
         const auto next = std::ranges::upper_bound(runs, row, {}, &Run::begin);
         return next != runs.begin() && row < std::prev(next)->end;
@@ -288,6 +303,7 @@ void NSVLTableView::resizeEvent(QResizeEvent* event) {
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
+    runs_.reset();
     // For a screen reader it lists each cell of these, only to tell of the first one.
     const auto firstOf = [](const QItemSelection& cells) {
         return cells.isEmpty() ? cells : QItemSelection(cells[0].topLeft(), cells[0].topLeft());

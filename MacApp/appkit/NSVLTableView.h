@@ -6,6 +6,7 @@
 #include <QTableView>
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 namespace Velmora {
@@ -59,7 +60,7 @@ public:
     static std::vector<Run> RunsOf(const std::vector<int>& rows);
 
     /// From the top. A million selected rows are mostly one run.
-    std::vector<Run> SelectedRuns() const;
+    const std::vector<Run>& SelectedRuns() const;
     std::vector<int> SelectedRows() const;
     int SelectedRowCount() const;
 
@@ -85,6 +86,8 @@ public:
     /// What stands in the list while it has no rows.
     void SetEmptyText(const QString& text);
 
+    const QString& EmptyText() const { return emptyText_; }
+
     /// The row under the pointer, or -1.
     int HoveredRow() const { return hoveredRow_; }
 
@@ -108,6 +111,7 @@ public:
     /// Goes to the row. Only the keys that step through the columns move the list sideways.
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
+    void setModel(QAbstractItemModel* model) override;
     void setSelectionModel(QItemSelectionModel* selection) override;
     void selectAll() override;
 
@@ -136,6 +140,8 @@ private:
 
     NSVLTableHeaderView* header_;
     QModelIndex menuCell_;
+    /// As long as they hold. Qt copies and merges its ranges each time that it is asked.
+    mutable std::optional<std::vector<Run>> runs_;
     /// Qt keeps its own to itself.
     mutable QPersistentModelIndex anchor_;
     bool restoring_ = false;

@@ -48,6 +48,12 @@ bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
     return GetViewSectionID() == ViewSectionID::Assets && asset.MayAppearInUploadNewList();
 }
 
+std::optional<Phrase> AssetGridVM::EmptyPhrase() const {
+    const auto batch = FilterData().ActiveBatch;
+    return batch && batch->AllowEdit() && batch->LocalAssetCount() == 0 ? Phrase::FirstStepsAdvice
+                                                                        : CommandGridVM::EmptyPhrase();
+}
+
 void AssetGridVM::DoubleAction(const Item& asset) {
     Env::Platform().DoAssets({asset}, Weak());
 }

@@ -31,6 +31,7 @@ public:
 protected:
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
     bool StaysWhileSelected(const Asset& asset) const override;
+    std::optional<Phrase> EmptyPhrase() const override;
     void DoubleAction(const Item& asset) override;
     void ExecCommand(int command) override;
     int ProgressAt(int row, ColumnID column) const override;

@@ -132,7 +132,8 @@ void GridBinding::ShowSort() {
 
 void GridBinding::ShowSearch(const QString& text) {
     const QString words = text.trimmed();
-    table_.SetEmptyText(words.isEmpty() ? (emptyPhrase_ ? Env::rsc(*emptyPhrase_) : QString())
+    const auto why = EmptyPhrase();
+    table_.SetEmptyText(words.isEmpty() ? (why ? Env::rsc(*why) : QString())
                                         : Env::rsc(Phrase::SearchFindsNothing, words));
 }
 

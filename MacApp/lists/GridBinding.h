@@ -59,6 +59,9 @@ protected:
     /// Sorts and draws the rows again, by SortProperty.
     virtual void SortChanged() = 0;
 
+    /// What SetEmptyPhrase has set, unless the list knows better why it is empty.
+    virtual std::optional<Phrase> EmptyPhrase() const { return emptyPhrase_; }
+
     /// What the user searches for, so that a list without hits can say so.
     void ShowSearch(const QString& text);
 

@@ -73,7 +73,7 @@ public:
     int SelectedItemCount() const override { return Selection().SelectedRowCount(); }
 
     int SelectedIndex() const override {
-        const auto runs = Selection().SelectedRuns();
+        const auto& runs = Selection().SelectedRuns();
         return runs.empty() ? -1 : runs.front().begin;
     }
 
@@ -92,6 +92,11 @@ public:
     /// The same in turns, unless they are few enough for one. To be stopped when the selection changes.
     Task<Selected<T>> TakeSelectedAsync(std::stop_token stop) const {
         constexpr int AtOnce = 60'000;
+        // What has just selected so many pieces has had the time of a turn.
+        if (constexpr size_t ManyPieces = 5000; Selection().SelectedRuns().size() > ManyPieces) {
+            co_await Yield();
+            ThrowIfStopped(stop);
+        }
         std::vector<Item> items;
         while (!taken_ && !AppendSelected(items, AtOnce)) {
             co_await Yield();

@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
@@ -91,6 +92,17 @@ TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
     QTest::keyClick(&list, Qt::Key_Delete);
     Settle();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(CatalogueListsTest, AnEmptyBatchAsksForFilesAndBlamesNoFilter) {
+    AddAsset("Oak", AddBatch("Trees"));
+    Dbs::Admin().SetActiveBatch(AddBatch("Sea"));
+    auto& list = Open(UISection::Assets);
+    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FirstStepsAdvice));
+    Dbs::Admin().SetActiveBatch(Dbs::Assets().AsList().front()->Batch());
+    Click("status", 0);
+    Settle();
+    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll));
 }
 
 TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
