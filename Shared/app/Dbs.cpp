@@ -51,6 +51,9 @@ struct Dbs::Members {
     std::vector<Member> all;
     Gate saving;
     QString saveTrouble;
+    /// How often somebody has asked for a save, and how many of them have got it.
+    quint64 savesAsked = 0;
+    quint64 savesDone = 0;
     bool loaded = false;
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line.
@@ -176,6 +179,7 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
 
 Task<bool> Dbs::PersistToFileAsync() {
     // All are caught at the same moment, so that no file speaks of a record that another one lacks.
+    const quint64 asked = Members::Get().savesAsked;
     const auto royalties = Members::Royalties();
     std::vector<std::vector<PersistableRootObject::Save>> groups;
     for (const Member* member : Members::Get().InOrder(&Places::saved)) {
@@ -191,16 +195,29 @@ Task<bool> Dbs::PersistToFileAsync() {
     for (const Member* member : Members::Get().InOrder(&Places::saved))
         if (trouble.isEmpty())
             trouble = member->root->SaveTrouble();
+    if (trouble.isEmpty())
+        Members::Get().savesDone = asked;
     if (std::exchange(Members::Get().saveTrouble, trouble).isEmpty() != trouble.isEmpty())
         SaveTroubleChanged();
     co_return written;
 }
 
 Task<> Dbs::PersistIfDirtyAsync(bool wait) {
-    Gate& saving = Members::Get().saving;
-    if (saving.IsTaken() && !wait)
-        co_return;
-    const auto pass = co_await saving.Enter();
+    if (wait || !IsSaving())
+        co_await SaveAsync();
+}
+
+Task<bool> Dbs::SaveAsync() {
+    Members& members = Members::Get();
+    const quint64 mine = ++members.savesAsked;
+    const auto pass = co_await members.saving.Enter();
+    // A save that began since has everybody's changes.
+    if (members.savesDone < mine)
+        co_await SaveNow();
+    co_return members.savesDone >= mine;
+}
+
+Task<> Dbs::SaveNow() {
     const qint64 start = Clock::Current().Elapsed();
     std::exception_ptr failure;
     try {

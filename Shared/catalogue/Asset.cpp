@@ -61,6 +61,36 @@ void Asset::SetCoreSubmittedWithVL(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithVL, on); });
 }
 
+void Asset::SetCorePartlyUploaded(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
+}
+
+void Asset::SetCoreLinkedReleases(const QStringList& names) {
+    ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
+}
+
+void Asset::BeginContribution(const QString& krtID, const QStringList& releases) {
+    ChangeCore([&](AssetFields& f) {
+        f.MakeLocal();
+        f.KRTID = krtID;
+        f.Contribution.Edit().LinkedReleases = releases;
+        f.Set(AssetFlag::PartlyUploaded, true);
+        f.Set(AssetFlag::StockDirty, true);
+    });
+}
+
+void Asset::EndContribution() {
+    ChangeCore([](AssetFields& f) { f.MakeLocal(); });
+}
+
+void Asset::TakeOutcome(AssetStatus status, std::optional<DateTime> submittedAt) {
+    ChangeCore([&](AssetFields& f) {
+        f.Status = status;
+        f.Set(AssetFlag::PartlyUploaded, false);
+        f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
+    });
+}
+
 void Asset::SetCoreUploadPercentage(qint32 percentage) {
     const qint32 before = std::exchange(uploadPercentage_, percentage);
     if (before > 0 && IsUploading()) {

@@ -46,6 +46,14 @@ public:
     void SetCoreIsDeleted(bool on);
     void SetCoreReImported(bool on);
     void SetCoreSubmittedWithVL(bool on);
+    void SetCorePartlyUploaded(bool on);
+    void SetCoreLinkedReleases(const QStringList& names);
+    /// The portal has made a contribution for it, which holds nothing of it yet but will be linked to these releases.
+    void BeginContribution(const QString& krtID, const QStringList& releases);
+    /// That contribution is gone.
+    void EndContribution();
+    /// What came of a submission at that time, as the portal tells.
+    void TakeOutcome(AssetStatus status, std::optional<DateTime> submittedAt);
     void SetCoreUploadPercentage(qint32 percentage);
     void NotifyCoreItemChanged();
 

@@ -35,6 +35,10 @@ enum class AssetFlag : quint32 {
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
     SubmittedWithVL = 0x10000,
+    /// The portal has a contribution for it, but not yet all of its files and fields: an upload is under way, or was
+    /// cut
+    /// short. The next one clears that up.
+    PartlyUploaded = 0x20000,
 };
 
 /// What only videos have.
@@ -139,6 +143,16 @@ struct AssetDetails {
     bool operator==(const AssetDetails&) const = default;
 };
 
+/// What the program must know of the asset's contribution, and can't ask the portal for.
+struct AssetContribution {
+    /// The submission that the asset came back from, to be revised.
+    std::optional<DateTime> RevisedSubmission;
+    /// The releases that it is linked to, or may be, as ReleaseUpload calls them.
+    QStringList LinkedReleases;
+
+    bool operator==(const AssetContribution&) const = default;
+};
+
 /// How assets referred to their keywords until format 9: by a tag, and what was chosen of it. That is "." for the term
 /// called like the tag, nothing for the tag's text as a free keyword, else the IDs of terms with commas between.
 struct V36TagRef : PersistableObject {
@@ -205,6 +219,7 @@ struct AssetFields : PersistableObject {
     Sparse<AssetRaster> Raster;
     Sparse<AssetStatistics> Statistics;
     Sparse<AssetV2Statistics> V2Statistics;
+    Sparse<AssetContribution> Contribution;
     Sparse<AssetMemory> Memory;
 
     bool Has(AssetFlag flag) const { return Flags & quint32(flag); }
@@ -213,6 +228,16 @@ struct AssetFields : PersistableObject {
 
     /// As the portal tells, else as its number on the second brand's site does, else when it was taken.
     std::optional<DateTime> UploadedAt() const;
+
+    /// As if the agency had never heard of it.
+    void MakeLocal() {
+        KRTID.clear();
+        MasterID.clear();
+        LumbreID = -1;
+        RawUploadedAt.reset();
+        Set(AssetFlag::PartlyUploaded, false);
+        Contribution = AssetContribution();
+    }
 
     /// Whether it waits for its upload.
     bool IsInQueue() const {

@@ -80,16 +80,13 @@ Task<std::shared_ptr<Asset>> Asset::Clone(QUuid assetID) {
     clone->Change([&](AssetFields& f) {
         f.ID = newID;
         f.Status = AssetStatus::New;
-        f.KRTID.clear();
-        f.MasterID.clear();
-        f.LumbreID = -1;
+        f.MakeLocal();
         f.Set(AssetFlag::HasRelease, false);
         f.Set(AssetFlag::ReImported, false);
         f.UploadOrder = 0;
         f.RawLumbreCollection = AssetLumbreCollection::None;
         f.AddedAt = DateTime::Now();
         f.UpdatedAt.reset();
-        f.RawUploadedAt.reset();
         f.V2Statistics = AssetV2Statistics();
         AssetStatistics statistics;
         statistics.ViewsIndication = f.Statistics->ViewsIndication;

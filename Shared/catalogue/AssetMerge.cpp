@@ -87,7 +87,11 @@ AssetMemory Merged(AssetMemory mine, const AssetMemory& other) {
 void Asset::MergeToThis(const Asset& otherAsset) {
     const AssetFields& other = otherAsset.Data();
     Change([&](AssetFields& f) {
-        FillIn(f.KRTID, other.KRTID);
+        if (f.KRTID.isEmpty()) {
+            f.KRTID = other.KRTID;
+            f.Contribution = other.Contribution;
+            f.Set(AssetFlag::PartlyUploaded, other.Has(AssetFlag::PartlyUploaded));
+        }
         FillIn(f.MasterID, other.MasterID);
         if (f.LumbreID == -1)
             f.LumbreID = other.LumbreID;

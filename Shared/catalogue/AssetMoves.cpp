@@ -59,7 +59,7 @@ std::shared_ptr<Brief> Asset::Brief() const {
 }
 
 bool Asset::AllowMove() const {
-    if (IsInQueue() && Dbs::Assets().IsProcessingQueue())
+    if (IsUploading() || (IsInQueue() && Dbs::Assets().IsProcessingQueue()))
         return false;
     return !IsDeleted() && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }

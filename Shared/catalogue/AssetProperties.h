@@ -152,6 +152,9 @@ public:
     FIELD_IN(V2Statistics, qint32, V2Views)
     FIELD_IN(V2Statistics, qint32, V2Downloads)
 
+    FIELD_IN(Contribution, std::optional<DateTime>, RevisedSubmission)
+    FIELD_IN(Contribution, QStringList, LinkedReleases)
+
     FIELD_IN(Memory, QString, TempKeywords)
     FIELD_IN(Memory, QString, ThumbnailUrl)
 
@@ -171,6 +174,7 @@ public:
     FLAG(ExclusiveCoverage)
     FLAG(HasThumbWithoutWatermark)
     FLAG(SubmittedWithVL)
+    FLAG(PartlyUploaded)
 
 #undef FLAG
 #undef FIELD_IN

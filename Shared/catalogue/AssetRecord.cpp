@@ -44,6 +44,12 @@ public:
             to_.WriteInt32(value);
     }
 
+    void operator()(const QStringList& texts) {
+        to_.WriteInt32(qint32(texts.size()));
+        for (const QString& text : texts)
+            to_.WriteString(text);
+    }
+
     void operator()(const std::optional<std::vector<qint32>>& values) {
         if (values)
             (*this)(*values);
@@ -118,6 +124,11 @@ public:
 
     void operator()(std::vector<qint32>& values) { ReadItems(values, from_.ReadInt32()); }
 
+    void operator()(QStringList& texts) {
+        for (qint32 count = from_.ReadCount(4); count > 0; --count)
+            texts << from_.ReadSharedString();
+    }
+
     void operator()(std::optional<std::vector<qint32>>& values) {
         if (const qint32 count = from_.ReadInt32(); count != -1)
             ReadItems(values.emplace(), count);
@@ -184,7 +195,8 @@ private:
 
 /// An asset with its groups at hand. Const where it is written.
 template <typename Fields, typename Details, typename Embedded, typename Video, typename Raster, typename Statistics,
-          typename V2Statistics, typename Keywords, typename ReleaseRefs, typename VisualSuggestions, typename Memory>
+          typename V2Statistics, typename Keywords, typename ReleaseRefs, typename VisualSuggestions,
+          typename Contribution, typename Memory>
 struct Open {
     Fields& fields;
     Details& details;
@@ -196,13 +208,15 @@ struct Open {
     Keywords& keywords;
     ReleaseRefs& releaseRefs;
     VisualSuggestions& visualSuggestions;
+    Contribution& contribution;
     Memory& memory;
 };
 
 /// The layout of the record, for writing and reading alike.
 template <typename Stream, typename Asset>
 void Exchange(Stream& stream, Asset asset) {
-    auto& [f, details, embedded, video, raster, statistics, v2, keywords, releaseRefs, suggestions, memory] = asset;
+    auto& [f, details, embedded, video, raster, statistics, v2, keywords, releaseRefs, suggestions, contribution,
+           memory] = asset;
     stream(f.ID);
     stream(f.Flags);
     stream.Own(f.KRTID);
@@ -323,6 +337,10 @@ void Exchange(Stream& stream, Asset asset) {
         return;
     stream.Byte(statistics.ViewsIndication);
     stream(details.BriefNotes);
+    if (!stream.Since(39))
+        return;
+    stream(contribution.RevisedSubmission);
+    stream(contribution.LinkedReleases);
 }
 
 /// The selection is a record of its own.
@@ -357,7 +375,7 @@ bool V36TagRef::UnpersistData(BinaryReader& from) {
 void AssetFields::PersistData(BinaryWriter& to) const {
     Writing stream(to);
     Exchange(stream, Open{*this, *Details, *Embedded, *Video, *Raster, *Statistics, *V2Statistics, *Keywords,
-                          *ReleaseRefs, *VisualSuggestions, *Memory});
+                          *ReleaseRefs, *VisualSuggestions, *Contribution, *Memory});
 }
 
 bool AssetFields::UnpersistData(BinaryReader& from) {
@@ -370,11 +388,12 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Velmora::Keywords keywords;
     Velmora::ReleaseRefs releaseRefs;
     std::optional<std::vector<qint32>> suggestions;
+    AssetContribution contribution;
     AssetMemory memory;
 
     Reading stream(from);
     Exchange(stream, Open{*this, details, embedded, video, raster, statistics, v2Statistics, keywords, releaseRefs,
-                          suggestions, memory});
+                          suggestions, contribution, memory});
 
     Details = std::move(details);
     Embedded = std::move(embedded);
@@ -385,6 +404,7 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Keywords = std::move(keywords);
     ReleaseRefs = std::move(releaseRefs);
     VisualSuggestions = std::move(suggestions);
+    Contribution = std::move(contribution);
     Memory = std::move(memory);
     return true;
 }

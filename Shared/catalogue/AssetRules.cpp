@@ -34,7 +34,9 @@ bool Asset::AllowMoveToQueue() const {
 }
 
 bool Asset::AllowedUpdateToKRT() const {
-    return !IsLocal() && !IsOneOf(Status(), {Submitted, Active, Rejected, Withdrawn}) && !HasErrors();
+    const auto batch = Batch();
+    return !IsLocal() && !PartlyUploaded() && !(batch && batch->Status() == BatchStatus::Closed)
+           && !IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Deleted}) && !HasErrors();
 }
 
 AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
@@ -43,7 +45,7 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
     case New:
         if (HasErrors())
             return New;
-        if (IsLocal())
+        if (IsLocal() || PartlyUploaded())
             return Ready;
         // The error may have come before its releases were uploaded.
         return releasesChanged || HasLocalReleases() ? ReadyReleases : ReadySubmit;
@@ -60,8 +62,8 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
             return ReadyReleases;
         return HasErrors() ? New : status;
     case QueuedSubmit:
-        // Or it would be submitted without the release that it just got.
-        return releasesChanged && HasLocalReleases() ? QueuedReleases : status;
+        // The submission itself brings along a release that it gets now.
+        return HasErrors() ? New : status;
     case Revise:
         return HasErrors() ? Revise : ReadyResubmit;
     case ReadyResubmit:

@@ -40,8 +40,10 @@ std::vector<qint32> KRT_Release::Ethnicities() const {
     return indexes;
 }
 
-QString KRT_Releases::FindReleaseKRTID(const QString& fileName) const {
-    const auto found = std::ranges::find(*this, fileName, &KRT_Release::file_name);
+QString KRT_Releases::FindReleaseKRTID(const QString& fileName, bool isEnhanced) const {
+    const auto found = std::ranges::find_if(*this, [&](const KRT_Release& release) {
+        return release.file_name == fileName && release.enhanced.value_or(isEnhanced) == isEnhanced;
+    });
     return found == end() ? QString() : found->id;
 }
 

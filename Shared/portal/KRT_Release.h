@@ -35,8 +35,9 @@ struct KRT_Release : KRT_Response {
 
 /// The releases of a batch.
 struct KRT_Releases : std::vector<KRT_Release> {
-    /// Empty when the portal has no such file yet.
-    QString FindReleaseKRTID(const QString& fileName) const;
+    /// The name of the file tells of every answer but the one about enhanced looks. Empty when the portal has no such
+    /// release yet.
+    QString FindReleaseKRTID(const QString& fileName, bool enhanced) const;
 };
 
 template <>

@@ -86,9 +86,13 @@ public:
     static Task<bool> PersistToFileAsync();
 
     /// Saves what has changed, and backs the files up first when that is due. While another save runs, it returns at
-    /// once; with `wait` it makes a pass of its own behind it. Never fails: what cannot be written stays marked for the
-    /// next save, and SaveTrouble tells why.
+    /// once; with `wait` it ends when the changes so far are saved too. Never fails: what cannot be written stays
+    /// marked for the next save, and SaveTrouble tells why.
     static Task<> PersistIfDirtyAsync(bool wait);
+
+    /// For a step that rests on what has changed so far: ends when that is on the disk. Those who wait share one save.
+    /// False when it can't be written.
+    static Task<bool> SaveAsync();
 
     static bool IsSaving();
 
@@ -118,6 +122,7 @@ private:
     }
 
     static void MakeAll();
+    static Task<> SaveNow();
 
     template <typename T>
     static inline T* member_ = nullptr;

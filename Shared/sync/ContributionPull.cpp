@@ -40,25 +40,30 @@ void TakePortalsOwn(Asset& asset, const KRT_Contribution& contribution) {
         f.KRTPublishedAt = from.KRTPublishedAt;
         f.Statistics = from.Statistics;
         f.Memory = from.Memory;
+        f.Contribution = from.Contribution;
         f.Set(AssetFlag::TPlusAccepted, from.Has(AssetFlag::TPlusAccepted));
     });
 }
 
 void TakeAll(Asset& asset, const KRT_Contribution& contribution) {
-    const bool replacesTerms = !contribution.keywords.empty() && Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync);
+    const bool replacesTerms =
+        !contribution.keywords.empty() && (asset.StockDirty() || Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync));
     asset.Change([&](AssetFields& f) {
         if (replacesTerms)
             f.TermRefs.Clear();
         f.TermRefs.RegisterAndAddTerms(contribution.Terms());
     });
     contribution.ReadAssetFromKRT(asset);
+    asset.SetStockDirty(false);
 }
 
 /// Whether the user has taken it a step further than the portal can know.
-bool IsAheadOf(const Asset& mine, AssetStatus portals) {
+bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
     const AssetStatus status = mine.StoredStatus();
+    const AssetStatus portals = contribution.Status();
+    const auto revised = mine.RevisedSubmission();
     if (portals == Revise)
-        return status == ReadyResubmit;
+        return status == ReadyResubmit && (!revised || *revised == contribution.SubmittedAt());
     return IsOneOf(portals, {New, ReadySubmit})
            && (status == ReadyReleases || (mine.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
 }
@@ -79,11 +84,13 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // The portfolio's import and the older layout bring assets whose batch they don't know.
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    if (asset->StockDirty())
+    // Of what is published, an edit can never be sent any more.
+    if (asset->StockDirty() && contribution.Status() != Active)
         TakePortalsOwn(*asset, contribution);
     else
         TakeAll(*asset, contribution);
-    if (found && IsAheadOf(*found, asset->StoredStatus()))
+    asset->SetPartlyUploaded(false);
+    if (found && IsAheadOf(*found, contribution))
         asset->SetStatus(found->StoredStatus());
     DecideDeleted(*asset, batch);
     if (!asset->AllowEdit())
@@ -98,15 +105,51 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         LogSynced(Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()), changed, stored->BatchName());
 }
 
+/// The assets of a batch as they were when the portal was asked about them. Of what has changed since, its answer may
+/// tell the state before.
+class AsAsked {
+public:
+    explicit AsAsked(const Batch& batch) : batchID_(batch.ID()) {
+        for (const auto& asset : batch.Assets()) {
+            assets_[asset->ID()] = asset->Shared();
+            isBeingFilled_ |= asset->IsUploading();
+        }
+    }
+
+    bool HasChanged(const Asset& asset) const {
+        return asset.BatchID() == batchID_ && assets_.value(asset.ID()) != asset.Shared();
+    }
+
+    /// Whether an upload has been at work there meanwhile. Its contribution may be one that nobody knows yet, or any
+    /// more.
+    bool IsBeingFilled() const { return isBeingFilled_; }
+
+private:
+    const QUuid batchID_;
+    QHash<QUuid, std::shared_ptr<const AssetFields>> assets_;
+    bool isBeingFilled_ = false;
+    const Connection onChange_ = Dbs::Assets().CollectionChangedUnthrottled.connect([this](const auto& change) {
+        isBeingFilled_ |= change.item && change.item->IsUploading() && change.item->BatchID() == batchID_;
+    });
+};
+
+/// An upload was cut short before it had sent anything.
+bool IsBlank(const KRT_Contribution& contribution) {
+    return !contribution.file_uploaded && !contribution.submitted_at && !contribution.UploadIsInvalid();
+}
+
+/// Whether the upload was one of ours: of an asset that was queued in this batch.
+bool IsOurs(const KRT_Contribution& blank, const Batch& batch) {
+    return std::ranges::any_of(batch.Assets(), [&](const auto& asset) {
+        return asset->UploadOrder() > 0 && asset->FileOrigName() == blank.file_name
+               && asset->RasterOrigName() == blank.raster_file_name;
+    });
+}
+
 /// False when something had to be left for the next sync.
 Task<bool> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
-    // Of what an upload sends meanwhile, the answer may tell the state before.
-    QSet<QUuid> unsent;
-    for (const auto& asset : batch->Assets())
-        if (asset->StockDirty() || asset->IsInQueue())
-            unsent << asset->ID();
+    const AsAsked asked(*batch);
     const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
-    const bool isBeingFilled = std::ranges::any_of(batch->Assets(), &Asset::IsUploading);
     bool complete = true;
     Turns turns;
     for (const KRT_Contribution& contribution : contributions) {
@@ -117,13 +160,16 @@ Task<bool> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         if (contribution.id.isEmpty())
             throw APIParseException(nullptr);
         const auto found = Find(contribution);
-        if (found && found->IsInQueue())
+        const bool isCutShort = found && found->PartlyUploaded() && !contribution.submitted_at;
+        // The next upload goes on with what the latest one has left.
+        if (found && (found->IsInQueue() || (isCutShort && !found->IsDeleted())))
             continue;
-        // One that nobody has may be that of an upload which doesn't know its ID yet.
-        if (found ? unsent.contains(found->ID()) && !found->StockDirty() : isBeingFilled)
+        if (found ? asked.HasChanged(*found) : asked.IsBeingFilled())
             complete = false;
-        else
+        else if (!IsBlank(contribution) || (found && !isCutShort))
             Store(contribution, found, *batch);
+        else if (found || IsOurs(contribution, *batch))
+            co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
     }
     co_return complete;
 }

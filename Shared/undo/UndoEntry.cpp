@@ -33,7 +33,7 @@ QString UndoEntry::Steps::TakeAll() const {
     return end();
 }
 
-UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
+UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) : madeAt_(Dbs::UndoHandler().Moment()) {
     // The edit before this one belongs to how they were.
     Dbs::UndoHandler().Finish();
     before_.reserve(assets.size());
@@ -45,12 +45,6 @@ std::shared_ptr<Asset> UndoAssetsEntry::Store(Asset copy, std::optional<QUuid> c
     if (UpdatesStatus())
         copy.SetStatus(copy.CalcStatusAfterEdit(EditsReleases()));
     return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(copy), true, changeID);
-}
-
-/// When the portal got the edit meanwhile, an undo has to send it the old value again.
-void UndoAssetsEntry::NoteIfSent(const Asset& asset) const {
-    if (changedIDs_.contains(asset.ID()) && !asset.StockDirty())
-        Dbs::UndoHandler().SentAssets().insert(asset.ID());
 }
 
 auto UndoAssetsEntry::DoInSteps(std::optional<QUuid> changeID) -> Steps {
@@ -68,8 +62,6 @@ void UndoAssetsEntry::DoOne(const Asset& before, std::optional<QUuid> changeID) 
     const auto asset = FindEditable(before.ID());
     if (!asset)
         return;
-    if (isDone_)
-        NoteIfSent(*asset);
     Asset copy(*asset);
     if (!Apply(copy))
         return;
@@ -99,10 +91,10 @@ bool UndoAssetsEntry::UndoOne(const Asset& before) {
     const auto asset = FindEditable(before.ID());
     if (!asset)
         return false;
-    NoteIfSent(*asset);
     Asset copy(*asset);
     const bool changed = Restore(copy, before);
-    copy.SetStockDirty(before.StockDirty() || Dbs::UndoHandler().SentAssets().contains(before.ID()));
+    // When the portal has got the edit, or is getting it just now, it has to be sent the old value again.
+    copy.SetStockDirty(before.StockDirty() || Dbs::UndoHandler().WasSentSince(madeAt_, before.ID()));
     if (!changed) {
         asset->SetCoreStockDirty(copy.StockDirty());
         return false;

@@ -106,11 +106,12 @@ private:
     void DoOne(const Asset& before, std::optional<QUuid> changeID);
     /// False when the asset stays as it is.
     bool UndoOne(const Asset& before);
-    void NoteIfSent(const Asset& asset) const;
 
     /// In the order of the selection. The values are shared with the catalogue until they change there.
     std::vector<Asset> before_;
     bool isDone_ = false;
+    /// When it was made first.
+    const quint64 madeAt_;
 };
 
 } // namespace Velmora

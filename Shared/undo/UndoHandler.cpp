@@ -96,7 +96,7 @@ void UndoHandler::Clear() {
         return;
     undo_.clear();
     redo_.clear();
-    sentAssets_.clear();
+    sent_.clear();
     StatusChanged(QString());
 }
 

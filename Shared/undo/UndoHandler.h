@@ -3,7 +3,7 @@
 #include "base/Event.h"
 #include "base/Task.h"
 
-#include <QSet>
+#include <QHash>
 #include <QString>
 #include <QUuid>
 
@@ -43,9 +43,14 @@ public:
     /// Makes the rest of an edit that is under way, now.
     void Finish();
 
-    /// The assets that were sent with edits which have been taken back since. Whatever else is taken back of them has
-    /// to be sent, too.
-    QSet<QUuid>& SentAssets() { return sentAssets_; }
+    /// The portal is getting the asset as it is now. Whatever earlier edit of it is taken back from here on has to be
+    /// sent, too.
+    void NoteSent(const QUuid& assetID) { sent_[assetID] = ++moment_; }
+
+    /// For WasSentSince.
+    quint64 Moment() const { return moment_; }
+
+    bool WasSentSince(quint64 moment, const QUuid& assetID) const { return sent_.value(assetID) > moment; }
 
     int UndoCount() const { return int(undo_.size()); }
 
@@ -72,7 +77,8 @@ private:
 
     Stack undo_;
     Stack redo_;
-    QSet<QUuid> sentAssets_;
+    QHash<QUuid, quint64> sent_;
+    quint64 moment_ = 0;
     std::shared_ptr<Work> work_;
 };
 

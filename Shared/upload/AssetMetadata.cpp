@@ -8,6 +8,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "submission/Batch.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 
@@ -17,6 +18,15 @@ constexpr int MostKeywords = 50;
 
 bool LacksTexts(const TermRefs& terms) {
     return std::ranges::any_of(terms.IDs, [](qint32 id) { return Dbs::Terms()[id]->Text() == Literals::UnknownCode; });
+}
+
+std::shared_ptr<Gate> GateOf(const QUuid& assetID) {
+    static QHash<QUuid, std::weak_ptr<Gate>> gates;
+    gates.removeIf([](auto gate) { return gate.value().expired(); });
+    auto gate = gates.value(assetID).lock();
+    if (!gate)
+        gates[assetID] = gate = std::make_shared<Gate>();
+    return gate;
 }
 
 Task<> LoadVocabularyAsync(std::stop_token stop) {
@@ -34,7 +44,10 @@ Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, st
 }
 
 Task<KRT_Contribution> AssetMetadata::WriteAsync() {
+    const auto gate = GateOf(asset_->ID());
+    const auto pass = co_await gate->Enter(stop_);
     const Asset copy(*asset_);
+    Dbs::UndoHandler().NoteSent(copy.ID());
     if (checked_ != copy.TermRefs()) {
         if (LacksTexts(copy.TermRefs()))
             co_await LoadVocabularyAsync(stop_);

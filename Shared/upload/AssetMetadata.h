@@ -5,8 +5,9 @@
 
 namespace Velmora {
 
-/// Writes the fields and keywords of an asset of the catalogue to its contribution on the portal. The asset counts as
-/// sent only if nobody changed it while they were on their way.
+/// Writes the fields and keywords of an asset of the catalogue to its contribution on the portal. Writes of one asset
+/// wait for each other, so that the latest arrives last. The asset counts as sent only if nobody changed it while they
+/// were on their way.
 class AssetMetadata {
 public:
     /// What becomes of the keywords when the text of one is not known.

@@ -28,7 +28,8 @@ constexpr qint64 AfterEditMs = 2'000;
 /// An earlier attempt got through, but its answer never came back.
 bool IsSubmittedAlready(const std::exception_ptr& failure) {
     const auto* http = FailureAs<APIHttpException>(failure);
-    return http && http->Status() == Unprocessable && http->Text().contains(Vocabulary::Marker::AlreadySubmitted);
+    return FailureAs<SubmittedAlready>(failure)
+           || (http && http->Status() == Unprocessable && http->Text().contains(Vocabulary::Marker::AlreadySubmitted));
 }
 
 void LogSubmission(const HistoryItem& job, const std::exception_ptr& failure) {
@@ -81,11 +82,14 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 
 /// An uploaded asset can get another file while it has errors.
 Task<> AssetSubmission::SubmitWithNewFilesAsync(HistoryItem* job) {
+    if (asset_.ReImported())
+        RequireUnsubmitted(co_await GetContributionAsync());
     co_await ReplaceFilesIfNewAsync(Dbs::Options().UploadRegionBucket(asset_.Type(), false), job);
     co_await WriteAndSubmitAsync(AssetStatus::Submitted);
 }
 
 Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
+    RequireUnsubmitted(co_await GetContributionAsync());
     co_await ReplaceFilesIfNewAsync(bucket, job);
     AssetMetadata metadata(context_.Asset, stop_);
     co_await metadata.WriteAsync();
@@ -109,17 +113,14 @@ Task<> AssetSubmission::ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job)
 Task<> AssetSubmission::LinkReleasesAsync() {
     ReleaseUpload releases(context_);
     co_await releases.LinkReleasesAsync();
-    linked_ = ReleaseUpload::NamesOf(asset_);
 }
 
-bool AssetSubmission::AreReleasesLinked() const {
-    return linked_.contains(ReleaseUpload::NamesOf(asset_)) && !ReleaseUpload::StaleLinkOf(context_);
-}
-
-void AssetSubmission::RequireInQueue() const {
-    if (!asset_.IsInQueue())
-        throw APIFatalException(
-            Env::rsc(asset_.IsDeleted() ? Phrase::AssetDeletedMeanwhile : Phrase::AssetLeftQueueMeanwhile));
+void AssetSubmission::RequireFit() const {
+    if (asset_.IsDeleted())
+        throw APIFatalException(Env::rsc(Phrase::AssetDeletedMeanwhile));
+    // One of its releases may have got the error.
+    if (!asset_.IsInQueue() || asset_.HasErrors())
+        throw APIFatalException(Env::rsc(Phrase::AssetLeftQueueMeanwhile));
 }
 
 Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
@@ -129,7 +130,7 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
     AssetMetadata metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
     for (;; co_await Delay(AfterEditMs, stop_)) {
-        RequireInQueue();
+        RequireFit();
         if (!AreReleasesLinked())
             co_await LinkReleasesAsync();
         contribution = co_await metadata.WriteAsync();
@@ -141,7 +142,7 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
-    RequireInQueue();
+    RequireFit();
     if (!contribution.submittable) {
         portalLacksFiles_ = !contribution.file_uploaded;
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
@@ -162,24 +163,15 @@ Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
     // It may be only the answer that got lost.
     const auto now = co_await GetContributionAsync();
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
-    if (!now.IsSubmittedQueuedOrAccepted() && now.Status() != AssetStatus::Resubmitted)
+    if (!TakeUnknownSubmission(now))
         std::rethrow_exception(failure);
-}
-
-void AssetSubmission::MarkSubmitted(AssetStatus status) {
-    if (asset_.StoredStatus() == status)
-        return;
-    // A moment later the form would drop what was typed.
-    Dbs::UndoHandler().EditsDue();
-    hadErrors_ = asset_.HasErrors();
-    asset_.SetCoreSubmittedWithVL(true);
-    asset_.SetCoreStatus(status);
 }
 
 /// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as
 /// unsent, which keeps it from being overwritten by a sync.
 Task<> AssetSubmission::SendLateEditsAsync() {
-    if (asset_.IsDeleted() || (!asset_.StockDirty() && AreReleasesLinked()))
+    // One that came back by now takes them along with its next submission.
+    if (asset_.IsDeleted() || asset_.AllowEdit() || (!asset_.StockDirty() && AreReleasesLinked()))
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
     std::exception_ptr failure;

@@ -5,6 +5,10 @@
 namespace Velmora {
 
 /// The last step: hands a contribution to the agency's reviewers. After a failure the asset is out of the queue.
+///
+/// Edits, syncs and restarts all bring assets here, and this can't be taken back. So it relies on no status: it makes
+/// sure by itself that the asset has no errors, that the contribution has exactly its releases, and that it was not
+/// submitted before.
 class AssetSubmission : public UploadStep {
 public:
     explicit AssetSubmission(const Context& context) : UploadStep(context) {}
@@ -20,19 +24,16 @@ private:
     Task<> ResubmitAsync(QString bucket, HistoryItem* job);
     Task<> ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job);
     Task<> LinkReleasesAsync();
-    bool AreReleasesLinked() const;
-    void RequireInQueue() const;
+
+    bool AreReleasesLinked() const { return ReleaseUpload::AreLinked(context_); }
+
+    void RequireFit() const;
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
     Task<> SendSubmitAsync(AssetStatus submitted);
-    void MarkSubmitted(AssetStatus status);
     Task<> SendLateEditsAsync();
     Task<> WriteLateEditsAsync();
 
-    /// What the contribution is known to be linked to.
-    QSet<QString> linked_ = ReleaseUpload::NamesOf(asset_);
     bool portalLacksFiles_ = false;
-    /// As it was submitted. From then on it shows none.
-    bool hadErrors_ = false;
 };
 
 } // namespace Velmora

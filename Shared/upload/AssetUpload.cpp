@@ -15,6 +15,7 @@
 #include "upload/Attempts.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/Macro_UpdateBatches.h"
+#include "upload/ReleaseUpload.h"
 
 #include <QStringBuilder>
 
@@ -65,21 +66,18 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
 }
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
-    if (asset_.IsOnKRT() && co_await SettleInterruptedUploadAsync())
+    const Left left = asset_.IsOnKRT() ? co_await SettleInterruptedUploadAsync() : Left::Nothing;
+    if (left == Left::Submission)
         co_return;
-    co_await BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(asset_.BatchID(), stop_);
-    RequireRoomInBatch();
-    if (asset_.Batch()->StockDirty())
-        Macros::UpdateBatches().Request(asset_.BatchID());
-
-    const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
-    if (created.contribution_id.isEmpty())
-        throw APIParseException(nullptr);
-    asset_.SetCoreKRTID(created.contribution_id);
-    if (const auto failure = co_await FailureOf(FillContributionAsync(job))) {
-        co_await DiscardContributionAsync();
+    if (left == Left::Nothing)
+        co_await CreateContributionAsync(bucket);
+    if (const auto failure = co_await FailureOf(FillContributionAsync(job, left == Left::WholeFile))) {
+        // The portal's file may be the only one there is.
+        if (asset_.PhysicalUploadFilesFound())
+            co_await DiscardContributionAsync();
         std::rethrow_exception(failure);
     }
+    asset_.SetCorePartlyUploaded(false);
 
     if (asset_.HasLocalReleases())
         MoveOn(AssetStatus::QueuedReleases);
@@ -89,25 +87,30 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         co_await DeleteFullResFilesAsync();
 }
 
-/// The program ended in the middle of this asset's last upload. True when there is nothing left to do for it.
-Task<bool> AssetUpload::SettleInterruptedUploadAsync() {
+Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
+    std::optional<KRT_Contribution> left;
     try {
-        const auto left = co_await GetContributionAsync();
-        using enum AssetStatus;
-        if (!IsOneOf(left.Status(), {Unknown, New, ReadySubmit, Invalid})) {
-            asset_.SetCoreMasterID(left.master_id);
-            asset_.SetCoreStatus(Submitted);
-            co_return true;
-        }
+        left = co_await GetContributionAsync();
     } catch (const APIHttpException&) {
         if (!IsNotFound(std::current_exception()))
             throw;
     }
-    // The portal's may be the only one there is.
+    if (left && TakeUnknownSubmission(*left))
+        co_return Left::Submission;
+    if (left && IsWhole(*left))
+        co_return Left::WholeFile;
     if (!asset_.PhysicalUploadFilesFound())
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
-    co_await DiscardContributionAsync();
-    co_return false;
+    if (const auto failure = co_await DiscardContributionAsync())
+        std::rethrow_exception(failure);
+    co_return Left::Nothing;
+}
+
+/// Whether it has the file that the asset has now.
+bool AssetUpload::IsWhole(const KRT_Contribution& contribution) const {
+    // An illustration may have two files, and the portal speaks of one.
+    const bool isSure = asset_.AssetMediaType() != MediaType::Illustration || !asset_.PhysicalUploadFilesFound();
+    return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
 }
 
 void AssetUpload::RequireRoomInBatch() const {
@@ -122,9 +125,23 @@ void AssetUpload::RequireRoomInBatch() const {
         throw APIFatalException(Env::rsc(Phrase::NoUploadToFullBatch, batch->Name()));
 }
 
-Task<> AssetUpload::FillContributionAsync(HistoryItem* job) {
+Task<> AssetUpload::CreateContributionAsync(QString bucket) {
+    co_await BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(asset_.BatchID(), stop_);
+    RequireRoomInBatch();
+    if (asset_.Batch()->StockDirty())
+        Macros::UpdateBatches().Request(asset_.BatchID());
+    const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
+    if (created.contribution_id.isEmpty())
+        throw APIParseException(nullptr);
+    asset_.BeginContribution(created.contribution_id, ReleaseUpload::NamesOf(asset_));
+}
+
+Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
+    // Or the next start would make another contribution for it.
+    co_await RequireSavedAsync();
     AssetFileUpload files(context_, *job);
-    co_await files.UploadAsync();
+    if (!hasFiles)
+        co_await files.UploadAsync();
     asset_.SetRawUploadedAt(DateTime::UtcNow());
 
     AssetMetadata metadata(context_.Asset, stop_);

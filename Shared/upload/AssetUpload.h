@@ -15,10 +15,15 @@ public:
     Task<> UploadAssetWithRetriesAsync();
 
 private:
+    /// What an upload that was cut short has left on the portal.
+    enum class Left { Nothing, WholeFile, Submission };
+
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
-    Task<bool> SettleInterruptedUploadAsync();
+    Task<Left> SettleInterruptedUploadAsync();
+    bool IsWhole(const KRT_Contribution& contribution) const;
     void RequireRoomInBatch() const;
-    Task<> FillContributionAsync(HistoryItem* job);
+    Task<> CreateContributionAsync(QString bucket);
+    Task<> FillContributionAsync(HistoryItem* job, bool hasFiles);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
 
     bool portalHasFiles_ = false;

@@ -54,4 +54,9 @@ void AddToHistory(HistoryItem job, const std::exception_ptr& failure) {
     Dbs::History().Add(std::move(job), ResultOf(failure));
 }
 
+Task<> RequireSavedAsync() {
+    if (!co_await Dbs::SaveAsync())
+        throw APIFatalException(Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveTrouble()));
+}
+
 } // namespace Velmora

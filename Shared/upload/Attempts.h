@@ -57,4 +57,8 @@ QString ResultOf(const std::exception_ptr& failure);
 
 void AddToHistory(HistoryItem job, const std::exception_ptr& failure);
 
+/// Waits until the disk knows of what the portal was just told, for the next step rests on it. Throws APIFatalException
+/// when the catalogue can't be saved.
+Task<> RequireSavedAsync();
+
 } // namespace Velmora

@@ -2,10 +2,12 @@
 
 #include "catalogue/Assets.h"
 #include "portal/KRTCmd.h"
+#include "portal/Vocabulary.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "upload/Attempts.h"
@@ -41,6 +43,53 @@ bool IsStillNeeded(const KRT_Contribution& contribution) {
            || (hasGoodFile && !asset->IsDeleted() && !asset->PhysicalUploadFilesFound());
 }
 
+/// An empty batch like this one, or no ID.
+Task<QString> FindEmptyAsync(Batch batch, std::stop_token stop) {
+    for (int page = 1;; ++page) {
+        const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(page, Dbs::Admin().Data().IntegrationID, stop);
+        for (const KRT_SubmissionBatch& found : answer.items) {
+            const auto known = Dbs::Batches().GetForKRTID(found.id);
+            if (found.submission_name == batch.Name() && found.Type() == batch.Type() && found.contributions_count == 0
+                && (!known || known->LocalAssetCount() == 0))
+                co_return found.id;
+        }
+        if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * Vocabulary::BatchPageSize)
+            co_return QString();
+    }
+}
+
+Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
+    std::exception_ptr refusal;
+    try {
+        const auto created = co_await KRTCmd::CreateSubmissionBatchAsync(batch, stop);
+        if (created.id.isEmpty())
+            throw APIParseException(nullptr);
+        co_return created.id;
+    } catch (const APIKRTException&) {
+        refusal = std::current_exception();
+    }
+    // The portal has one of that name. It may have made it for an earlier attempt, whose answer was lost.
+    QString id = co_await FindEmptyAsync(batch, stop);
+    if (id.isEmpty())
+        std::rethrow_exception(refusal);
+    co_return id;
+}
+
+/// A sync that listed the batches before their creator knew the ID has taken the batch for an unknown one.
+void RemoveTwin(const QString& krtID, const QUuid& creator) {
+    const auto twin = Dbs::Batches().GetForKRTID(krtID);
+    if (!twin || twin->ID() == creator)
+        return;
+    for (const auto& asset : twin->Assets()) {
+        const auto copy = std::make_shared<Asset>(*asset);
+        copy->SetBatchID(creator);
+        Dbs::Assets().AddOrUpdate(copy, false);
+    }
+    const QUuid active = Dbs::Admin().Data().ActiveBatchID;
+    Dbs::Batches().Remove(twin);
+    Dbs::Admin().SetActiveBatchID(active == twin->ID() ? creator : active);
+}
+
 } // namespace
 
 Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token stop) {
@@ -64,14 +113,13 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     const auto sent = CopyOf(batchID);
     if (!sent || sent->Status() != BatchStatus::Ready)
         co_return;
-    const auto created = co_await KRTCmd::CreateSubmissionBatchAsync(*sent, stop);
-    if (created.id.isEmpty())
-        throw APIParseException(nullptr);
-    const auto batch = CopyOf(batchID);
-    if (!batch)
+    const QString id = co_await CreateOrFindAsync(*sent, stop);
+    if (!Dbs::Batches()[batchID])
         co_return;
+    RemoveTwin(id, batchID);
+    const auto batch = CopyOf(batchID);
     batch->Change([&](BatchFields& f) {
-        f.KRTID = created.id;
+        f.KRTID = id;
         f.KRTCreatedAt = DateTime::Now();
         f.Status = BatchStatus::Active;
     });
@@ -79,6 +127,8 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     if (batch->Name() != sent->Name() || batch->Note() != sent->Note() || batch->EventType() != sent->EventType())
         batch->SetStockDirtyAndFailCount(true);
     Dbs::Batches().AddOrUpdate(batch);
+    // Or the next start would make it again, and be refused.
+    co_await RequireSavedAsync();
 }
 
 Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {

@@ -73,10 +73,18 @@ Task<> Macro_UploadAssets::RunAsync() {
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : Slots};
     Dbs::Assets().SetProcessingQueue(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
+    co_await RequireSavedAsync();
     co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), state_.Stop);
     if (const auto failure = co_await FailureOf(WorkOffQueueAsync()))
         VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
-    ReportAction(Env::rsc(Phrase::UploadEnded));
+    const auto unsaved = co_await FailureOf(RequireSavedAsync());
+    if (unsaved && !Dbs::Assets().UploadQueue().empty()) {
+        HistoryItem job(HistoryItemType::Upload);
+        job.Action = Env::rsc(Phrase::Uploading);
+        AddToHistory(job, unsaved);
+        ReportFailure(AppEvent::UploadNotFilled, unsaved);
+    }
+    ReportAction(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled : Phrase::UploadEnded));
 }
 
 Task<> Macro_UploadAssets::WorkOffQueueAsync() {
@@ -115,7 +123,9 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
 }
 
 bool Macro_UploadAssets::MayStart(const Asset& asset) const {
-    return !state_.Skipped.contains(asset.ID()) && !state_.Skipped.contains(asset.BatchID())
+    // What the portal is told must not be forgotten.
+    return Dbs::SaveTrouble().isEmpty() && !state_.Skipped.contains(asset.ID())
+           && !state_.Skipped.contains(asset.BatchID())
            && (asset.Status() != AssetStatus::QueuedReleases || !releaseUploads_.IsTaken());
 }
 

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <QHash>
-#include <QMap>
+#include <QSet>
 #include <QString>
 
 namespace Velmora {
 
-/// The releases that were linked to contributions since the program started: by the contribution's ID, their portal
-/// IDs by their names. The portal's API doesn't tell what is linked.
-using ReleaseLinks = QHash<QString, QMap<QString, QString>>;
+/// By the contribution's ID, the releases that it is known to be linked to since the program started, as ReleaseUpload
+/// calls them. The portal's API doesn't tell what is linked.
+using ReleaseLinks = QHash<QString, QSet<QString>>;
 
 } // namespace Velmora

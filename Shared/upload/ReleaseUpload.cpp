@@ -21,6 +21,17 @@ namespace {
 
 constexpr qint64 PauseMs = 2'000;
 
+constexpr QChar EnhancedMark = u'+';
+constexpr QChar PlainMark = u'-';
+
+QString NameOf(const Release& release) {
+    return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
+}
+
+QString Find(const KRT_Releases& releases, const QString& name) {
+    return releases.FindReleaseKRTID(name.sliced(1), name.startsWith(EnhancedMark));
+}
+
 Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, std::stop_token stop) {
     const auto target = co_await KRTCmd::AuthorizeReleaseAsync(releaseID, chunk.Number, chunk.Digest, stop);
     co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
@@ -30,16 +41,22 @@ Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, st
 
 } // namespace
 
-QSet<QString> ReleaseUpload::NamesOf(const Asset& asset) {
-    QSet<QString> names;
+QStringList ReleaseUpload::NamesOf(const Asset& asset) {
+    QStringList names;
     for (const auto& release : asset.ReleaseRefs().Releases())
-        names << release->GetFilenameForKRT();
+        names << NameOf(*release);
     return names;
 }
 
-std::optional<QString> ReleaseUpload::StaleLinkOf(const Context& context) {
-    const QSet<QString> wanted = NamesOf(*context.Asset);
-    for (const QString& name : context.Links.value(context.Asset->KRTID()).keys())
+bool ReleaseUpload::AreLinked(const Context& context) {
+    const QStringList names = NamesOf(*context.Asset);
+    return context.Links.value(context.Asset->KRTID()).contains(QSet(names.begin(), names.end()))
+           && !StaleLinkOf(*context.Asset);
+}
+
+std::optional<QString> ReleaseUpload::StaleLinkOf(const Asset& asset) {
+    const QStringList wanted = NamesOf(asset);
+    for (const QString& name : asset.LinkedReleases())
         if (!wanted.contains(name))
             return name;
     return {};
@@ -68,23 +85,16 @@ Task<> ReleaseUpload::LinkReleasesAsync() {
 
 Task<> ReleaseUpload::LinkEachAsync() {
     onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
-    QSet<QString> linked;
-    const auto next = [&]() -> std::shared_ptr<Release> {
-        for (const auto& release : asset_.ReleaseRefs().Releases())
-            if (!linked.contains(release->GetFilenameForKRT()))
-                return release;
-        return {};
-    };
+    const QString contribution = asset_.KRTID();
+    context_.Links.remove(contribution);
     for (;;) {
-        if (const auto release = next()) {
-            const QString name = release->GetFilenameForKRT();
-            linked << name;
+        if (const auto release = NextToLink()) {
+            const QString name = NameOf(*release);
             const QString id = co_await UploadReleaseWithRetriesAsync(*release);
-            // Before it is asked for, since only the answer may get lost.
-            context_.Links[asset_.KRTID()][name] = id;
-            co_await KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_);
-        } else if (const auto stale = StaleLinkOf(context_)) {
-            linked.remove(*stale);
+            co_await NoteLinkAsync(name);
+            co_await KRTCmd::CreateReleaseAssociation(contribution, id, stop_);
+            context_.Links[contribution] << name;
+        } else if (const auto stale = StaleLinkOf(asset_)) {
             co_await UnlinkAsync(*stale);
         } else {
             co_return;
@@ -92,12 +102,33 @@ Task<> ReleaseUpload::LinkEachAsync() {
     }
 }
 
+std::shared_ptr<Release> ReleaseUpload::NextToLink() const {
+    const QSet<QString> linked = context_.Links.value(asset_.KRTID());
+    for (const auto& release : asset_.ReleaseRefs().Releases())
+        if (!linked.contains(NameOf(*release)))
+            return release;
+    return {};
+}
+
+/// Before the link is asked for: nobody else could tell of it later.
+Task<> ReleaseUpload::NoteLinkAsync(QString name) {
+    const QStringList noted = asset_.LinkedReleases();
+    if (noted.contains(name))
+        co_return;
+    asset_.SetCoreLinkedReleases(noted + QStringList(name));
+    co_await RequireSavedAsync();
+}
+
 Task<> ReleaseUpload::UnlinkAsync(QString name) {
     const QString contribution = asset_.KRTID();
-    const auto failure = co_await FailureOf(
-        KRTCmd::DeleteReleaseAssociation(contribution, context_.Links[contribution][name], false, stop_));
-    if (failure && !IsNotFound(failure))
-        std::rethrow_exception(failure);
+    if (const QString id = Find(onPortal_, name); !id.isEmpty()) {
+        const auto failure = co_await FailureOf(KRTCmd::DeleteReleaseAssociation(contribution, id, false, stop_));
+        if (failure && !IsNotFound(failure))
+            std::rethrow_exception(failure);
+    }
+    QStringList noted = asset_.LinkedReleases();
+    noted.removeAll(name);
+    asset_.SetCoreLinkedReleases(noted);
     context_.Links[contribution].remove(name);
 }
 
@@ -106,6 +137,9 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
         HistoryItem job(HistoryItemType::Upload);
         job.Action = Env::rsc(isRetry ? Phrase::UploadingReleaseAgain : Phrase::UploadingRelease, release.Name());
         try {
+            // What the first attempt has sent may be whole although its answer got lost.
+            if (isRetry)
+                onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
             const QString id = co_await FindOrUploadAsync(release);
             AddToHistory(job, nullptr);
             co_return id;
@@ -122,7 +156,7 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
 }
 
 Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
-    if (const QString id = onPortal_.FindReleaseKRTID(release.GetFilenameForKRT()); !id.isEmpty())
+    if (const QString id = Find(onPortal_, NameOf(release)); !id.isEmpty())
         co_return id;
 
     const auto batch = asset_.Batch();
@@ -135,6 +169,10 @@ Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
         co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), created.release_id);
         std::rethrow_exception(failure);
     }
+    KRT_Release& added = onPortal_.emplace_back();
+    added.id = created.release_id;
+    added.file_name = release.GetFilenameForKRT();
+    added.enhanced = release.EnhancedAsBool();
     co_return created.release_id;
 }
 

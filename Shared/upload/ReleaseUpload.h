@@ -11,11 +11,12 @@ class ReleaseUpload : public UploadStep {
 public:
     explicit ReleaseUpload(const Context& context) : UploadStep(context) {}
 
-    /// What the portal calls the releases of an asset. One that is corrected gets another name.
-    static QSet<QString> NamesOf(const Asset& asset);
+    /// What the releases of an asset are called here: by what the portal calls them, and by what that doesn't tell. One
+    /// that is corrected gets another name.
+    static QStringList NamesOf(const Asset& asset);
 
-    /// The name of a release that is still linked although the asset has lost it, or has it in a corrected form.
-    static std::optional<QString> StaleLinkOf(const Context& context);
+    /// Whether the contribution has exactly the releases of the asset, as far as this program linked them.
+    static bool AreLinked(const Context& context);
 
     /// As a step of its own, which moves the asset on, or out of the queue.
     Task<> UploadReleasesAsync();
@@ -25,7 +26,11 @@ public:
     Task<> LinkReleasesAsync();
 
 private:
+    /// One that may still be linked although the asset has lost it, or has it in a corrected form.
+    static std::optional<QString> StaleLinkOf(const Asset& asset);
+    std::shared_ptr<Release> NextToLink() const;
     Task<> LinkEachAsync();
+    Task<> NoteLinkAsync(QString name);
     Task<> UnlinkAsync(QString name);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadAsync(Release release);

@@ -6,7 +6,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
-#include "upload/Attempts.h"
+#include "undo/UndoHandler.h"
 
 namespace Velmora {
 
@@ -46,10 +46,11 @@ HistoryItem UploadStep::NewJob(Phrase first, Phrase again, int retry) const {
 void UploadStep::MoveOn(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
     asset_.SetCoreStatus(status);
-    if (hasLeftQueue) {
+    if (hasLeftQueue)
         asset_.RemoveFromUploadQueue();
+    // Outside the queue, its errors count.
+    if (!asset_.IsInQueue())
         asset_.UpdateStatusAfterEdit(false);
-    }
 }
 
 void UploadStep::MoveOnToSubmission() const {
@@ -65,6 +66,37 @@ Task<KRT_Contribution> UploadStep::GetContributionAsync() const {
     if (contribution.id != id)
         throw APIParseException(nullptr);
     co_return contribution;
+}
+
+bool UploadStep::TakeUnknownSubmission(const KRT_Contribution& contribution) {
+    using enum AssetStatus;
+    const AssetStatus outcome = contribution.Status();
+    const auto submitted = contribution.SubmittedAt();
+    const auto known = asset_.RevisedSubmission();
+    // One that came back to be revised has been submitted before. A catalogue of an older format doesn't tell when.
+    const bool isRevision = IsOneOf(asset_.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
+    const bool isKnown = !submitted || (isRevision && (!known || *known == *submitted));
+    if (isKnown && !IsOneOf(outcome, {Submitted, Resubmitted, Active}))
+        return false;
+    if (!contribution.master_id.isEmpty())
+        asset_.SetCoreMasterID(contribution.master_id);
+    MarkSubmitted(outcome, submitted);
+    return true;
+}
+
+void UploadStep::RequireUnsubmitted(const KRT_Contribution& contribution) {
+    if (TakeUnknownSubmission(contribution))
+        throw SubmittedAlready(Env::rsc(Phrase::AlreadySubmitted));
+}
+
+void UploadStep::MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at) {
+    if (std::exchange(isSubmitted_, true))
+        return;
+    // A moment later the form would drop what was typed.
+    Dbs::UndoHandler().EditsDue();
+    hadErrors_ = asset_.HasErrors();
+    asset_.SetCoreSubmittedWithVL(true);
+    asset_.TakeOutcome(outcome, at);
 }
 
 Task<> UploadStep::NoticingLossAsync(Task<> work) const {
@@ -87,12 +119,15 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
     }
 }
 
-Task<> UploadStep::DiscardContributionAsync() const {
-    co_await KRTCmd::SafeDeleteContributionAsync(BatchKRTID(), asset_.KRTID());
-    asset_.SetCoreKRTID({});
-    asset_.SetCoreMasterID({});
-    asset_.SetRawUploadedAt(std::nullopt);
-    asset_.SetCoreLumbreID(-1);
+Task<Failure> UploadStep::DiscardContributionAsync() const {
+    asset_.SetCorePartlyUploaded(true);
+    // Nobody may cancel it.
+    auto failure = co_await FailureOf(KRTCmd::DeleteContributionAsync(BatchKRTID(), asset_.KRTID(), {}));
+    if (IsNotFound(failure))
+        failure = {};
+    if (!failure)
+        asset_.EndContribution();
+    co_return failure;
 }
 
 Task<> UploadStep::DeleteFullResFilesAsync() const {
@@ -100,7 +135,7 @@ Task<> UploadStep::DeleteFullResFilesAsync() const {
     return OnPool([copy = Asset(asset_)] { copy.DeleteFullResFiles(); });
 }
 
-Task<> UploadStep::WaitForSubmittable() const {
+Task<> UploadStep::WaitForSubmittable() {
     if (asset_.TermCount() >= ManyKeywords) {
         const auto uploadedAt = asset_.UploadedAt();
         const auto passed = uploadedAt ? qint64(DateTime::UtcNow().MillisecondsSince(*uploadedAt)) : 0;
@@ -110,6 +145,7 @@ Task<> UploadStep::WaitForSubmittable() const {
     for (int poll = 0; poll < MostPolls; ++poll) {
         ThrowIfStopped(stop_);
         const auto contribution = co_await GetContributionAsync();
+        RequireUnsubmitted(contribution);
         if (contribution.UploadIsInvalid())
             throw APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile));
         if (contribution.MetadataExtractionDone()) {

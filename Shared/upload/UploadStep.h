@@ -1,12 +1,20 @@
 #pragma once
 
+#include "backend/APIExceptions.h"
 #include "catalogue/Asset.h"
 #include "portal/KRT_Contribution.h"
 #include "submission/HistoryItem.h"
+#include "upload/Attempts.h"
 #include "upload/ChunkedUpload.h"
 #include "upload/ReleaseLinks.h"
 
 namespace Velmora {
+
+/// Nothing is left to be done for this submission.
+class SubmittedAlready : public APIFatalException {
+public:
+    using APIFatalException::APIFatalException;
+};
 
 /// One step of one asset on its way to the agency, and what all steps have in common. The user may edit the asset all
 /// the while, so nothing of it is kept across a wait.
@@ -45,25 +53,41 @@ protected:
 
     Task<KRT_Contribution> GetContributionAsync() const;
 
+    /// Whether the portal has taken a submission that the asset knew nothing of: its answer was lost, or the program
+    /// ended too soon. The asset gets the status that came of it.
+    bool TakeUnknownSubmission(const KRT_Contribution& contribution);
+
+    /// Throws SubmittedAlready when that is so.
+    void RequireUnsubmitted(const KRT_Contribution& contribution);
+
+    /// The asset is submitted. Where more than that is known, it gets the outcome, and the time of the submission.
+    void MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at = {});
+
     /// Awaits work on the contribution. If it fails because that was deleted on the portal, the failure says so. The
     /// asset keeps its IDs: no answer proves that it is gone for good, and the portal may have its only file.
     Task<> NoticingLossAsync(Task<> work) const;
 
-    /// Takes the contribution off the portal as far as that is possible. The asset is a local one again.
-    Task<> DiscardContributionAsync() const;
+    /// Takes the contribution off the portal. The asset is a local one again, unless that fails: then it keeps the
+    /// contribution's ID, for the next upload to clear it away.
+    Task<Failure> DiscardContributionAsync() const;
 
     /// The copies that were made for the upload.
     Task<> DeleteFullResFilesAsync() const;
 
-    /// Waits until the portal has read the file, for a quarter of an hour at most, and takes over its master ID.
-    Task<> WaitForSubmittable() const;
+    /// Waits until the portal has read the file, for a quarter of an hour at most, and takes over its master ID. Throws
+    /// as RequireUnsubmitted does.
+    Task<> WaitForSubmittable();
 
     const Context context_;
     Asset& asset_;
     const std::stop_token stop_;
+    /// Whether it had errors when it was submitted. From then on it shows none.
+    bool hadErrors_ = false;
 
 private:
     Task<bool> IsContributionGoneAsync() const;
+
+    bool isSubmitted_ = false;
 };
 
 } // namespace Velmora

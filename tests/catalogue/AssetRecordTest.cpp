@@ -105,7 +105,9 @@ namespace {
     ITEM(23, MasterID, Value)                                                                                          \
     ITEM(24, VisualSuggestions, Value)                                                                                 \
     ITEM(37, ViewsIndication, Byte)                                                                                    \
-    ITEM(37, BriefNotes, Value)
+    ITEM(37, BriefNotes, Value)                                                                                        \
+    ITEM(39, RevisedSubmission, Value)                                                                                 \
+    ITEM(39, LinkedReleases, Value)
 
 /// Makes values that are all different.
 class Values {
@@ -134,6 +136,8 @@ public:
             return AssetContentWarning::Nudity | AssetContentWarning::Disturbing;
         else if constexpr (std::is_same_v<T, std::vector<qint32>>)
             return {New<qint32>(), New<qint32>()};
+        else if constexpr (std::is_same_v<T, QStringList>)
+            return {New<QString>(), New<QString>()};
         else if constexpr (requires { typename T::value_type; })
             return New<typename T::value_type>();
         else
@@ -207,6 +211,10 @@ public:
             WriteInt32(qint32(value.size()));
             for (const qint32 item : value)
                 WriteInt32(item);
+        } else if constexpr (std::is_same_v<T, QStringList>) {
+            WriteInt32(qint32(value.size()));
+            for (const QString& item : value)
+                WriteString(item);
         } else
             Value(*value);
     }

@@ -84,7 +84,7 @@ TEST_F(AssetStatusTest, WhatIsAllowedGoesByTheStatus) {
     }
     asset->SetCoreStatus(Queued);
     asset->SetCoreUploadPercentage(1);
-    EXPECT_FALSE(asset->AllowMoveToNew() || asset->AllowDelete());
+    EXPECT_FALSE(asset->AllowMoveToNew() || asset->AllowDelete() || asset->AllowMove());
 }
 
 TEST_F(AssetStatusTest, TheUploadListShowsTheActiveBatchAlone) {
@@ -248,7 +248,7 @@ TEST_F(AssetStatusTest, AnEditMovesTheStatus) {
         {Revise, {Revise, Revise}, {ReadyResubmit, ReadyResubmit}},
         {ReadyResubmit, {Revise, Revise}, {ReadyResubmit, ReadyResubmit}},
         {QueuedResubmit, {Revise, Revise}, {QueuedResubmit, QueuedResubmit}},
-        {QueuedSubmit, {QueuedSubmit, QueuedSubmit}, {QueuedSubmit, QueuedSubmit}},
+        {QueuedSubmit, {New, New}, {QueuedSubmit, QueuedSubmit}},
         {Submitted, {Submitted, Submitted}, {Submitted, Submitted}},
         {Invalid, {Invalid, Invalid}, {Invalid, Invalid}},
     };
@@ -268,8 +268,12 @@ TEST_F(AssetStatusTest, AnEditMovesTheStatus) {
             asset->SetTitle("Harbour");
         }
 
-    asset->SetKRTID("");
+    // An upload was cut short: there is nothing yet that could be submitted.
+    asset->SetPartlyUploaded(true);
     asset->SetCoreStatus(New);
+    EXPECT_EQ(asset->CalcStatusAfterEdit(true), Ready);
+
+    asset->SetKRTID("");
     EXPECT_TRUE(asset->AllowMoveToQueue());
     EXPECT_TRUE(asset->UpdateStatusAfterEdit(true));
     EXPECT_EQ(asset->Status(), Ready);

@@ -40,6 +40,12 @@ protected:
         undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::Title, title));
     }
 
+    /// The portal gets the asset as it is now.
+    void Send(Asset& asset) {
+        undo.NoteSent(asset.ID());
+        asset.SetCoreStockDirty(false);
+    }
+
     UndoHandler& undo = Dbs::UndoHandler();
     QStringList said;
 
@@ -104,7 +110,7 @@ TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
     const auto oak = Add("Oak");
     const auto ash = Add("Ash");
     SetTitle({oak, ash}, "Tree");
-    oak->SetCoreStockDirty(false); // sent
+    Send(*oak);
     undo.Undo();
     EXPECT_TRUE(oak->StockDirty());
     EXPECT_FALSE(ash->StockDirty());
@@ -114,7 +120,7 @@ TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
     undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::City, QString("Reine")));
-    oak->SetCoreStockDirty(false); // sent
+    Send(*oak);
     undo.Undo();
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
@@ -124,7 +130,7 @@ TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
 TEST_F(UndoTest, AnAssetThatWasSentBetweenTwoMergedEditsIsSentBack) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
-    oak->SetCoreStockDirty(false); // sent
+    Send(*oak);
     SetTitle({oak}, "Trees");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");

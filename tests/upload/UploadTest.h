@@ -4,6 +4,7 @@
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
@@ -11,6 +12,7 @@
 #include "support/MadeUploads.h"
 #include "support/SignedIn.h"
 #include "support/TestWorld.h"
+#include "sync/Macro_Sync.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoAssetReleases.h"
 #include "undo/UndoHandler.h"
@@ -68,6 +70,22 @@ protected:
         run_ = Start();
         EXPECT_TRUE(RunUntil([&] { return run_->isReady() || !agency_.Disturbed().isEmpty(); }));
         return !run_->isReady();
+    }
+
+    static void Save() { Await(Dbs::PersistIfDirtyAsync(true)); }
+
+    /// As after a kill: only what is on the disk is left.
+    static void Restart() {
+        Macros::Close();
+        EndWork();
+        Dbs::Close();
+        Await(Env::Start());
+        Await(Dbs::UnpersistFromFileAsync());
+    }
+
+    static void Sync(bool sendsChanges = false) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, sendsChanges); });
+        Await(Macros::Sync().StartAsync());
     }
 
     /// Lets that run come to its end.
