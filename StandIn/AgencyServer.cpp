@@ -36,13 +36,13 @@ QString AgencyServer::Address(const QString& path) const {
     return QStringLiteral("http://127.0.0.1:%1/%2").arg(port_).arg(path);
 }
 
-void AgencyServer::Deploy() const {
+void AgencyServer::DeployAt(const QString& address) {
     QFile file(QStringLiteral(VELMORA_SOURCE "/MacApp/resources/deployment.json"));
     if (!file.open(QIODevice::ReadOnly))
         throw Exception(file.errorString());
     const auto text = file.readAll();
     const auto usual = QUrl(Deployment::Read(text).addresses.Backend).resolved(QUrl(QStringLiteral("/"))).toEncoded();
-    Deployment::Use(Deployment::Read(QByteArray(text).replace(usual, Address().toLatin1())));
+    Deployment::Use(Deployment::Read(QByteArray(text).replace(usual, address.toLatin1())));
     // Clients that exist already know the former addresses.
     Singletons::DropAll();
 }

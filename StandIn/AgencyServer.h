@@ -33,11 +33,17 @@ public:
     /// The address of a path here.
     QString Address(const QString& path = {}) const;
 
+    /// Has all addresses that it gives lead to this port, where a test stands before it.
+    void StandBehind(quint16 port) { port_ = port; }
+
     /// Where services keep their state. Empty: only in memory.
     QString Folder() const { return folder_; }
 
     /// Makes every client speak to this server, and else as deployment.json says.
-    void Deploy() const;
+    void Deploy() const { DeployAt(Address()); }
+
+    /// The same for a server in another process.
+    static void DeployAt(const QString& address);
 
     /// What paths that start so are answered from now on, in place of their service; the latest rule holds. It is used
     /// up after so many times.

@@ -14,14 +14,18 @@ namespace Velmora {
 
 /// Leaves the account as a sign-in at the stand-in does: with a token, its site, its roles and its field rules. The
 /// stand-in must be deployed before anything is reported. No operation runs, and the clock needn't.
-inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
-    const SignInRelay::Grant grant = agency.The<SignInRelay>()->Admit(site);
+inline void SignIn(const SignInRelay::Grant& grant) {
     KRTAuth::InvalidateAuthToken();
     Dbs::Admin().SetLogin(grant.key,
                           Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, grant.handle));
     if (!Await(RefreshUserDataAsync({})))
         throw Exception("The stand-in didn't let the test sign in");
     Await(FetchFieldRestrictionsFromKRTAsync({}));
+}
+
+inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
+    const SignInRelay::Grant grant = agency.The<SignInRelay>()->Admit(site);
+    SignIn(grant);
 }
 
 } // namespace Velmora

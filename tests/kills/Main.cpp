@@ -1,0 +1,197 @@
+// Kills the program, or cuts its line, at one moment of an upload, starts it again, and looks at what became of it:
+//
+//     kills kill-after 1200     milliseconds after the start of the upload
+//     kills kill-at 35          when the portal has done the 35th request, but not answered it
+//     kills cut-after 1200, kills cut-at 35      the line stays down until the upload has given up
+//
+// tests/kills/run plays some hundred moments.
+
+#include "StandIn/portal/Portal.h"
+#include "catalogue/Assets.h"
+#include "kills/Client.h"
+#include "kills/CuttableLine.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+#include "support/SignedIn.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <iostream>
+
+namespace Velmora {
+namespace {
+
+/// Each request takes so long, or an upload would be over before the first save.
+constexpr int LatencyMs = 10;
+constexpr int LongestRunSeconds = 120;
+
+class Trial {
+public:
+    Trial() {
+        agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 2, Verdict::Revise);
+        const auto grant = agency_.The<SignInRelay>()->Admit(AgencySite::Lumbre);
+        arguments_ = {folder_.path(), agency_.Address(), grant.key, grant.handle};
+        program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    }
+
+    /// What went wrong.
+    QStringList Play(const QString& what, int moment) {
+        Begin(what, moment);
+        if (what.startsWith("cut")) {
+            line_.Cut();
+            WaitFor([&] { return Says("done"); });
+        }
+        program_.kill();
+        program_.waitForFinished();
+        agency_.Behave();
+        agency_.Release();
+        agency_.Throttle(0, 0);
+        if (what.startsWith("cut"))
+            line_.Mend();
+        Start("finish");
+        WaitFor([&] { return program_.state() == QProcess::NotRunning; });
+        const QString told = program_.readAllStandardOutput();
+        if (program_.exitStatus() != QProcess::NormalExit || program_.exitCode() != 0)
+            return {"it doesn't start or end well again"};
+        QStringList faults = FaultsOfPortal() + FaultsOfCatalogue();
+        if (!faults.isEmpty() && !told.isEmpty())
+            faults << "its history:\n" + told;
+        return faults;
+    }
+
+    /// The requests and milliseconds of an upload that nothing disturbs.
+    std::pair<int, qint64> Measure() {
+        Begin({}, 0);
+        const int before = agency_.CountOf("");
+        QElapsedTimer timer;
+        timer.start();
+        WaitFor([&] { return Says("done"); });
+        program_.kill();
+        program_.waitForFinished();
+        return {agency_.CountOf("") - before, timer.elapsed()};
+    }
+
+private:
+    static void WaitFor(auto condition) {
+        if (!RunUntil(condition, LongestRunSeconds))
+            throw Exception("The program hangs");
+    }
+
+    void Start(const QString& role) {
+        said_.clear();
+        program_.start(QCoreApplication::applicationFilePath(), QStringList(role) + arguments_);
+    }
+
+    bool Says(const QByteArray& word) {
+        said_ += program_.readAllStandardOutput();
+        if (program_.state() == QProcess::NotRunning)
+            throw Exception("The program ended by itself");
+        return said_.contains(word);
+    }
+
+    /// Returns at the moment.
+    void Begin(const QString& what, int moment) {
+        Start("begin");
+        WaitFor([&] { return Says("ready"); });
+        agency_.Throttle(0, LatencyMs);
+        if (what.endsWith("at"))
+            agency_.Disturb(moment, Trouble::Stall);
+        program_.write("\n");
+        if (what.endsWith("at"))
+            WaitFor([&] { return !agency_.Disturbed().isEmpty() || Says("done"); });
+        else if (moment > 0)
+            RunUntil([&, start = DateTime::UtcNow()] { return DateTime::UtcNow().MillisecondsSince(start) >= moment; });
+    }
+
+    QStringList FaultsOfPortal() {
+        QStringList faults;
+        std::map<QString, int> count;
+        const auto portal = agency_.The<Portal>();
+        for (const PortalContribution& held : portal->Contributions()) {
+            const QString title = held.fields["headline"].toString();
+            const auto wanted = Client::All().find(title);
+            if (wanted == Client::All().end()) {
+                faults << "the portal has a contribution \"" + title + "\" too many";
+                continue;
+            }
+            ++count[title];
+            QStringList releases;
+            for (const QString& id : held.releaseIDs)
+                releases << QString(portal->File(id));
+            releases.sort();
+            if (releases != wanted->second)
+                faults << title + " has the releases: " + releases.join(", ");
+            if (held.timesSubmitted != 1 + title.startsWith(Client::Revised))
+                faults << QStringLiteral("%1 was submitted %2 times").arg(title).arg(held.timesSubmitted);
+            if (held.WasUploaded() && !portal->File(held.id).endsWith(title.toUtf8()))
+                faults << title + " has another file";
+        }
+        for (const auto& [title, releases] : Client::All())
+            if (count[title] != 1)
+                faults << QStringLiteral("the portal has %1 %2 times").arg(title).arg(count[title]);
+        return faults;
+    }
+
+    QStringList FaultsOfCatalogue() {
+        Client::Open(folder_.path());
+        QStringList faults;
+        std::map<QString, int> count;
+        for (const auto& asset : Dbs::Assets()) {
+            ++count[asset->Title()];
+            if (!IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted}))
+                faults << QStringLiteral("%1 is stuck in %2").arg(asset->Title()).arg(int(asset->Status()));
+        }
+        for (const auto& [title, releases] : Client::All())
+            if (count[title] != 1)
+                faults << QStringLiteral("the catalogue has %1 %2 times").arg(title).arg(count[title]);
+        if (size_t(Dbs::Assets().Count()) > Client::All().size())
+            faults << "the catalogue has assets too many";
+        Macros::Close();
+        Dbs::Close();
+        return faults;
+    }
+
+    QTemporaryDir folder_;
+    AgencyServer agency_;
+    CuttableLine line_{agency_};
+    QStringList arguments_;
+    QProcess program_;
+    QByteArray said_;
+};
+
+int Run(const QStringList& arguments) {
+    const QString what = arguments.value(1);
+    if (what == "begin")
+        return Client::Begin(arguments.mid(2));
+    if (what == "finish")
+        return Client::Finish(arguments.mid(2));
+    if (what == "measure") {
+        const auto [requests, milliseconds] = Trial().Measure();
+        std::cout << requests << ' ' << milliseconds << std::endl;
+        return 0;
+    }
+    if (!QStringList{"kill-after", "kill-at", "cut-after", "cut-at"}.contains(what) || arguments.size() != 3) {
+        std::cerr << "Usage: kills kill-after|kill-at|cut-after|cut-at MOMENT\n";
+        return 2;
+    }
+    const QStringList faults = Trial().Play(what, arguments[2].toInt());
+    std::cout << qPrintable(what + ' ' + arguments[2] + ": " + (faults.isEmpty() ? "well" : faults.join("\n  ")))
+              << std::endl;
+    return faults.isEmpty() ? 0 : 1;
+}
+
+} // namespace
+} // namespace Velmora
+
+int main(int argc, char** argv) {
+    const QCoreApplication application(argc, argv);
+    try {
+        return Velmora::Run(QCoreApplication::arguments());
+    } catch (const std::exception&) {
+        std::cerr << qPrintable(Velmora::MessageOf(std::current_exception())) << '\n';
+        return 3;
+    }
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "StandIn/AgencyServer.h"
+
+#include <QTcpServer>
+#include <QTcpSocket>
+
+#include <list>
+
+namespace Velmora {
+
+/// Stands before the portal and its storage, and lets no request or answer pass by itself, so that a test always plays
+/// alike.
+class HeldLine {
+public:
+    struct Request {
+        QTcpSocket* socket;
+        QByteArray bytes;
+        /// The portal has done it, and this is held back.
+        QByteArray answer = {};
+
+        /// "PUT batches/10000001/contributions/10000002", "PUT storage/10000002/parts/1"
+        QString Name() const;
+    };
+
+    /// The server must not have been asked for anything yet.
+    explicit HeldLine(AgencyServer& agency);
+
+    /// From now on the clients speak to the portal through this line.
+    void Deploy() const;
+
+    /// Those whose caller hasn't given up.
+    size_t Count();
+
+    /// Appends what has arrived to those that wait. What was sent together gets an order that doesn't depend on any
+    /// thread.
+    void TakeIn();
+
+    /// Has the stand-in do it, and returns its answer.
+    QByteArray Ask(const Request& request);
+
+    /// Without an answer, the connection ends.
+    static void Answer(const Request& request, const QByteArray& answer);
+
+    std::list<Request> waiting;
+
+private:
+    std::list<Request> arrived_;
+    QTcpServer front_;
+    QTcpSocket back_;
+};
+
+} // namespace Velmora

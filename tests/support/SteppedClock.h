@@ -1,0 +1,65 @@
+#pragma once
+
+#include "base/Clock.h"
+
+#include <atomic>
+#include <list>
+#include <map>
+
+namespace Velmora {
+
+/// A clock that stands still until it is told to go on. No request runs out of time on it, so the time-outs that wait
+/// tell how many requests are under way.
+class SteppedClock final : public Clock {
+public:
+    SteppedClock() : previous_(std::exchange(override_, this)) {}
+
+    ~SteppedClock() override { override_ = previous_; }
+
+    qint64 UtcTicks() const override { return 637'450'560'000'000'000 + now_ * 10'000; }
+
+    qint64 Elapsed() const override { return now_; }
+
+    size_t Requests() { return size_t(std::ranges::count(timeOuts_, false, &Ring::expired)); }
+
+    void Advance(qint64 milliseconds) {
+        for (now_ += milliseconds; !pauses_.empty() && pauses_.begin()->first <= now_;)
+            if (const auto ring = pauses_.extract(pauses_.begin()).mapped().lock())
+                (*ring)();
+    }
+
+    /// False when nobody pauses.
+    bool EndPause() {
+        if (pauses_.empty())
+            return false;
+        Advance(pauses_.begin()->first - now_);
+        return true;
+    }
+
+private:
+    using Ring = std::weak_ptr<std::function<void()>>;
+
+    std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override {
+        struct Armed : Alarm {
+            std::shared_ptr<std::function<void()>> ring;
+        };
+
+        auto alarm = std::make_unique<Armed>();
+        alarm->ring = std::make_shared<std::function<void()>>(std::move(ring));
+        timeOuts_.remove_if(std::mem_fn(&Ring::expired));
+        if (milliseconds > LongestPause)
+            timeOuts_.emplace_back(alarm->ring);
+        else
+            pauses_.emplace(now_ + milliseconds, alarm->ring);
+        return alarm;
+    }
+
+    static constexpr qint64 LongestPause = 30'000;
+
+    Clock* const previous_;
+    std::atomic<qint64> now_ = 0;
+    std::multimap<qint64, Ring> pauses_;
+    std::list<Ring> timeOuts_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,137 @@
+#pragma once
+
+#include "StandIn/portal/ObjectStorage.h"
+#include "StandIn/portal/Portal.h"
+#include "catalogue/Asset.h"
+#include "support/HeldLine.h"
+#include "support/SteppedClock.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+// clang-format off
+enum class Act {
+    Add, Title, Description, Keyword, Release, Replace, Queue, Unqueue, Move, Delete, Restore, Review, // of one work
+    Correct, Undo, Setting, QueueAll, CloseBatch, Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
+    Count
+};
+// clang-format on
+
+struct Step {
+    Act act;
+    int work = 0;
+    /// Chooses among the forms of the act.
+    int how = 0;
+    /// Unless it is 0, the seed by which one request in ten is disturbed.
+    quint32 noise = 0;
+};
+
+using Plan = std::vector<Step>;
+
+struct Violation {
+    QString kind, detail;
+};
+
+/// A contributor's days, played against the stand-in, with a check after every step that nothing wrong was submitted
+/// and nothing was lost.
+class RandomDays : public TestWorld {
+public:
+    RandomDays();
+
+    ~RandomDays() override { Close(); }
+
+    /// Leaves the steps that the windows allowed in the plan.
+    std::optional<Violation> Play(Plan& plan);
+
+    /// Where a run can be stopped: on the way of an upload, and of a sync.
+    static const QStringList UploadStops, SyncStops;
+
+    QStringList story;
+    int requests = 0, disturbed = 0, submissions = 0;
+
+private:
+    enum class Mishap { None, Refused, AnswerLost, CutOff, Outage };
+    static constexpr const char* MishapNames[] = {"", "refused", "done, but answered with 503", "done, but cut off",
+                                                  "line down"};
+
+    /// What is submitted of a work, by the name of each part.
+    using Content = QMap<QString, QString>;
+
+    /// A photo, an illustration or a video: what the user has entered and asked for.
+    struct Work {
+        QUuid id;
+        QByteArray file, raster = {};
+        Content entered = {};
+        int submissions = 0;
+        /// Those that the user has been shown.
+        int seen = 0;
+        bool isWanted = false;
+        /// Whether the history has told of a failure since the last edit.
+        bool isTold = false;
+        /// A submission that the history has yet to own up to.
+        std::optional<Violation> owed = {};
+    };
+
+    void TestBody() override {}
+
+    // The user. These answer what was done, or nothing when the windows wouldn't allow it.
+    bool Take(const Step& step);
+    QString DoToWork(const Step& step);
+    QString Do(const Step& step);
+    QString Add(int number, int how);
+    QString Replace(int number);
+    QString MoveToOtherBatch(Work& work);
+    QString Delete(int number);
+    QString Review(const Asset& asset, int how);
+    QString Set(int how);
+    QString QueueAll();
+    QString CloseBatch();
+    QString Correct(int how);
+    void WindUp();
+    void MakeReady(int number, bool isSynced);
+
+    // The program and its line
+    void Open();
+    void Close();
+    void Save();
+    static bool IsBusy();
+    void Settle();
+    std::list<HeldLine::Request>::iterator Next();
+    QString Run(const Step& step);
+    void Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap);
+    QByteArray Ask(const HeldLine::Request& request);
+
+    // The checks
+    static QString Tag(int number) { return 'p' + QString::number(number); }
+
+    /// A text that was never used, and tells whose it is.
+    QString Fresh(int number) { return Tag(number) + '-' + QString::number(++names_); }
+
+    static Content Shown(const Work& work);
+    Content Held(const PortalContribution& held);
+    std::optional<PortalContribution> OnPortal(const QString& id);
+    void CheckSubmission(const QString& id);
+    void Check();
+    void CheckWork(int number, const Work& work);
+    void CheckTheEnd();
+    void CheckThePortal();
+    void CheckTheCatalogue();
+
+    SteppedClock clock_;
+    AgencyServer agency_;
+    HeldLine line_{agency_};
+    Connection onHistory_;
+    /// Two of photos, one of videos, one of illustrations.
+    std::array<QUuid, 4> batches_;
+    std::array<QUuid, 2> releases_;
+    std::map<int, Work> works_;
+    std::map<int, AssetStatus> statuses_;
+    /// The contributions of what was deleted or moved, and the names of its files.
+    QSet<QString> givenUp_;
+    /// Only a crash would miss the save of every second.
+    bool saves_ = false;
+    int names_ = 0, downFor_ = 0;
+    qint64 savedAt_ = 0;
+};
+
+} // namespace Velmora

@@ -1,0 +1,186 @@
+// What must hold after every step, and at the end.
+
+#include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
+#include "operations/Macros.h"
+#include "submission/Batches.h"
+#include "submission/Releases.h"
+#include "sync/Macro_Sync.h"
+#include "upload/RandomDays.h"
+
+namespace Velmora {
+
+namespace {
+
+QString Listed(QStringList texts) {
+    texts.sort();
+    return texts.join(", ");
+}
+
+/// Its name, which is all that tells one file from another.
+QString Ending(const QByteArray& file) {
+    return QString(file.mid(file.lastIndexOf('p')));
+}
+
+std::optional<Violation> Difference(const QString& kind, const QMap<QString, QString>& entered,
+                                    const QMap<QString, QString>& found) {
+    for (const char* part : {"file", "raster", "title", "description", "keywords", "releases", "release data"})
+        if (entered[part] != found[part])
+            return Violation{kind + part, '"' + found[part] + "\" in place of \"" + entered[part] + '"'};
+    return {};
+}
+
+} // namespace
+
+RandomDays::Content RandomDays::Shown(const Work& work) {
+    const auto asset = Dbs::Assets()[work.id];
+    if (!asset)
+        throw Violation{"an asset vanishes", work.entered["title"]};
+    QStringList keywords, releases, models;
+    for (const qint32 id : asset->TermRefs().IDs)
+        keywords << Dbs::Terms()[id]->Text();
+    for (const auto& release : asset->ReleaseRefs().Releases()) {
+        releases << release->Name();
+        if (const auto born = release->BirthDate(); release->Type() == ReleaseType::Model)
+            models << (born ? born->Date().toString(Qt::ISODate) : "") + (release->EnhancedAsBool() ? "+" : "");
+    }
+    return {{"title", asset->Title()},       {"description", asset->Description()}, {"keywords", Listed(keywords)},
+            {"file", Ending(work.file)},     {"raster", Ending(work.raster)},       {"releases", Listed(releases)},
+            {"release data", Listed(models)}};
+}
+
+RandomDays::Content RandomDays::Held(const PortalContribution& held) {
+    const auto portal = agency_.The<Portal>();
+    QStringList keywords, releases, models;
+    for (const auto& keyword : held.fields["keywords"].toArray())
+        keywords << keyword.toObject()["term"].toString();
+    for (const QString& id : held.releaseIDs) {
+        releases << QString(portal->File(id));
+        if (const QJsonObject said = portal->Release(id).fields; said["release_type"] == "model")
+            models << said["model_date_of_birth"].toString() + (said["enhanced"].toBool() ? "+" : "");
+    }
+    return {{"title", held.fields["headline"].toString()},
+            {"description", held.fields["caption"].toString()},
+            {"keywords", Listed(keywords)},
+            {"file", Ending(portal->File(held.id))},
+            {"raster", Ending(portal->File(held.id, true))},
+            {"releases", Listed(releases)},
+            {"release data", Listed(models)}};
+}
+
+std::optional<PortalContribution> RandomDays::OnPortal(const QString& id) {
+    const auto all = agency_.The<Portal>()->Contributions();
+    const auto found = std::ranges::find(all, id, &PortalContribution::id);
+    return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+void RandomDays::CheckSubmission(const QString& id) {
+    ++submissions;
+    const auto asset = Dbs::Assets().GetForKRTID(id);
+    const auto found = std::ranges::find(works_, asset ? asset->ID() : QUuid(), [](auto& w) { return w.second.id; });
+    if (found == works_.end())
+        throw Violation{"an asset that was given up is submitted", id};
+    Work& work = found->second;
+    story << "      the portal takes the submission of " + Tag(found->first);
+    if (!std::exchange(work.isWanted, false))
+        throw Violation{work.submissions ? "submitted again unasked" : "submitted unasked", Tag(found->first)};
+    ++work.submissions;
+    work.owed = Difference("submitted with other ", work.entered, Held(*OnPortal(id)));
+    if (!work.owed && asset->HasErrors())
+        work.owed = {"submitted with errors", asset->ErrorStringHtml()};
+}
+
+/// Whenever the program has come to rest.
+void RandomDays::Check() {
+    using enum AssetStatus;
+    Settle();
+    if (clock_.Elapsed() >= savedAt_ + 1000)
+        Save();
+    for (auto& [number, work] : works_) {
+        if (const auto lost = Difference("the catalogue loses the ", work.entered, Shown(work)))
+            throw *lost;
+        const auto asset = Dbs::Assets()[work.id];
+        if (asset->IsDeleted())
+            work.owed.reset();
+        if (work.owed && !asset->IsUploading())
+            throw *work.owed;
+        if (IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Revise, Active, Rejected}))
+            work.seen = work.submissions;
+        if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
+            story << "      " + Tag(number) + " is " + QString::number(int(asset->Status()));
+    }
+}
+
+void RandomDays::CheckTheEnd() {
+    for (const auto& [number, work] : works_)
+        if (!Dbs::Assets()[work.id]->IsDeleted())
+            CheckWork(number, work);
+    CheckThePortal();
+    CheckTheCatalogue();
+    for (const Act act : {Act::Sync, Act::RunOut})
+        Take({act});
+    if (const QString failure = Macros::Sync().FirstFailure(); !failure.isEmpty())
+        throw Violation{"every sync fails", failure};
+}
+
+void RandomDays::CheckWork(int number, const Work& work) {
+    using enum AssetStatus;
+    using State = PortalContribution::State;
+    static const std::map<State, AssetStatus> Meanings{{State::AwaitingReview, Submitted},
+                                                       {State::Resubmitted, Resubmitted},
+                                                       {State::Revisable, Revise},
+                                                       {State::Rejected, Rejected},
+                                                       {State::Published, Active}};
+    const auto asset = Dbs::Assets()[work.id];
+    const auto held = OnPortal(asset->KRTID());
+    QFile file(asset->FilePath());
+    const bool isHere = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == work.file;
+    if (!isHere && !(held && agency_.The<Portal>()->File(held->id) == work.file))
+        throw Violation{"a file is gone", Tag(number)};
+    if (!held || !Meanings.contains(held->state) || Meanings.at(held->state) != asset->Status())
+        throw Violation{"stuck in " + QString::number(int(asset->Status())), Tag(number)};
+    // A release may be corrected for another work's sake.
+    Content sent = Held(*held);
+    sent["release data"] = work.entered["release data"];
+    if (const auto lost = Difference("the portal never gets the ", work.entered, sent))
+        if (!work.isTold && !asset->StockDirty() && !held->IsEditable())
+            throw *lost;
+}
+
+/// All that it holds is known, or was given up by the user. An empty batch does no harm.
+void RandomDays::CheckThePortal() {
+    QSet<QString> known = givenUp_;
+    for (const auto& [number, work] : works_)
+        known << Dbs::Assets()[work.id]->KRTID();
+    for (const PortalContribution& held : agency_.The<Portal>()->Contributions()) {
+        const bool isBlank = !held.hasFile && !held.hasRaster && held.timesSubmitted == 0;
+        const QString name = held.fields["file_name"].toString();
+        if (!known.contains(held.id) && !(isBlank && givenUp_.contains(name)))
+            throw Violation{isBlank ? "a blank contribution is left behind" : "a contribution doubles",
+                            held.id + ' ' + name};
+    }
+}
+
+/// Each is there once, and nothing else but what the user gave up.
+void RandomDays::CheckTheCatalogue() {
+    QSet<QUuid> known;
+    for (const auto& [number, work] : works_)
+        known << work.id;
+    for (const auto& asset : Dbs::Assets()) {
+        if (asset->IsDeleted())
+            continue;
+        if (asset->IsOnKRT() && Dbs::Assets().GetForKRTID(asset->KRTID()) != asset)
+            throw Violation{"an asset doubles", asset->KRTID()};
+        if (known.contains(asset->ID()))
+            continue;
+        if (asset->Title().isEmpty())
+            throw Violation{"an asset without a name appears", asset->KRTID()};
+        if (!OnPortal(asset->KRTID()) || !givenUp_.contains(asset->KRTID()))
+            throw Violation{"an asset appears that is nowhere", asset->KRTID()};
+    }
+    for (const auto& batch : Dbs::Batches())
+        if (batch->IsOnKRT() && Dbs::Batches().GetForKRTID(batch->KRTID()) != batch)
+            throw Violation{"a batch doubles", batch->Name()};
+}
+
+} // namespace Velmora

@@ -1,0 +1,199 @@
+// The program that the contributor uses, and the line that it is on.
+
+#include "base/HttpThread.h"
+#include "operations/Macros.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "submission/Releases.h"
+#include "support/MadeUploads.h"
+#include "support/SignedIn.h"
+#include "sync/Macro_Sync.h"
+#include "upload/Macro_UploadAssets.h"
+#include "upload/RandomDays.h"
+
+#include <QAbstractEventDispatcher>
+#include <QRandomGenerator>
+#include <QRegularExpression>
+#include <QThreadPool>
+
+namespace Velmora {
+
+using namespace MadeUploads;
+
+/// The first is after some requests of any kind.
+const QStringList RandomDays::UploadStops{"",
+                                          "POST batches",
+                                          "POST contributions",
+                                          "PUT storage/#/parts/1",
+                                          "PUT contributions/#/complete",
+                                          "PUT contributions/#/replace",
+                                          "GET batches/#/releases",
+                                          "POST contributions/#/releases/#",
+                                          "GET batches/#",
+                                          "GET batches/#/contributions/#",
+                                          "PUT batches/#/contributions/#/submit",
+                                          "PUT batches/#/contributions/#/submit",
+                                          "GET keywords/lookup",
+                                          "PUT batches/#/contributions/#"};
+
+const QStringList RandomDays::SyncStops{"GET keywords/lookup", "PUT batches/#/contributions/#", "GET batches",
+                                        "GET batches/#/contributions", ""};
+
+RandomDays::RandomDays() {
+    Open();
+    SignIn(agency_);
+    line_.Deploy();
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
+    using enum AdminFlag;
+    for (const AdminFlag flag : {SyncToKRT, SyncPortfolio, ImportFullPortfolio, SyncBriefs, SyncBoards})
+        Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, flag == SyncToKRT); });
+    batches_ = {AddBatch("One")->ID(), AddBatch("Two")->ID(), AddBatch("Films", BatchType::Video)->ID(),
+                AddBatch("Drawings", BatchType::Illustration)->ID()};
+    releases_ = {AddRelease("Quay", "Quay")->ID(), AddRelease("Anna", "Anna")->ID()};
+    Correct(0);
+    Await(Dbs::PersistIfDirtyAsync(true));
+}
+
+std::optional<Violation> RandomDays::Play(Plan& plan) {
+    saves_ = std::ranges::count(plan, Act::Crash, &Step::act) > 0;
+    try {
+        for (const Step& step : std::exchange(plan, {})) {
+            plan.push_back(step);
+            if (!Take(step))
+                plan.pop_back();
+        }
+        story << "From here on nothing goes wrong:";
+        WindUp();
+        return {};
+    } catch (const Violation& violation) {
+        return violation;
+    }
+}
+
+void RandomDays::Open() {
+    Await(Env::Start());
+    Await(Dbs::UnpersistFromFileAsync());
+    onHistory_ = Dbs::History().CollectionChanged.connect([this](const History::Item& job) {
+        const bool isBad = job->Failed || job->Result == Env::rsc(Phrase::Canceled);
+        if (isBad || job->Action.contains(QRegularExpression(R"(p\d-)")))
+            story << "      history: " + job->Action + " = " + job->Result;
+        for (auto& [number, work] : works_)
+            if (isBad && job->Action.contains(Tag(number) + '-')) {
+                work.isTold = true;
+                work.owed.reset();
+            }
+    });
+}
+
+/// Nothing more is saved, and nothing reaches the portal.
+void RandomDays::Close() {
+    onHistory_.disconnect();
+    for (auto& [number, work] : works_)
+        work.owed.reset();
+    do {
+        Macros::CancelAll();
+        Settle();
+        for (const auto& request : std::exchange(line_.waiting, {}))
+            HeldLine::Answer(request, {});
+    } while (clock_.Requests() > 0 || clock_.EndPause());
+    Macros::Close();
+    Dbs::Close();
+    Singletons::DropAll();
+}
+
+void RandomDays::Save() {
+    savedAt_ = clock_.Elapsed();
+    if (saves_)
+        Await(Dbs::PersistIfDirtyAsync(true));
+}
+
+bool RandomDays::IsBusy() {
+    return Macros::UploadAssets().Running() || Macros::Sync().Running();
+}
+
+/// Until the program waits for nothing but the line and the clock.
+void RandomDays::Settle() {
+    const auto hasWorked = [] {
+        return QThreadPool::globalInstance()->activeThreadCount() > 0
+               || QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
+    };
+    for (const QDeadlineTimer patience(20'000); !patience.hasExpired();) {
+        if (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents))
+            continue;
+        if (hasWorked() || line_.Count() != clock_.Requests()) {
+            QThread::usleep(200);
+            continue;
+        }
+        // One of them may be cancelled, and stand for another that has yet to come.
+        std::promise<void> dropped;
+        HttpThread::Post([&dropped] { dropped.set_value(); });
+        dropped.get_future().wait();
+        if (!hasWorked())
+            return line_.TakeIn();
+    }
+    ADD_FAILURE() << "The program doesn't come to rest";
+}
+
+std::list<HeldLine::Request>::iterator RandomDays::Next() {
+    return std::ranges::find_if(line_.waiting, [](const auto& request) { return request.answer.isEmpty(); });
+}
+
+/// Lets requests pass up to a stop, or else as long as there are any. Only RunOut lets slow answers through.
+QString RandomDays::Run(const Step& step) {
+    static const QRegularExpression id(R"(\d{8})");
+    static const QStringList stops = UploadStops + SyncStops;
+    const bool runsOut = step.act == Act::RunOut;
+    const QString stop = stops[step.how % stops.size()];
+    QRandomGenerator noise(step.noise);
+    for (int passed = 0; passed < 3000 && IsBusy(); ++passed) {
+        const auto next = runsOut ? line_.waiting.begin() : Next();
+        if (next == line_.waiting.end()) {
+            if (!clock_.EndPause())
+                break;
+        } else if (!runsOut && passed > 0
+                   && (stop.isEmpty() ? passed > step.work * 3 : next->Name().replace(id, "#") == stop)) {
+            return "run until " + next->Name() + " is on its way";
+        } else {
+            const bool strikes = step.noise && noise.bounded(10) == 0;
+            Pass(next, strikes ? Mishap(1 + noise.bounded(3)) : Mishap::None);
+        }
+        Check();
+    }
+    if (runsOut && IsBusy())
+        throw Violation{"a run never ends", {}};
+    return IsBusy() ? "run all else to its end" : "run to the end";
+}
+
+void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap) {
+    HeldLine::Request request = *place;
+    line_.waiting.erase(place);
+    if (mishap == Mishap::Outage)
+        downFor_ = 5;
+    if (downFor_ > 0) {
+        --downFor_;
+        mishap = Mishap::Outage;
+    }
+    if (request.answer.isEmpty() && mishap != Mishap::Refused && mishap != Mishap::Outage)
+        request.answer = Ask(request);
+    ++requests;
+    if (mishap != Mishap::None) {
+        story << "      " + request.Name() + ": " + MishapNames[int(mishap)];
+        ++disturbed;
+        request.answer = mishap < Mishap::CutOff ? "HTTP/1.1 503 Trouble\r\nContent-Length: 0\r\n\r\n" : "";
+    }
+    HeldLine::Answer(request, request.answer);
+    clock_.Advance(200);
+}
+
+QByteArray RandomDays::Ask(const HeldLine::Request& request) {
+    const QByteArray answer = line_.Ask(request);
+    if (request.Name().endsWith("/submit") && answer.startsWith("HTTP/1.1 200"))
+        CheckSubmission(request.Name().section('/', -2, -2));
+    return answer;
+}
+
+} // namespace Velmora

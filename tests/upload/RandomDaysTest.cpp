@@ -1,0 +1,114 @@
+// A play that goes wrong is cut down to the steps that matter, and told.
+//
+//     SEEDS=1-500 upload_tests --gtest_filter='RandomDays.*'      SHRINK=no only counts
+
+#include "upload/RandomDays.h"
+
+#include <QRandomGenerator>
+
+#include <iostream>
+
+namespace Velmora {
+namespace {
+
+/// Each seed does without some kinds of steps and has many of others, so that no fault hides all that lies behind it.
+Plan PlanOf(quint32 seed) {
+    using enum Act;
+    QRandomGenerator random(seed);
+    std::vector<Act> acts{Upload, Sync, Review, Title};
+    for (int act = 0; act < int(Count); ++act)
+        acts.insert(acts.end(), random.bounded(2) * (1 + random.bounded(4)), Act(act));
+    const int works = 3 + random.bounded(4);
+    const bool isNoisy = random.bounded(2);
+    Plan plan;
+    int work = 0;
+    const auto add = [&](int percent, Act act, std::optional<int> how = {}) {
+        if (random.bounded(100) < percent)
+            plan.push_back({act, work, how.value_or(random.bounded(240)), isNoisy ? random.generate() : 0});
+    };
+    const auto addAny = [&] {
+        for (int i = 0; i < 4; ++i)
+            add(60, acts[random.bounded(int(acts.size()))]);
+    };
+    const auto stopOf = [&](Act run) {
+        const int ofUpload = int(RandomDays::UploadStops.size());
+        return run == Upload ? random.bounded(ofUpload) : ofUpload + random.bounded(int(RandomDays::SyncStops.size()));
+    };
+    const std::function<void(Act, bool)> addRun = [&](Act run, bool isWithinOther) {
+        add(45, Title, 0);
+        add(70, run == Upload ? Queue : Review);
+        add(80, run);
+        for (int stops = random.bounded(3) + isWithinOther; stops > 0; --stops) {
+            add(100, RunTo, stopOf(run));
+            add(40, Hold);
+            addAny();
+            if (!isWithinOther && random.bounded(4) == 0)
+                addRun(run == Upload ? Sync : Upload, true);
+        }
+        add(isWithinOther ? 0 : 100, RunOut);
+        addAny();
+    };
+    add(40, Setting, 0);
+    add(40, Setting, 2);
+    // A day brings one work once round, with all kinds of things in between.
+    for (int day = 0; day < 12; ++day) {
+        work = random.bounded(3) ? work : random.bounded(works);
+        add(100, Add);
+        add(25, Release);
+        addRun(Upload, false);
+        addRun(Sync, false);
+    }
+    return plan;
+}
+
+/// Leaves out all steps and disturbances that the violation doesn't need.
+Plan Shrunk(Plan plan, const QString& kind) {
+    const auto adopt = [&](Plan other) {
+        const auto violation = RandomDays().Play(other);
+        if (violation && violation->kind == kind)
+            plan = other;
+    };
+    for (size_t before = 0; before != plan.size();) {
+        before = plan.size();
+        for (size_t length = std::max<size_t>(before / 4, 1); length > 0; length /= 2)
+            for (size_t end = plan.size(); end >= length; end = std::min(end - length, plan.size())) {
+                Plan other = plan;
+                other.erase(other.begin() + qsizetype(end - length), other.begin() + qsizetype(end));
+                adopt(other);
+            }
+        for (size_t place = 0; place < plan.size(); ++place) {
+            if (Plan other = plan; other[place].act >= Act::RunTo && std::exchange(other[place].noise, 0))
+                adopt(other);
+            if (Plan other = plan; place < plan.size() && std::exchange(other[place].act, Act::RunOut) == Act::RunTo)
+                adopt(other);
+        }
+    }
+    return plan;
+}
+
+TEST(RandomDays, NothingWrongIsSubmittedAndNothingIsLost) {
+    const QStringList seeds = qEnvironmentVariable("SEEDS", "1-20").split('-');
+    int requests = 0, disturbed = 0, submissions = 0;
+    for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
+        Plan plan = PlanOf(seed);
+        std::optional<RandomDays> days(std::in_place);
+        auto violation = days->Play(plan);
+        requests += days->requests;
+        disturbed += days->disturbed;
+        submissions += days->submissions;
+        if (!violation)
+            continue;
+        QString story;
+        if (qEnvironmentVariable("SHRINK") != "no") {
+            days.reset();
+            plan = Shrunk(plan, violation->kind);
+            violation = days.emplace().Play(plan).value_or(*violation);
+            story = "\n  " + days->story.join("\n  ");
+        }
+        ADD_FAILURE() << "Seed " << seed << ": " << (violation->kind + ": " + violation->detail + story).toStdString();
+    }
+    std::cout << requests << " requests, " << disturbed << " disturbed, " << submissions << " submissions\n";
+}
+
+} // namespace
+} // namespace Velmora

@@ -1,0 +1,358 @@
+// What the contributor does, and can do just then.
+
+#include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
+#include "grids/AssetGrid.h"
+#include "operations/Macro_ReImportAsset.h"
+#include "operations/Macros.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "submission/Releases.h"
+#include "support/MadeUploads.h"
+#include "sync/Macro_Sync.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoAssetReleases.h"
+#include "undo/UndoAssetTagTerms.h"
+#include "undo/UndoHandler.h"
+#include "upload/Attempts.h"
+#include "upload/Macro_UploadAssets.h"
+#include "upload/RandomDays.h"
+
+#include <QBuffer>
+#include <QImage>
+
+namespace Velmora {
+
+using namespace MadeUploads;
+
+namespace {
+
+using AssetList = std::vector<std::shared_ptr<Asset>>;
+
+QString If(bool isAllowed, const QString& what, auto action) {
+    if (isAllowed)
+        action();
+    return isAllowed ? what : QString();
+}
+
+bool Allows(AssetGridCommand command, const std::shared_ptr<Asset>& asset) {
+    return AssetGrid::CommandAllow(command, {asset}).IsAllowed;
+}
+
+QByteArray PlainPicture() {
+    QImage picture(2000, 1500, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    QBuffer buffer;
+    picture.save(&buffer, "JPEG");
+    return buffer.data();
+}
+
+} // namespace
+
+/// False when it can't be done now.
+bool RandomDays::Take(const Step& step) {
+    const auto place = story.size();
+    story << "go on";
+    const QString done = step.act > Act::Review ? Do(step) : DoToWork(step);
+    if (done.isEmpty()) {
+        story.removeAt(place);
+        return false;
+    }
+    story[place] = step.act > Act::Review ? done : Tag(step.work) + ": " + done;
+    if (step.act < Act::Upload) {
+        Settle();
+        for (auto& [number, work] : works_)
+            if (const Content now = Shown(work); std::exchange(work.entered, now) != now)
+                work.isTold = false;
+        Save();
+    }
+    Check();
+    return true;
+}
+
+QString RandomDays::DoToWork(const Step& step) {
+    const int how = step.how;
+    if (!works_.contains(step.work))
+        return step.act == Act::Add ? Add(step.work, how) : QString();
+    Work& work = works_[step.work];
+    const auto asset = Dbs::Assets()[work.id];
+    const AssetList one{asset};
+    const auto edit = [&](auto entry, const QString& what) {
+        return If(asset->AllowEdit(), what, [&] { Dbs::UndoHandler().PushAndDo(std::move(entry)); });
+    };
+    const QString text = how % 4 == 3 ? QString("") : Fresh(step.work);
+    switch (step.act) {
+    case Act::Title:
+        return edit(std::make_unique<UndoAssetField>(one, FieldDef::Title, text), "title \"" + text + '"');
+    case Act::Description:
+        return edit(std::make_unique<UndoAssetField>(one, FieldDef::Description, text), "text \"" + text + '"');
+    case Act::Keyword: {
+        UndoAssetTagTerms::Edit change;
+        if (how % 2 == 0 || asset->TermCount() == 0)
+            change.termsToAdd = {Dbs::Terms().FindOrAddTerm(Fresh(step.work))->ID()};
+        else
+            change.termsToRemove = {asset->TermRefs().IDs.front()};
+        return edit(std::make_unique<UndoAssetTagTerms>(one, change), how % 2 ? "drop keyword" : "add keyword");
+    }
+    case Act::Release: {
+        const QUuid id = releases_[how % 2];
+        const UndoAssetReleases::Edit change{.releases = {id}, .add = !asset->ReleaseRefs().Contains(id)};
+        return edit(std::make_unique<UndoAssetReleases>(one, change),
+                    (change.add ? "add release " : "take off release ") + Dbs::Releases()[id]->Name());
+    }
+    case Act::Replace:
+        return Replace(step.work);
+    case Act::Queue:
+        if (!Allows(AssetGridCommand::QueueUpload, asset) || AssetGrid::ExecQueueUpload(one) == 0)
+            return {};
+        work.isWanted = work.seen == work.submissions;
+        return "queue";
+    case Act::Unqueue:
+        return If(AssetGrid::ExecUnqueueUpload(one) > 0, "unqueue", [&] { work.isWanted = false; });
+    case Act::Move:
+        return MoveToOtherBatch(work);
+    case Act::Delete:
+        return Delete(step.work);
+    case Act::Restore:
+        if (!Allows(AssetGridCommand::Undelete, asset))
+            return {};
+        AssetGrid::CommandExec(AssetGridCommand::Undelete, one);
+        work.isWanted = asset->IsInQueue() && work.seen == work.submissions;
+        return "restore";
+    case Act::Review:
+        return Review(*asset, how);
+    default:
+        return {};
+    }
+}
+
+QString RandomDays::Do(const Step& step) {
+    auto& upload = Macros::UploadAssets();
+    auto& sync = Macros::Sync();
+    switch (step.act) {
+    case Act::Correct:
+        return Correct(step.how);
+    case Act::Undo:
+        return If(Dbs::UndoHandler().UndoIsPossible(), "undo", [] { Dbs::UndoHandler().Undo(); });
+    case Act::Setting:
+        return Set(step.how);
+    case Act::QueueAll:
+        return QueueAll();
+    case Act::CloseBatch:
+        return CloseBatch();
+    case Act::Upload:
+        return If(!upload.Running(), "start upload", [&] { FailureOf(upload.UploadAsync()); });
+    case Act::Sync:
+        return If(!sync.Running(), "start sync", [&] { Forget(sync.StartAsync()); });
+    case Act::Cancel:
+        return If(IsBusy(), upload.Running() ? "cancel upload" : "cancel sync",
+                  [&] { upload.Running() ? upload.Cancel() : sync.Cancel(); });
+    case Act::Restart:
+    case Act::Crash:
+        if (step.act == Act::Restart)
+            Await(Env::HandleApplicationClosing());
+        Close();
+        Open();
+        return step.act == Act::Restart ? "quit and start again" : "crash and start again";
+    case Act::Hold:
+    case Act::Disturb: {
+        const auto next = Next();
+        if (next == line_.waiting.end())
+            return {};
+        const QString name = next->Name();
+        if (step.act == Act::Hold)
+            next->answer = Ask(*next);
+        else
+            Pass(next, Mishap(1 + step.how % 4));
+        return name + (step.act == Act::Hold ? " is done, but its answer is slow" : " is disturbed");
+    }
+    default:
+        return IsBusy() ? Run(step) : QString();
+    }
+}
+
+/// Most are photos of a few bytes. One in ten takes two parts to send.
+QString RandomDays::Add(int number, int how) {
+    constexpr size_t Places[] = {0, 1, 0, 1, 2, 3};
+    const auto batch = Dbs::Batches()[batches_[Places[how % 6]]];
+    const bool keepsOriginal = how / 6 % 2 == 0;
+    const bool isLong = how / 12 % 10 == 7;
+    const QString name = Fresh(number);
+    static const QByteArray filling = Noise(ObjectStorage::PartSize).replace('p', 'q');
+    Work work;
+    work.file = (isLong ? filling : QByteArray()) + name.toUtf8();
+    const auto asset = AddAsset(*batch, name, work.file);
+    const QString path = Folder(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
+    asset->SetFileOrigPath(path);
+    asset->SetCoreStockDirty(true);
+    for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
+        WriteFile(asset->GetImagePath(size), "picture");
+    if (keepsOriginal)
+        WriteFile(path, work.file);
+    if (batch->Type() == BatchType::Illustration) {
+        work.raster = "raster of " + name.toUtf8();
+        const AssetRaster raster{path + ".jpg", asset->ID().toRfc4122(), work.raster.size()};
+        asset->Change([&](AssetFields& f) { f.Raster = raster; });
+        WriteFile(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), work.raster);
+    }
+    work.id = asset->ID();
+    works_[number] = work;
+    return "add to " + asset->BatchName() + (isLong ? ", in two parts" : "")
+           + (keepsOriginal ? "" : ", from a card that is wiped");
+}
+
+/// Where that would take a real picture or video, the user only brings back the same file.
+QString RandomDays::Replace(int number) {
+    Work& work = works_[number];
+    const auto asset = Dbs::Assets()[work.id];
+    if (asset->AssetMediaType() != MediaType::Photo) {
+        if (asset->PhysicalUploadFilesFound())
+            return {};
+        if (!asset->FileOrigPath().isEmpty())
+            WriteFile(asset->FileOrigPath(), work.file);
+        if (!asset->RasterOrigPath().isEmpty())
+            WriteFile(asset->RasterOrigPath(), work.raster);
+        return "bring back the file";
+    }
+    if (!Allows(AssetGridCommand::ReImport, asset))
+        return {};
+    static const QByteArray jpeg = PlainPicture();
+    const QString name = Fresh(number);
+    WriteFile(Folder(name + ".jpg"), jpeg + name.toUtf8());
+    Macros::ReImportAsset().Request(work.id, Folder(name + ".jpg"));
+    Settle();
+    if (Dbs::History().AsList().back()->Failed)
+        throw Violation{"a file is not replaced", Dbs::History().AsList().back()->Result};
+    work.file = jpeg + name.toUtf8();
+    return "replace file";
+}
+
+QString RandomDays::MoveToOtherBatch(Work& work) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto target = Dbs::Batches()[batches_[asset->BatchID() == batches_[0]]];
+    if (!asset->AllowMoveToBatch(target))
+        return {};
+    const auto before = target->Assets();
+    const QString name = asset->FileOrigName();
+    Await(Asset::MoveToBatch(work.id, target->ID()));
+    for (const auto& copy : target->Assets())
+        if (copy != asset && std::ranges::count(before, copy) == 0)
+            work = {copy->ID(), work.file};
+    givenUp_ << asset->KRTID() << name;
+    return "move to " + target->Name();
+}
+
+QString RandomDays::Delete(int number) {
+    Work& work = works_[number];
+    const auto asset = Dbs::Assets()[work.id];
+    if (asset->IsDeleted() || !Allows(AssetGridCommand::Delete, asset))
+        return {};
+    // A submission that is on its way can't be called back.
+    work.isWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
+    Platform().answers = {true};
+    AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
+    if (!asset->IsStored()) {
+        givenUp_ << asset->KRTID() << asset->FileOrigName();
+        works_.erase(number);
+    }
+    return "delete";
+}
+
+QString RandomDays::Review(const Asset& asset, int how) {
+    // A review takes longer than the attempts of one step do.
+    if (const auto held = OnPortal(asset.KRTID()); !held || !held->AwaitsReview() || asset.IsUploading())
+        return {};
+    const Verdict verdict = how % 8 < 3 ? Verdict(how % 8) : Verdict::Revise;
+    agency_.The<Portal>()->Review(asset.KRTID(), verdict);
+    return "the portal " + QStringList{"accepts it", "sends it back", "rejects it"}[int(verdict)];
+}
+
+QString RandomDays::Set(int how) {
+    switch (how % 3) {
+    case 0:
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, !Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
+        return "switch \"submit after upload\"";
+    case 1:
+        Dbs::Admin().Change([](auto& f) { f.Flags.Set(AdminFlag::SyncToKRT, !f.Flags.Is(AdminFlag::SyncToKRT)); });
+        return "switch \"send changes\"";
+    default:
+        Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
+        return "upload side by side";
+    }
+}
+
+QString RandomDays::QueueAll() {
+    QStringList queued;
+    for (auto& [number, work] : works_)
+        if (!DoToWork({Act::Queue, number}).isEmpty())
+            queued << Tag(number);
+    return queued.isEmpty() ? QString() : "queue " + queued.join(", ");
+}
+
+QString RandomDays::CloseBatch() {
+    const auto batch = Dbs::Batches()[batches_[1]];
+    const auto portal = agency_.The<Portal>();
+    if (!batch->IsOnKRT() || portal->Batch(batch->KRTID()).closed)
+        return {};
+    portal->Batch(batch->KRTID()).closed = true;
+    portal->Changed(portal->Batch(batch->KRTID()));
+    return "the portal closes batch " + batch->Name();
+}
+
+/// As the dialog of a release does. Now and then it is left without a date of birth, as a new one is.
+QString RandomDays::Correct(int how) {
+    const auto copy = std::make_shared<Release>(*Dbs::Releases()[releases_[1]]);
+    copy->Change([&](ReleaseFields& f) {
+        f.Type = ReleaseType::Model;
+        if (how % 4 != 2)
+            f.BirthDate = how % 4 == 3 ? std::nullopt : std::optional(DateTime(1900 + ++names_ % 100, 3, 14));
+        if (how % 4 == 2 || f.Enhanced == ReleaseEnhanced::NotAnswered)
+            f.Enhanced = f.Enhanced == ReleaseEnhanced::No ? ReleaseEnhanced::Yes : ReleaseEnhanced::No;
+    });
+    Dbs::Releases().AddOrUpdate(copy);
+    return QStringLiteral("Anna: ")
+           + (how % 4 == 2   ? "correct \"enhanced\""
+              : how % 4 == 3 ? "no date of birth"
+                             : "correct date of birth");
+}
+
+/// The user mends what has errors and sends all that can be sent, until nothing changes any more.
+void RandomDays::WindUp() {
+    downFor_ = 0;
+    saves_ = false;
+    Take({Act::RunOut});
+    if (Dbs::Releases()[releases_[1]]->ErrorCount() > 0)
+        Take({Act::Correct});
+    for (int round = 0; round < 4; ++round) {
+        bool isAnyQueued = false;
+        for (const int number : std::views::keys(std::map(works_))) {
+            MakeReady(number, round > 0);
+            isAnyQueued |= Dbs::Assets()[works_[number].id]->IsInQueue();
+        }
+        if (!isAnyQueued && round > 0)
+            break;
+        for (const Act act : {Act::Upload, Act::RunOut, Act::Sync, Act::RunOut})
+            Take({act});
+    }
+    CheckTheEnd();
+}
+
+void RandomDays::MakeReady(int number, bool isSynced) {
+    const auto before = Dbs::Assets()[works_[number].id];
+    // As the history advises when the portal no longer has it, or closed its batch.
+    if (isSynced
+        && ((before->IsOnKRT() && !OnPortal(before->KRTID())) || before->Batch()->Status() == BatchStatus::Closed))
+        Take({Act::Move, number});
+    const auto asset = Dbs::Assets()[works_[number].id];
+    for (const auto& [act, field] : {std::pair{Act::Title, FieldDef::Title},
+                                     {Act::Description, FieldDef::Description},
+                                     {Act::Keyword, FieldDef::Keywords}})
+        while (!asset->ErrorStrings(field).isEmpty() && Take({act, number})) {
+        }
+    if (!Take({Act::Queue, number}) && asset->AllowMoveToQueue() && Take({Act::Replace, number}))
+        Take({Act::Queue, number});
+}
+
+} // namespace Velmora
