@@ -71,7 +71,7 @@ Task<KRT_SubmissionBatch> WriteBatch(AppEvent failed, HttpRequest request, Stop 
         co_return co_await Ask<KRT_SubmissionBatch>(failed, std::move(request), std::move(stop));
     } catch (const Exception& e) {
         if (e.Message().contains(Marker::BatchNameTaken))
-            throw Exception(Env::rsc(Phrase::BatchNotAccepted));
+            throw APIKRTException(Env::rsc(Phrase::BatchNotAccepted));
         throw;
     }
 }

@@ -53,10 +53,9 @@ QJsonObject PortalAPI::BatchFields(const QJsonObject& body, const QString& type,
         if (body[name].isString())
             fields[name] = body[name];
     const QString name = body["submission_name"].toString();
-    // An empty batch has no claim to its name: whoever made it may have missed the answer, and tries again.
     const auto hasName = [&](const auto& other) {
         const PortalBatch& batch = other.second;
-        return batch.id != ownID && batch.site == account_.site && batch.Type() == type && !batch.contributions.empty()
+        return batch.id != ownID && batch.site == account_.site && batch.Type() == type
                && batch.fields["submission_name"] == name;
     };
     const bool keepsName = !ownID.isEmpty() && portal_.Batch(ownID).fields.value("submission_name") == name;

@@ -1,4 +1,5 @@
 #include "submission/Releases.h"
+#include "support/FullDisk.h"
 #include "upload/UploadTest.h"
 
 namespace Velmora {
@@ -81,6 +82,159 @@ TEST_F(InterruptedUploadTest, AfterAKillAtAnyRequestAllIsThereOnce) {
         EXPECT_EQ(OnPortal(*again).releaseIDs.size(), 1) << Told();
     }
     EXPECT_GT(nth, 12);
+}
+
+TEST_F(InterruptedUploadTest, ALineThatDropsInTheMiddleOfAFileLeavesNothingBehind) {
+    const auto photo = AddWithOriginal("Boats");
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, "storage"));
+    agency_.Disturb(1, Trouble::Fail, {}, 1000);
+    Finish();
+    agency_.Behave();
+    EXPECT_EQ(photo->Status(), Ready);
+    Sync();
+    EXPECT_EQ(photo->Status(), Ready);
+    EXPECT_EQ(photo->Title(), "Boats");
+    Upload({photo});
+    Sync();
+    ExpectOnce(*photo);
+}
+
+TEST_F(InterruptedUploadTest, WhatNobodyKnowsHasNoFileAndIsClearedAway) {
+    // Its answer never comes, and another one is made.
+    const auto photo = AddWithOriginal("Boats");
+    agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions");
+    Upload({photo});
+    EXPECT_EQ(ThePortal()->Contributions().size(), 2U);
+    // Somebody else's is none of our business, and nothing to show.
+    auto& batch = ThePortal()->Batch(batch_->KRTID());
+    ThePortal()->Add(batch, PortalContribution{.fields = {{"file_name", "Others.jpg"}}});
+    Sync();
+    EXPECT_EQ(ThePortal()->Contributions().size(), 2U);
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+}
+
+TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
+    for (const bool syncsFirst : {false, true}) {
+        const auto batch = AddBatch(syncsFirst ? "Found by a sync" : "Found");
+        const auto photo = AddAsset(*batch, "Boats", Noise(100));
+        Dbs::Admin().SetActiveBatch(batch);
+        Queue({photo});
+        if (syncsFirst) {
+            ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+            Sync();
+            EXPECT_NE(Dbs::Batches().GetForKRTID(ThePortal()->Batches().rbegin()->first), nullptr);
+            Finish();
+        } else {
+            agency_.Disturb(1, Trouble::CutOff, "portal/api/batches");
+            Upload({});
+            EXPECT_EQ(agency_.Disturbed(), "POST portal/api/batches");
+        }
+        EXPECT_EQ(photo->Status(), Submitted) << Told();
+        EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch);
+        EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
+    }
+    EXPECT_EQ(ThePortal()->Batches().size(), 2U);
+    EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2);
+}
+
+TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
+    const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
+    Upload({first});
+    Queue({second});
+    {
+        const FullDisk full;
+        EXPECT_TRUE(Await(Start()));
+        EXPECT_EQ(second->Status(), Queued);
+        EXPECT_EQ(Platform().alerts.size(), 1);
+        EXPECT_TRUE(Platform().alerts[0].contains(Dbs::SaveTrouble())) << Platform().alerts[0].toStdString();
+    }
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/contributions"));
+    {
+        const FullDisk full;
+        Finish();
+    }
+    EXPECT_EQ(Platform().alerts.size(), 2);
+    EXPECT_EQ(agency_.CountOf("storage/"), 1) << "of the first";
+    Upload({second});
+    ExpectOnce(*second);
+}
+
+TEST_F(InterruptedUploadTest, ARevisionBringsTheReleasesThatTheAssetHasNow) {
+    struct Case {
+        const char* change;
+        std::function<void(const std::shared_ptr<Asset>&, const Release&)> make;
+        QJsonObject expected;
+    };
+
+    const Case cases[] = {
+        {"birth date", [](auto, auto& release) { Correct(release, 1990, ReleaseEnhanced::No); },
+         {{"model_date_of_birth", "1990-03-14"}, {"enhanced", false}}},
+        {"enhanced", [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
+         {{"model_date_of_birth", "1909-03-14"}, {"enhanced", true}}},
+        {"taken off", [](auto photo, auto& release) { TakeOff(photo, release); }, {}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.change);
+        const auto release = AddModel("Anna", 1909);
+        const QUuid id = AddAsset(*AddBatch(c.change), c.change, Noise(100))->ID();
+        Cover({Dbs::Assets()[id]}, *release);
+        Upload({Dbs::Assets()[id]});
+        ThePortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Revise);
+        Sync();
+        Save();
+        Restart();
+        const auto photo = Dbs::Assets()[id];
+        ASSERT_EQ(photo->Status(), Revise);
+        c.make(photo, *Dbs::Releases()[release->ID()]);
+        Retitle(photo, "Revised");
+        Upload({photo});
+        ASSERT_EQ(photo->Status(), Resubmitted) << Told();
+        const QStringList linked = OnPortal(*photo).releaseIDs;
+        ASSERT_EQ(linked.size(), c.expected.isEmpty() ? 0 : 1) << Told();
+        for (auto member = c.expected.begin(); member != c.expected.end(); ++member)
+            EXPECT_EQ(ThePortal()->Release(linked[0]).fields[member.key()], *member);
+    }
+}
+
+TEST_F(InterruptedUploadTest, WhatTheReviewSentBackMeanwhileIsNotSubmittedAgain) {
+    for (const bool isRevision : {false, true})
+        for (const bool syncsFirst : {false, true}) {
+            SCOPED_TRACE(QStringLiteral("%1 %2").arg(isRevision).arg(syncsFirst).toStdString());
+            const auto photo = AddWithOriginal(QStringLiteral("Boats %1%2").arg(isRevision).arg(syncsFirst));
+            Dbs::Options().Set(MiscFlag::SubmitAfterUpload, isRevision);
+            Upload({photo});
+            if (isRevision) {
+                ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+                Sync();
+                Retitle(photo, "Revised");
+            }
+            Queue({photo});
+            ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+            Macros::UploadAssets().Cancel();
+            Finish();
+            ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+            if (syncsFirst)
+                Sync();
+            else
+                Upload({photo});
+            EXPECT_EQ(photo->Status(), Revise) << Told();
+            EXPECT_EQ(OnPortal(*photo).timesSubmitted, isRevision ? 2 : 1) << Told();
+        }
+}
+
+TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
+    const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
+    Queue({first, second});
+    ASSERT_TRUE(StartAndStallAt(2, "storage"));
+    ASSERT_EQ(first->Status(), QueuedSubmit);
+    const auto release = AddRelease("Anna", "signed");
+    release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
+    Cover({first}, *release);
+    EXPECT_EQ(first->Status(), New);
+    Finish();
+    EXPECT_EQ(OnPortal(*first).timesSubmitted, 0);
+    EXPECT_EQ(OnPortal(*second).timesSubmitted, 1) << Told();
 }
 
 } // namespace
