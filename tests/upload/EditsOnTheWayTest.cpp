@@ -212,5 +212,111 @@ TEST_F(EditsOnTheWayTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted)
     EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetLeftQueueMeanwhile))) << Told();
 }
 
+/// A sync runs meanwhile, and one of its answers is slow.
+class EditsDuringASyncTest : public EditsOnTheWayTest {
+protected:
+    std::shared_ptr<Asset> AddPhotoToRevise() {
+        const auto photo = QueuePhoto();
+        Upload({photo});
+        ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+        Sync();
+        EXPECT_EQ(photo->Status(), AssetStatus::Revise);
+        return photo;
+    }
+
+    void StartSyncUntilHeldAt(const QString& path) {
+        for (const AdminFlag flag : {AdminFlag::SyncToKRT, AdminFlag::FullSyncRequested})
+            Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
+        agency_.Disturb(1, Trouble::Stall, path);
+        Forget(Macros::Sync().StartAsync());
+        ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    }
+
+    void FinishSync() {
+        agency_.Release();
+        ASSERT_TRUE(RunUntil([] { return !Macros::Sync().Running(); }));
+        EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
+    }
+
+    QString PathOf(const Asset& asset) {
+        return QStringLiteral("portal/api/batches/%1/contributions").arg(asset.Batch()->KRTID());
+    }
+};
+
+TEST_F(EditsDuringASyncTest, AnUndoWhileTheEditIsBeingSentIsSentToo) {
+    for (const bool isWriting : {false, true}) {
+        const auto photo = AddPhotoToRevise();
+        Retitle(photo, "Once");
+        Retitle(photo, "Twice");
+        StartSyncUntilHeldAt(isWriting ? PathOf(*photo) + "/" + photo->KRTID() : QString("portal/api/keywords"));
+        Dbs::UndoHandler().Undo();
+        FinishSync();
+        Sync(true);
+        EXPECT_EQ(photo->Title(), "Before");
+        EXPECT_EQ(OnPortal(*photo).fields["headline"], "Before");
+    }
+}
+
+TEST_F(EditsDuringASyncTest, AnOlderWriteNeverArrivesBehindALaterOne) {
+    const auto photo = AddPhotoToRevise();
+    Retitle(photo, "Older");
+    StartSyncUntilHeldAt("portal/api/keywords");
+    Retitle(photo, "Later");
+    Queue({photo});
+    run_ = Start();
+    // It waits for the sync's write, or has none to wait for.
+    RunUntil([&] { return run_->isReady(); }, 1);
+    FinishSync();
+    Finish();
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
+    EXPECT_EQ(OnPortal(*photo).fields["headline"], "Later");
+}
+
+TEST_F(EditsDuringASyncTest, AnAnswerFromBeforeAResubmissionTakesNothingBack) {
+    const auto photo = AddPhotoToRevise();
+    StartSyncUntilHeldAt(PathOf(*photo));
+    Retitle(photo, "Revised");
+    Upload({photo});
+    ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
+    FinishSync();
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted);
+    EXPECT_EQ(photo->Title(), "Revised");
+}
+
+TEST_F(EditsDuringASyncTest, AnUploadThatIsCancelledMeanwhileLeavesNoGhost) {
+    const auto first = QueuePhoto();
+    Upload({first});
+    const auto second = AddAsset(*first->Batch(), "Second", "photo");
+    Queue({second});
+    ASSERT_TRUE(StartAndStallAt(1, "storage"));
+    const QString id = second->KRTID();
+    agency_.Disturb(1, Trouble::Stall, PathOf(*first));
+    Forget(Macros::Sync().StartAsync());
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    Macros::UploadAssets().Cancel();
+    ASSERT_TRUE(RunUntil([&] { return run_->isReady(); }));
+    FinishSync();
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+    EXPECT_ANY_THROW(ThePortal()->Contribution(id));
+}
+
+TEST_F(EditsDuringASyncTest, AnEditThatThePortalCanNoLongerTakeFailsNoSync) {
+    const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise();
+    for (const auto& photo : {inClosedBatch, deleted, published})
+        Retitle(photo, "Unsent");
+    ThePortal()->Batch(inClosedBatch->Batch()->KRTID()).closed = true;
+    deleted->SetCoreIsDeleted(true);
+    ThePortal()->Remove(deleted->KRTID());
+    ThePortal()->Contribution(published->KRTID()).state = PortalContribution::State::Published;
+    // The first one learns of it.
+    Sync(true);
+    Sync(true);
+    EXPECT_EQ(Macros::Sync().FirstFailure(), QString()) << Told();
+    // What is on sale is shown as it is on sale.
+    EXPECT_EQ(published->Title(), "Before");
+    EXPECT_FALSE(published->StockDirty());
+    EXPECT_EQ(inClosedBatch->Title(), "Unsent");
+}
+
 } // namespace
 } // namespace Velmora
