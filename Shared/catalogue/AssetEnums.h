@@ -6,25 +6,40 @@
 
 namespace Velmora {
 
-/// Where an asset stands on its way to the agency.
+/// Where an asset stands on its way to the agency, and who moves it on. An edit moves it by Asset::CalcStatusAfterEdit.
+/// None of them promises anything about the portal: AssetSubmission makes sure by itself.
 enum class AssetStatus {
     /// What a number without a meaning reads as.
     Unknown = 0,
+    /// It has errors, or nobody has edited it yet. An edit that leaves none makes it Ready.
     New = 10,
+    /// Nothing is wrong with it. The user queues it.
     Ready = 20,
+    /// Uploaded, and its releases were edited since or could not be sent. The user queues it.
     ReadyReleases = 30,
+    /// Waits for AssetUpload.
     Queued = 40,
+    /// Uploaded, and waits for ReleaseUpload.
     QueuedReleases = 50,
+    /// With the agency's reviewers. A sync brings what they say.
     Submitted = 60,
+    /// Accepted, and on sale.
     Active = 70,
     Rejected = 80,
     Withdrawn = 90,
+    /// Uploaded, and waits for AssetSubmission.
     QueuedSubmit = 110,
+    /// Uploaded. The user queues it.
     ReadySubmit = 120,
+    /// Sent back by the reviewers. An edit that leaves no errors makes it ReadyResubmit.
     Revise = 130,
+    /// The portal can't use its file.
     Invalid = 140,
+    /// With the reviewers once more.
     Resubmitted = 150,
+    /// Revised. The user queues it.
     ReadyResubmit = 160,
+    /// Revised, and waits for AssetSubmission.
     QueuedResubmit = 170,
     /// Never stored: a deleted asset keeps the status that it had.
     Deleted = 180,

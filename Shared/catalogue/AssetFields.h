@@ -35,9 +35,9 @@ enum class AssetFlag : quint32 {
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
     SubmittedWithVL = 0x10000,
-    /// The portal has a contribution for it, but not yet all of its files and fields: an upload is under way, or was
+    /// The portal has a contribution for it, but not all of its files and fields yet: an upload is under way, or was
     /// cut
-    /// short. The next one clears that up.
+    /// short. The next upload clears that up.
     PartlyUploaded = 0x20000,
 };
 

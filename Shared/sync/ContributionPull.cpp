@@ -120,8 +120,7 @@ public:
         return asset.BatchID() == batchID_ && assets_.value(asset.ID()) != asset.Shared();
     }
 
-    /// Whether an upload has been at work there meanwhile. Its contribution may be one that nobody knows yet, or any
-    /// more.
+    /// Whether an upload has been at work there meanwhile. What nobody knows may be its contribution.
     bool IsBeingFilled() const { return isBeingFilled_; }
 
 private:
