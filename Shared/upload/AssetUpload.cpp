@@ -72,8 +72,8 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     if (left == Left::Nothing)
         co_await CreateContributionAsync(bucket);
     if (const auto failure = co_await FailureOf(FillContributionAsync(job, left == Left::WholeFile))) {
-        // The portal's file may be the only one there is.
-        if (asset_.PhysicalUploadFilesFound())
+        // The portal's file may be the only one that is left.
+        if (!portalGotFiles_ || asset_.PhysicalUploadFilesFound())
             co_await DiscardContributionAsync();
         std::rethrow_exception(failure);
     }
@@ -137,11 +137,13 @@ Task<> AssetUpload::CreateContributionAsync(QString bucket) {
 }
 
 Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
+    portalGotFiles_ = hasFiles;
     // Or the next start would make another contribution for it.
     co_await RequireSavedAsync();
     AssetFileUpload files(context_, *job);
     if (!hasFiles)
         co_await files.UploadAsync();
+    portalGotFiles_ = true;
     asset_.SetRawUploadedAt(DateTime::UtcNow());
 
     AssetMetadata metadata(context_.Asset, stop_);

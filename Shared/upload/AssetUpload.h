@@ -26,6 +26,8 @@ private:
     Task<> FillContributionAsync(HistoryItem* job, bool hasFiles);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
 
+    /// They were sent, and then the portal confirmed them.
+    bool portalGotFiles_ = false;
     bool portalHasFiles_ = false;
 };
 
