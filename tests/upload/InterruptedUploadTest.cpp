@@ -168,9 +168,11 @@ TEST_F(InterruptedUploadTest, ARevisionBringsTheReleasesThatTheAssetHasNow) {
     };
 
     const Case cases[] = {
-        {"birth date", [](auto, auto& release) { Correct(release, 1990, ReleaseEnhanced::No); },
+        {"birth date",
+         [](auto, auto& release) { Correct(release, 1990, ReleaseEnhanced::No); },
          {{"model_date_of_birth", "1990-03-14"}, {"enhanced", false}}},
-        {"enhanced", [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
+        {"enhanced",
+         [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
          {{"model_date_of_birth", "1909-03-14"}, {"enhanced", true}}},
         {"taken off", [](auto photo, auto& release) { TakeOff(photo, release); }, {}},
     };
