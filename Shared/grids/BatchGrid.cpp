@@ -9,6 +9,7 @@
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "submission/BatchDeletion.h"
 #include "submission/Batches.h"
 
 namespace Velmora {
@@ -43,12 +44,14 @@ QString DeleteQuestion(const Selection& batches) {
                          : Env::rsc(Phrase::BatchesHaveNoAssets));
 }
 
-void DeleteBatches(const Selection& batches) {
+void AskAndDelete(const Selection& batches) {
     if (!Env::Platform().UserConfirmsDialog(DeleteQuestion(batches), Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;
+    std::vector<QUuid> ids;
     for (const auto& batch : batches)
         if (batch->AllowDelete())
-            batch->Delete();
+            ids.push_back(batch->ID());
+    Forget(DeleteBatches(std::move(ids)));
 }
 
 void ShowFiles(const std::shared_ptr<Batch>& batch, const QUuid& asset) {
@@ -126,7 +129,7 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
     switch (command) {
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteBatches);
-        return DeleteBatches(batches);
+        return AskAndDelete(batches);
     case Edit:
         Dbs::Admin().CountUse(UIEvent::EditBatch);
         if (isAllowed)

@@ -1,6 +1,5 @@
 #include "submission/Batches.h"
 
-#include "catalogue/AssetDeletion.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -46,23 +45,6 @@ Batches::Item Batches::AddOrUpdate(const Item& batch) {
         NotifyItemChanged(stored, true);
     }
     return stored;
-}
-
-/// The batch goes last, or a save in between would keep assets without one. Files may still come in meanwhile.
-static Task<> DeleteWithAssets(QUuid id) {
-    QSet<QUuid> deleted;
-    while (const auto batch = Dbs::Batches()[id]) {
-        if (batch->AssetIDs().isEmpty() || batch->AssetIDs() == deleted) {
-            Dbs::Batches().Remove(batch);
-            break;
-        }
-        deleted = batch->AssetIDs();
-        co_await DeleteAssets(deleted);
-    }
-}
-
-void Batch::Delete() {
-    Forget(DeleteWithAssets(ID()));
 }
 
 void Batches::Remove(const Item& batch) {

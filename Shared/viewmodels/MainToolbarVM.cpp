@@ -31,7 +31,10 @@ void MainToolbarVM::OnLoad() {
     listen(batches_.Control().SelectionChanged, [this] { BatchChosen(); });
     listen(Dbs::Admin().ActiveBatchChanged, [this] { ShowActiveBatch(); });
     listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
-        if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
+        // Of many that are deleted, each would have the whole list made anew.
+        if (change.action == Batches::Change::Removed)
+            refreshAfterRemovals_.Start(0);
+        else if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
             RefreshBatches();
         // An asset that moves is neither added nor removed.
         else if (change.item && change.item->LocalAssetCount() != countsShown_.value(change.item->ID()))

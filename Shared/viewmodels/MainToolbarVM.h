@@ -30,6 +30,7 @@ private:
     IButtonVM& showAllBatches_;
     /// Each shows how many assets it has, and an import adds many.
     EventThrottler refreshSoon_;
+    Timer refreshAfterRemovals_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> countsShown_;
     std::vector<Connection> listeners_;
 };

@@ -75,6 +75,8 @@ TEST_F(MainToolbarTest, TheChooserFollowsTheBatches) {
     Click("toolShowAllBatches");
     EXPECT_FALSE(Dbs::Admin().ActiveBatch());
     EXPECT_EQ(batches_.currentText(), "All Batches");
+    harbour->Delete();
+    EXPECT_TRUE(RunUntil([this] { return Entries() == QStringList({"All Batches", "Storm (0)"}); }));
     EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled());
 }
 

@@ -1,0 +1,46 @@
+#include "submission/BatchDeletion.h"
+
+#include "base/Turns.h"
+#include "catalogue/AssetDeletion.h"
+#include "runtime/Dbs.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+namespace {
+
+/// The batch goes last, or a save in between would keep assets without one. Files may still come in meanwhile.
+Task<> DeleteWithAssets(QUuid id) {
+    QSet<QUuid> deleted;
+    while (const auto batch = Dbs::Batches()[id]) {
+        if (batch->AssetIDs().isEmpty() || batch->AssetIDs() == deleted) {
+            Dbs::Batches().Remove(batch);
+            break;
+        }
+        deleted = batch->AssetIDs();
+        co_await DeleteAssets(deleted);
+    }
+}
+
+} // namespace
+
+Task<> DeleteBatches(std::vector<QUuid> ids) {
+    QSet<QUuid> assets;
+    for (const QUuid& id : ids)
+        if (const auto batch = Dbs::Batches()[id]; batch && ids.size() > 1)
+            assets.unite(batch->AssetIDs());
+    if (!assets.isEmpty())
+        co_await DeleteAssets(std::move(assets));
+    Turns turns;
+    for (const QUuid& id : ids) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        co_await DeleteWithAssets(id);
+    }
+}
+
+void Batch::Delete() {
+    Forget(DeleteBatches({ID()}));
+}
+
+} // namespace Velmora
