@@ -80,14 +80,12 @@ void AskAndDelete(const Selection& assets) {
     Forget(DeleteOrMark(assets));
 }
 
-void RestoreAssets(const Selection& assets) {
-    for (const auto& asset : assets) {
-        if (!asset->AllowUndelete())
-            continue;
-        const auto copy = std::make_shared<Asset>(*asset);
-        copy->SetIsDeleted(false);
-        Dbs::Assets().AddOrUpdate(copy, false);
-    }
+void RestoreAsset(const std::shared_ptr<Asset>& asset) {
+    if (!asset->IsStored() || !asset->AllowUndelete())
+        return;
+    const auto copy = std::make_shared<Asset>(*asset);
+    copy->SetIsDeleted(false);
+    Dbs::Assets().AddOrUpdate(copy, false);
 }
 
 /// The copied asset as it is now. None when it is gone, or when it alone is selected.
@@ -190,10 +188,9 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return AskAndDelete(assets);
     case Undelete:
         Dbs::Admin().CountUse(UIEvent::UndeleteAssets);
-        return RestoreAssets(assets);
+        return Forget(ForEachInTurns(Select(assets), RestoreAsset));
     case QueueUpload:
-        ExecQueueUpload(assets);
-        return;
+        return Forget(ExecQueueUpload(Select(assets)));
     case ReImport:
         Dbs::Admin().CountUse(UIEvent::ReimportAssets);
         if (assets.size() != 1)

@@ -75,14 +75,14 @@ public:
     /// Opens the window that edits assets. It can step through the list that they are selected in.
     static void ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list = {});
 
-    /// Puts what may be uploaded into the queue, in the order of the selection, and says what cannot. Returns how many.
-    static int ExecQueueUpload(const Selection& assets);
+    /// Puts what may be uploaded into the queue, in the order of the selection, and says what cannot.
+    static Task<> ExecQueueUpload(Selected<Asset> assets);
 
     /// Has the browser search the web for the published picture of one asset. Says so when that can't be done.
     static void ExecGoogleSearch(const Selection& assets);
 
-    /// Takes assets out of the queue again. Returns how many.
-    static int ExecUnqueueUpload(const Selection& assets);
+    /// Takes assets out of the queue again.
+    static Task<> ExecUnqueueUpload(Selected<Asset> assets);
 };
 
 } // namespace Velmora

@@ -18,67 +18,81 @@ void Warn(const QStringList& lines) {
     Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
 }
 
-/// Only an asset that was never uploaded needs its files here.
-bool LacksFiles(const Asset& asset) {
-    return IsOneOf(asset.Status(), {AssetStatus::New, AssetStatus::Ready}) && !asset.PhysicalUploadFilesFound();
+/// The assets whose files are gone. Only one that was never uploaded needs them here. A slow disk takes its time to
+/// look for them, so the pool does.
+Task<QSet<QUuid>> FindWithoutFiles(Selected<Asset> assets) {
+    std::vector<std::shared_ptr<const AssetFields>> local;
+    co_await ForEachInTurns(assets, [&](const auto& asset) {
+        if (IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Ready}))
+            local.push_back(asset->Shared());
+    });
+    co_return co_await OnPool([local = std::move(local)] {
+        QSet<QUuid> found;
+        for (const auto& fields : local)
+            if (!Asset(fields).PhysicalUploadFilesFound())
+                found.insert(fields->ID);
+        return found;
+    });
 }
 
 /// What the batches have no room for, a line a batch.
 QStringList FindFullBatches(const Selection& assets) {
-    std::vector<std::pair<std::shared_ptr<Batch>, int>> counts;
-    for (const auto& asset : assets) {
-        const auto batch = asset->IsLocal() ? asset->Batch() : nullptr;
-        if (!batch)
-            continue;
-        const auto found = std::ranges::find(counts, batch, [](const auto& entry) { return entry.first; });
-        if (found == counts.end())
-            counts.emplace_back(batch, 1);
-        else
-            ++found->second;
-    }
+    std::vector<std::shared_ptr<Batch>> batches;
+    QHash<QUuid, int> counts;
+    for (const auto& asset : assets)
+        if (asset->IsLocal() && counts[asset->BatchID()]++ == 0)
+            if (auto batch = asset->Batch())
+                batches.push_back(std::move(batch));
     QStringList warnings;
-    for (const auto& [batch, count] : counts)
-        if (batch->VirtualAssetCount() + count > Batch::Slots)
+    for (const auto& batch : batches)
+        if (batch->VirtualAssetCount() + counts[batch->ID()] > Batch::Slots)
             warnings << batch->WarningInsufficientSlots();
     return warnings;
 }
 
 } // namespace
 
-int AssetGrid::ExecQueueUpload(const Selection& assets) {
+Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::QueueAssets);
+    // Two at once would count on the same free places.
+    static Gate gate;
+    const auto pass = co_await gate.Enter();
+    const auto withoutFiles = co_await FindWithoutFiles(assets);
     Selection fit;
-    bool filesMissing = false;
-    for (const auto& asset : assets)
-        if (LacksFiles(*asset))
-            filesMissing = true;
-        else if (asset->AllowMoveToQueue() && std::ranges::find(fit, asset) == fit.end())
+    QSet<QUuid> seen;
+    co_await ForEachInTurns(assets, [&](const auto& asset) {
+        const auto before = seen.size();
+        seen.insert(asset->ID());
+        if (seen.size() > before && !withoutFiles.contains(asset->ID()) && asset->AllowMoveToQueue())
             fit.push_back(asset);
-    if (filesMissing)
+    });
+    if (!withoutFiles.isEmpty())
         Warn({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::UseReplaceFile)});
     if (fit.empty())
         Warn({Env::rsc(Phrase::NothingQueued), Env::rsc(Phrase::QueueNeedsNoErrors),
               Env::rsc(Phrase::CorrectErrorsAndTryAgain)});
     if (const QStringList full = FindFullBatches(fit); !full.isEmpty()) {
         Warn(QStringList(Env::rsc(Phrase::NothingQueued)) + full + QStringList(Env::rsc(Phrase::MoveSomeAssetsFirst)));
-        return 0;
+        co_return;
     }
-    for (const auto& asset : fit)
-        asset->MoveToUploadQueue(true);
-    return int(fit.size());
+    co_await ForEachInTurns(Select(std::move(fit)), [](const auto& asset) {
+        // It may have been edited or deleted since.
+        if (asset->IsStored() && asset->AllowMoveToQueue())
+            asset->MoveToUploadQueue(true);
+    });
 }
 
-int AssetGrid::ExecUnqueueUpload(const Selection& assets) {
+Task<> AssetGrid::ExecUnqueueUpload(Selected<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::UnqueueAssets);
-    int count = 0;
-    for (const auto& asset : assets)
-        if (asset->AllowMoveToNew()) {
-            asset->RemoveFromUploadQueue();
-            ++count;
-        }
-    if (count == 0 && assets.size() == 1 && assets.front()->IsUploading())
+    bool isAnyFree = false;
+    co_await ForEachInTurns(assets, [&](const auto& asset) {
+        if (!asset->AllowMoveToNew())
+            return;
+        asset->RemoveFromUploadQueue();
+        isAnyFree = true;
+    });
+    if (!isAnyFree && assets->size() == 1 && assets->front()->IsUploading())
         Warn({Env::rsc(Phrase::ThisAssetIsBeingUploaded), Env::rsc(Phrase::CancelUploadToUnqueue)});
-    return count;
 }
 
 } // namespace Velmora

@@ -192,7 +192,10 @@ TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
     const auto empty = AddAsset(batch);
 
     EXPECT_EQ(AssetGrid::CommandAllow(QueueUpload, {uploaded, empty}).Title, "Queue 1 of 2 for Upload");
-    EXPECT_EQ(AssetGrid::ExecQueueUpload({uploaded, fileGone, uploaded}), 1);
+    const auto queue = [](AssetGrid::Selection assets) {
+        Await(AssetGrid::ExecQueueUpload(Select(std::move(assets))));
+    };
+    queue({uploaded, fileGone, uploaded});
     EXPECT_EQ(uploaded->Status(), AssetStatus::QueuedSubmit);
     EXPECT_EQ(fileGone->Status(), AssetStatus::Ready);
     EXPECT_EQ(Platform().alerts.size(), 1);
@@ -200,11 +203,12 @@ TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
     // What the portal has already needs no place.
     uploaded->RemoveFromUploadQueue();
     batch->Change([](BatchFields& f) { f.AssetCount = 100; });
-    EXPECT_EQ(AssetGrid::ExecQueueUpload({uploaded, local}), 0);
+    queue({uploaded, local});
     EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
     EXPECT_TRUE(Platform().alerts.value(1).contains("Sea"));
     batch->Change([](BatchFields& f) { f.AssetCount = 99; });
-    EXPECT_EQ(AssetGrid::ExecQueueUpload({uploaded, local}), 2);
+    queue({uploaded, local});
+    EXPECT_TRUE(uploaded->IsInQueue() && local->IsInQueue());
     EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder());
     EXPECT_EQ(Platform().alerts.size(), 2);
 }
@@ -213,10 +217,11 @@ TEST_F(GridCommandsTest, TakesAssetsOutOfTheQueueUnlessTheyAreOnTheirWay) {
     const auto waiting = AddAsset({}, {}, AssetStatus::Queued);
     const auto uploading = AddAsset({}, {}, AssetStatus::Queued);
     uploading->SetCoreUploadPercentage(1);
-    EXPECT_EQ(AssetGrid::ExecUnqueueUpload({waiting, uploading}), 1);
+    Await(AssetGrid::ExecUnqueueUpload(Select<Asset>({waiting, uploading})));
     EXPECT_EQ(waiting->Status(), AssetStatus::Ready);
+    EXPECT_TRUE(uploading->IsInQueue());
     EXPECT_TRUE(Platform().alerts.isEmpty());
-    EXPECT_EQ(AssetGrid::ExecUnqueueUpload({uploading}), 0);
+    Await(AssetGrid::ExecUnqueueUpload(Select<Asset>({uploading})));
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
@@ -235,6 +240,7 @@ TEST_F(GridCommandsTest, DeletingBatchesTellsWhatGoesWithThem) {
     EXPECT_EQ(Platform().questions.join(""),
               "Do you want to delete these 3 batches?\n\nBatches with assets: 2, assets that "
               "will be deleted with them: 3");
+    EXPECT_TRUE(RunUntil([] { return Dbs::Batches().Count() == 1; }));
     EXPECT_EQ(Dbs::Batches().AsList(), std::vector{hills});
     EXPECT_EQ(Dbs::Assets().Count(), 2);
 
