@@ -29,6 +29,11 @@ Phrase ReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
     return Phrase::AssetTypeDoesNotFitBatch;
 }
 
+/// There is no target for a batch that is yet to be made, which will be of that type.
+bool MayGo(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType type) {
+    return target ? asset.AllowMoveToBatch(target) : asset.AllowMove() && asset.AllowMoveToBatchType(type);
+}
+
 /// It goes on behind the closed dialog: an asset that the portal has is copied, with all its files.
 Task<> MoveAssets(MoveFormVM::Assets assets, std::shared_ptr<Batch> batch) {
     try {
@@ -52,6 +57,8 @@ void MoveFormVM::OnLoad() {
     controls_.batchForm.Load();
     controls_.batchList.SetAllowMultiSelect(false);
     listeners_.emplace_back(controls_.ok.Clicked.connect([this] { OkClicked(); }));
+    listeners_.emplace_back(
+        Dbs::Assets().CollectionChangedUnthrottled.connect([this](const auto&) { groups_.reset(); }));
     for (auto* change : {&controls_.actionTabs.SelectionChanged, &controls_.batchForm.Changed,
                          &controls_.batchList.SelectionChanged, &controls_.batchList.Changed})
         listeners_.emplace_back(change->connect([this] { UpdateUI(); }));
@@ -66,6 +73,7 @@ void MoveFormVM::ModelToView(Assets assets) {
     if (assets.empty())
         return;
     assets_ = std::move(assets);
+    groups_.reset();
     DoSilent([this] {
         ShowSource();
         ProposeBatch();
@@ -76,9 +84,47 @@ void MoveFormVM::ModelToView(Assets assets) {
     UpdateUI();
 }
 
+auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
+    if (groups_)
+        return *groups_;
+    groups_.emplace();
+    for (const auto& asset : assets_) {
+        if (!asset->IsStored())
+            continue;
+        const auto batch = asset->Batch();
+        Group& group = (*groups_)[{.type = asset->Type(),
+                                   .allowsMove = asset->AllowMove(),
+                                   .isInQueue = asset->IsInQueue() && !asset->IsDeleted(),
+                                   .isPortfolio = asset->IsPortfolio(),
+                                   .isInPortfolioBatch = batch && batch->IsPortfolio(),
+                                   .isEPSIllustration = asset->IsEPSIllustration()}];
+        Group::Member& member = group.byBatch[asset->BatchID()];
+        if (!member.example)
+            member.example = asset;
+        ++member.count;
+        ++group.count;
+    }
+    return *groups_;
+}
+
+template <typename Action>
+void MoveFormVM::ForEachKind(const std::shared_ptr<Batch>& target, Action action) const {
+    for (const auto& [kind, group] : Groups()) {
+        const auto there = target ? group.byBatch.constFind(target->ID()) : group.byBatch.cend();
+        const size_t countThere = there == group.byBatch.cend() ? 0 : there->count;
+        if (countThere > 0)
+            action(*there->example, countThere);
+        if (group.count > countThere)
+            action(*(there == group.byBatch.cbegin() ? std::next(there) : group.byBatch.cbegin())->example,
+                   group.count - countThere);
+    }
+}
+
 void MoveFormVM::ShowSource() {
     const size_t all = assets_.size();
-    const size_t movable = std::ranges::count_if(assets_, &Asset::AllowMove);
+    size_t movable = 0;
+    for (const auto& [kind, group] : Groups())
+        movable += kind.allowsMove ? group.count : 0;
     if (all == 1)
         controls_.source.Show(*assets_.front());
     else if (movable == all)
@@ -91,8 +137,9 @@ void MoveFormVM::ShowSource() {
 void MoveFormVM::ProposeBatch() {
     const Asset& first = *assets_.front();
     const auto from = first.Batch();
-    const bool isOnlySource =
-        from && std::ranges::all_of(assets_, [&](const auto& asset) { return asset->BatchID() == from->ID(); });
+    const bool isOnlySource = from && std::ranges::all_of(Groups(), [&](const auto& entry) {
+                                  return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(from->ID());
+                              });
     Batch proposal;
     proposal.Change([&](BatchFields& f) {
         f.Type = from ? from->Type() : Batch::TypeForAssetType(first.Type());
@@ -117,9 +164,10 @@ void MoveFormVM::Localize() {
 
 bool MoveFormVM::BatchMayShowInList(const Batch& batch) const {
     const auto target = Dbs::Batches()[batch.ID()];
-    return target && std::ranges::any_of(assets_, [&](const auto& asset) {
-               return asset->IsStored() && asset->AllowMoveToBatch(target);
-           });
+    bool mayShow = false;
+    if (target)
+        ForEachKind(target, [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
+    return mayShow;
 }
 
 std::shared_ptr<Batch> MoveFormVM::SelectedBatch() const {
@@ -130,22 +178,20 @@ std::shared_ptr<Batch> MoveFormVM::SelectedBatch() const {
 auto MoveFormVM::MakePlan() const -> Plan {
     const auto target = IsMoveToNew() ? nullptr : SelectedBatch();
     if (!IsMoveToNew() && !target)
-        return {.allowed = {}, .reasons = {Env::rsc(Phrase::SelectBatch)}};
+        return {.reasons = {Env::rsc(Phrase::SelectBatch)}};
     if (const QString error = controls_.batchForm.TypeError(); !target && !error.isEmpty())
-        return {.allowed = {}, .reasons = {error}};
+        return {.reasons = {error}};
 
     const BatchType type = target ? target->Type() : controls_.batchForm.SelectedBatchType();
     Plan plan;
     std::set<std::pair<Phrase, AssetType>> reasons;
-    for (const auto& asset : assets_) {
-        if (!asset->IsStored())
-            continue;
-        ++plan.total;
-        if (target ? asset->AllowMoveToBatch(target) : asset->AllowMove() && asset->AllowMoveToBatchType(type))
-            plan.allowed.push_back(asset);
+    ForEachKind(target, [&](const Asset& asset, size_t count) {
+        plan.total += count;
+        if (MayGo(asset, target, type))
+            plan.allowed += count;
         else
-            reasons.emplace(ReasonToStay(*asset, target), asset->Type());
-    }
+            reasons.emplace(ReasonToStay(asset, target), asset.Type());
+    });
     for (const auto& [reason, assetType] : reasons)
         plan.reasons << Env::rsc(reason, Asset::TypeAsStr(assetType), Batch::TypeAsStr(type));
     plan.reasons.removeDuplicates();
@@ -156,11 +202,10 @@ void MoveFormVM::UpdateUI() {
     if (Silent())
         return;
     const Plan plan = MakePlan();
-    const bool isAllowed = !plan.allowed.empty();
+    const bool isAllowed = plan.allowed > 0;
     const QString reasons = plan.reasons.join('\n');
     controls_.noTargetBatches.SetVisible(controls_.batchList.ItemCount() == 0);
-    controls_.moveCount.SetText(isAllowed ? Env::rsc(Phrase::AssetsToMove, plan.allowed.size(), plan.total)
-                                          : QString());
+    controls_.moveCount.SetText(isAllowed ? Env::rsc(Phrase::AssetsToMove, plan.allowed, plan.total) : QString());
     controls_.errors.SetText(reasons);
     controls_.errors.SetColor((isAllowed ? ColorName::Plain : ColorName::Error).toString());
     controls_.batchForm.SetTypeStatusStr(isAllowed ? QString() : reasons);
@@ -177,21 +222,25 @@ std::shared_ptr<Batch> MoveFormVM::NewBatchFor(const Assets& assets) const {
 }
 
 void MoveFormVM::OkClicked() {
-    Plan plan = MakePlan();
     // An upload behind the dialog may have taken the last of them.
-    if (plan.allowed.empty())
+    if (MakePlan().allowed == 0)
         return UpdateUI();
+    const auto target = IsMoveToNew() ? nullptr : SelectedBatch();
+    Assets allowed;
+    std::ranges::copy_if(assets_, std::back_inserter(allowed), [&](const auto& asset) {
+        return asset->IsStored() && MayGo(*asset, target, controls_.batchForm.SelectedBatchType());
+    });
     const bool makeActive = controls_.setBatchActive.Checked();
     Dbs::Options().Set(MiscFlag::MakeNewBatchActive, makeActive);
     Dbs::Admin().CountUse(IsMoveToNew() ? UIEvent::MoveToNewBatch : UIEvent::MoveToExistingBatch);
 
-    auto batch = IsMoveToNew() ? NewBatchFor(plan.allowed) : SelectedBatch();
-    if (std::ranges::count_if(plan.allowed, &Asset::TakesUpVirtualSlot) + batch->VirtualAssetCount() > Batch::Slots) {
+    auto batch = target ? target : NewBatchFor(allowed);
+    if (std::ranges::count_if(allowed, &Asset::TakesUpVirtualSlot) + batch->VirtualAssetCount() > Batch::Slots) {
         Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
     } else {
-        if (IsMoveToNew())
+        if (!target)
             batch = Dbs::Batches().AddOrUpdate(batch);
-        Forget(MoveAssets(std::move(plan.allowed), batch));
+        Forget(MoveAssets(std::move(allowed), batch));
         if (makeActive)
             Dbs::Admin().SetActiveBatch(batch);
     }

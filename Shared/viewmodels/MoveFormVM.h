@@ -3,6 +3,10 @@
 #include "viewmodels/AssetSummaryVM.h"
 #include "viewmodels/BatchFormVM.h"
 
+#include <QHash>
+
+#include <map>
+
 namespace Velmora {
 
 /// The dialog that moves assets into a new batch or one that there is. It says how many can go, and why not the others.
@@ -45,16 +49,45 @@ protected:
 private:
     /// Who can go to the target that is chosen just now.
     struct Plan {
-        Assets allowed;
+        size_t allowed = 0;
         /// Without those that have left the catalogue.
         size_t total = 0;
         /// What is wrong with the target, or else why the others stay.
         QStringList reasons;
     };
 
+    /// What decides whether an asset may go to a batch, unless it is there already.
+    struct Kind {
+        AssetType type;
+        bool allowsMove;
+        bool isInQueue;
+        bool isPortfolio;
+        bool isInPortfolioBatch;
+        bool isEPSIllustration;
+
+        auto operator<=>(const Kind&) const = default;
+    };
+
+    /// The assets of a kind.
+    struct Group {
+        struct Member {
+            std::shared_ptr<Asset> example;
+            size_t count = 0;
+        };
+
+        size_t count = 0;
+        QHash<QUuid, Member> byBatch;
+    };
+
     bool IsMoveToNew() const { return controls_.actionTabs.SelectedIndex() == 0; }
 
     std::shared_ptr<Batch> SelectedBatch() const;
+    const std::map<Kind, Group>& Groups() const;
+
+    /// Calls `action` with one asset for all that are alike to the target, or to a new batch, and their number.
+    template <typename Action>
+    void ForEachKind(const std::shared_ptr<Batch>& target, Action action) const;
+
     Plan MakePlan() const;
     void ShowSource();
     void ProposeBatch();
@@ -65,6 +98,8 @@ private:
 
     Controls controls_;
     Assets assets_;
+    /// The selection summed up, so that a thousand batches can ask it. Made anew when assets have changed.
+    mutable std::optional<std::map<Kind, Group>> groups_;
     std::vector<Connection> listeners_;
 };
 
