@@ -58,6 +58,15 @@ protected:
         followed_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
+    /// The same for those events that `concerns` holds for.
+    template <typename... Args, typename Concerns>
+    void Follow(Event<Args...>& event, Concerns concerns) {
+        followed_.emplace_back(event.connect([this, concerns](const auto&... args) {
+            if (concerns(args...))
+                UpdatePreviewThrottled();
+        }));
+    }
+
     void OnSelectionChanged();
 
     /// None for a pane that shows no selection.

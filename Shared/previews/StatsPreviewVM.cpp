@@ -26,7 +26,10 @@ void StatsPreviewVM::OnUnload() {
 
 void StatsPreviewVM::OnFollow() {
     Follow(typeSegments_.SelectionChanged);
-    Follow(Dbs::Assets().CollectionChanged);
+    Follow(Dbs::Assets().CollectionChanged, [this](const Assets::Change& change) {
+        // The charts show what was sold. An upload changes one asset after the other that never was.
+        return Mode() != PreviewMode::StatsCharts || !change.item || change.item->Sales().LastDownloadedAt;
+    });
     Follow(Dbs::Sales().CollectionChanged);
 }
 

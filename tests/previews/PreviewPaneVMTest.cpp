@@ -4,6 +4,7 @@
 #include "catalogue/CatalogueTest.h"
 #include "previews/AssetPreviewVM.h"
 #include "previews/StatsOptionJson.h"
+#include "previews/StatsPreviewVM.h"
 
 namespace Velmora {
 
@@ -55,6 +56,18 @@ struct Tabs final : ITabContainerVM {
     void SetSelectedIndex(int chosen) override { index = chosen; }
 
     int index = 0;
+};
+
+struct Segments final : ISegmentsMultiVM {
+    void SetState(int, bool) override {}
+
+    bool GetState(int segment) const override { return segment == 0; }
+
+    void SetText(int, const QString&) override {}
+
+    void SetTooltip(int, const QString&) override {}
+
+    void SetVisible(bool) override {}
 };
 
 struct Browser final : WebBrowserVM {
@@ -228,6 +241,30 @@ TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsA
     chosen.charts.begin()->second.maxItems = 7;
     charts_.OnBrowserScriptEvent("options:" + QString::fromUtf8(Json::Write(chosen)));
     EXPECT_EQ(stored(), chosen.ToOption());
+}
+
+TEST_F(PreviewPaneVMTest, AnUploadLeavesTheChartsOfAllSalesAlone) {
+    pane_.reset();
+    const auto sold = Titled("Sold"), uploading = Titled("Uploading");
+    AddSale("Sold");
+    Await(Dbs::Sales().AggregateAssetSales());
+    Segments segments;
+    StatsPreviewVM statistics({modes_, slider_, page_, charts_, tabs_}, segments);
+    statistics.Load();
+    statistics.OnActivate();
+    charts_.OnLoadCompleted();
+    Settle();
+    EndWork();
+
+    const auto drawnAfter = [&](const std::shared_ptr<Asset>& changed) {
+        charts_.calls.clear();
+        changed->NotifyCoreItemChanged();
+        Settle();
+        EndWork();
+        return std::ranges::count(charts_.calls, "setData", &std::pair<QString, QByteArray>::first);
+    };
+    EXPECT_EQ(drawnAfter(uploading), 0);
+    EXPECT_EQ(drawnAfter(sold), 1);
 }
 
 } // namespace
