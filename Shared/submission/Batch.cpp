@@ -80,13 +80,7 @@ std::shared_ptr<Asset> Batch::FirstAsset() const {
 }
 
 std::vector<std::shared_ptr<Release>> Batch::Releases() const {
-    QSet<QUuid> seen;
-    std::vector<std::shared_ptr<Release>> releases;
-    for (const auto& asset : Assets())
-        for (const auto& release : asset->ReleaseRefs().Releases())
-            if (const auto before = seen.size(); seen.insert(release->ID()), seen.size() > before)
-                releases.push_back(release);
-    return releases;
+    return Dbs::Releases().InBatch(ID());
 }
 
 void Batch::AddAsset(const QUuid& assetID, bool quiet) {

@@ -24,21 +24,34 @@ void ForEachOnlyIn(const Chunks& chunks, const Chunks& others, Action action) {
 
 const QSet<QUuid>& ReleaseUses::Of(const QUuid& releaseID) {
     static const QSet<QUuid> nobody;
-    if (const auto& assets = Dbs::Assets().Values().Chunks(); assets != seen_)
-        Update(assets);
+    Update();
     const auto users = users_.constFind(releaseID);
     return users == users_.cend() ? nobody : *users;
 }
 
-void ReleaseUses::Update(const Chunks& assets) {
+QList<QUuid> ReleaseUses::InBatch(const QUuid& batchID) {
+    Update();
+    return inBatches_.value(batchID).keys();
+}
+
+void ReleaseUses::Update() {
+    const auto& assets = Dbs::Assets().Values().Chunks();
+    if (assets == seen_)
+        return;
     // The old ones first, since an asset may have found another place.
     ForEachOnlyIn(seen_, assets, [this](const AssetFields& asset) {
-        for (const ReleaseRef& ref : asset.ReleaseRefs->Refs)
+        for (const ReleaseRef& ref : asset.ReleaseRefs->Refs) {
             users_[ref.ReleaseID].remove(asset.ID);
+            auto& inBatch = inBatches_[asset.BatchID];
+            if (--inBatch[ref.ReleaseID] == 0)
+                inBatch.remove(ref.ReleaseID);
+        }
     });
     ForEachOnlyIn(assets, seen_, [this](const AssetFields& asset) {
-        for (const ReleaseRef& ref : asset.ReleaseRefs->Refs)
+        for (const ReleaseRef& ref : asset.ReleaseRefs->Refs) {
             users_[ref.ReleaseID].insert(asset.ID);
+            ++inBatches_[asset.BatchID][ref.ReleaseID];
+        }
     });
     seen_ = assets;
 }

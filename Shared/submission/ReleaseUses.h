@@ -8,20 +8,25 @@
 
 namespace Velmora {
 
-/// Which assets have which release. It looks only at the assets that changed since it was last asked, so that lists may
-/// ask it for each of their rows.
+/// Which assets have which release, and which releases are in which batch. It looks only at the assets that changed
+/// since it was last asked, so that lists may ask it for each of their rows.
 class ReleaseUses {
 public:
     const QSet<QUuid>& Of(const QUuid& releaseID);
 
+    /// The releases that the batch's assets have, each once.
+    QList<QUuid> InBatch(const QUuid& batchID);
+
 private:
     using Chunks = std::vector<std::shared_ptr<RecordTable<AssetFields>::Chunk>>;
 
-    void Update(const Chunks& assets);
+    void Update();
 
     /// The assets as they were when it was last asked.
     Chunks seen_;
     QHash<QUuid, QSet<QUuid>> users_;
+    /// By batch and release, the number of assets.
+    QHash<QUuid, QHash<QUuid, int>> inBatches_;
 };
 
 } // namespace Velmora

@@ -63,6 +63,14 @@ Task<> Releases::ForEachUser(QUuid releaseID, std::function<void(Asset&)> action
     }
 }
 
+std::vector<Releases::Item> Releases::InBatch(const QUuid& batchID) const {
+    std::vector<Item> found;
+    for (const QUuid& id : uses_.InBatch(batchID))
+        if (auto release = (*this)[id])
+            found.push_back(std::move(release));
+    return found;
+}
+
 Task<> Releases::CalcMissingHashes() {
     for (const Item& release : AsList()) {
         const auto before = release->Shared();
