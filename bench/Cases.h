@@ -14,7 +14,6 @@ struct Case {
 
 QString SaveHold();
 QString EditSaveHold();
-QString Decompression();
 QString RootLoad();
 QString CatalogueLoad();
 QString CatalogueMemory();
@@ -36,6 +35,9 @@ QString SortHold();
 QString ScrollHold();
 QString ReleaseDeletionHold();
 QString BatchDeletionHold();
+QString BatchesDeletionHold();
+QString QueueHold();
+QString MoveHold();
 QString StatementDeletionHold();
 QString SalesOpenHold();
 QString SalesSearchHold();
@@ -65,7 +67,6 @@ QString SyncGrowth();
 inline constexpr Case Cases[] = {
     {"save-hold", SaveHold},
     {"edit-save-hold", EditSaveHold},
-    {"decompression", Decompression},
     {"root-load", RootLoad},
     {"catalogue-load", CatalogueLoad},
     {"catalogue-memory", CatalogueMemory},
@@ -87,6 +88,9 @@ inline constexpr Case Cases[] = {
     {"scroll-hold", ScrollHold},
     {"release-deletion-hold", ReleaseDeletionHold},
     {"batch-deletion-hold", BatchDeletionHold},
+    {"batches-deletion-hold", BatchesDeletionHold},
+    {"queue-hold", QueueHold},
+    {"move-hold", MoveHold},
     {"statement-deletion-hold", StatementDeletionHold},
     {"sales-open-hold", SalesOpenHold},
     {"sales-search-hold", SalesSearchHold},

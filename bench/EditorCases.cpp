@@ -88,9 +88,16 @@ Task<> LookUp(AssetList assets) {
 
 } // namespace
 
-/// From one asset with 50 terms and 20 tags to the next.
+/// From one asset with 50 terms and 20 tags to the next, in a portfolio with all assets.
 QString KeywordStepHold() {
     Editor editor;
+    const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
+    for (const auto& asset : Dbs::Assets().AsList()) {
+        const auto moved = std::make_shared<Asset>(*asset);
+        moved->SetBatchID(portfolio->ID());
+        Dbs::Assets().AddOrUpdate(moved, true);
+    }
+    Await(Delay(3000));
     const auto terms = Dbs::Terms().AsList();
     const AssetList assets = Editor::Editable(6);
     size_t next = 0;

@@ -121,6 +121,13 @@ QString Compared(double milliseconds, const char* with, double withMilliseconds)
         .arg(milliseconds / withMilliseconds, 0, 'f', 1);
 }
 
+QString HoldAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole) {
+    const double before = TimeOf([&] { LongestHold(quarter); });
+    double hold = 0;
+    const double time = TimeOf([&] { hold = LongestHold(whole); });
+    return QStringLiteral("%1, %2 times as long as a quarter of it").arg(AsText(hold)).arg(time / before, 0, 'f', 1);
+}
+
 } // namespace Velmora
 
 int main(int argc, char** argv) {

@@ -41,4 +41,8 @@ qint64 MemoryInUse();
 QString Compared(double milliseconds, const char* with, double withMilliseconds);
 QString AsText(double milliseconds);
 
+/// "12 ms, 3.9 times as long as a quarter of it": the longest hold of some work, which is done with a quarter of the
+/// records first. It must not take much more than four times as long.
+QString HoldAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole);
+
 } // namespace Velmora

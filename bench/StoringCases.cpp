@@ -22,9 +22,8 @@ QStringList Files() {
     return paths;
 }
 
-/// Reads and decompresses each file into memory of its own, on one thread, as a program of ten lines would. Returns the
-/// size of what they hold.
-qsizetype Decompress(const QStringList& paths, bool intoHugePages = false) {
+/// Reads and decompresses each file into huge pages of its own, on one thread. Returns the size of what they hold.
+qsizetype Decompress(const QStringList& paths) {
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
     qsizetype size = 0;
@@ -32,8 +31,7 @@ qsizetype Decompress(const QStringList& paths, bool intoHugePages = false) {
         QFile file(path);
         const QByteArray packed = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         QByteArray bytes(packed.size() * 20 + 4096, Qt::Uninitialized);
-        if (intoHugePages)
-            ExpectFilling(bytes.constData(), size_t(bytes.size()));
+        ExpectFilling(bytes.constData(), size_t(bytes.size()));
         size_t written = 0;
         if (libdeflate_deflate_decompress(decompressor.get(), packed.data(), packed.size(), bytes.data(), bytes.size(),
                                           &written)
@@ -74,14 +72,6 @@ QString EditSaveHold() {
         return Dbs::PersistIfDirtyAsync(true);
     };
     return AsText(Median([&] { return LongestHold(editAndSave); }));
-}
-
-/// How much of the plain decompression, with which loading and starting are compared, goes to this machine's page
-/// faults. The program itself avoids most of them.
-QString Decompression() {
-    Await(Env::Start());
-    return Compared(PlainDecompression(), "into huge pages",
-                    Median([] { return TimeOf([] { Decompress(Files(), true); }); }));
 }
 
 QString RootLoad() {

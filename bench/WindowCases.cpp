@@ -2,6 +2,7 @@
 #include "Measure.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/Theme.h"
+#include "dialogs/MoveFormController.h"
 #include "lists/AssetListController.h"
 #include "lists/BatchListController.h"
 #include "lists/ReleaseListController.h"
@@ -16,6 +17,8 @@
 
 #include <QScrollBar>
 #include <QTest>
+
+#include <numeric>
 
 namespace Velmora {
 
@@ -198,6 +201,73 @@ QString BatchDeletionHold() {
     if (window.List().SelectedItem() != batch || !batch->AllowDelete())
         qFatal("The batch cannot be deleted");
     return AsText(LongestHold([&] { return DeleteBatch(&window.List().Table(), batch->ID()); }));
+}
+
+/// Deletes the first batches of the list.
+static Task<> DeleteBatches(NSVLTableView* table, int count) {
+    std::vector<int> rows(count);
+    std::iota(rows.begin(), rows.end(), 0);
+    table->SelectRows(rows);
+    const auto left = Dbs::Batches().Count() - count;
+    static_cast<TestPlatform&>(Env::Platform()).answers = {true};
+    QTest::keyClick(table, Qt::Key_Delete);
+    while (table->model()->rowCount() > left)
+        co_await Delay(5);
+}
+
+/// 200 batches with 20,000 assets.
+QString BatchesDeletionHold() {
+    ListWindow<BatchListController> window(UISection::Batches, 1000);
+    auto* table = &window.List().Table();
+    return HoldAndGrowth([&] { return DeleteBatches(table, 50); }, [&] { return DeleteBatches(table, 200); });
+}
+
+/// Queues assets from the list that shows them, and takes them out of the queue again.
+static Task<> QueueAssets(Selected<Asset> assets) {
+    co_await AssetGrid::ExecQueueUpload(assets);
+    if (!std::ranges::all_of(*assets, &Asset::IsInQueue))
+        qFatal("Not all assets are queued");
+    co_await AssetGrid::ExecUnqueueUpload(assets);
+}
+
+/// 20,000 new assets, a hundred in each batch.
+QString QueueHold() {
+    const AssetsWindow window;
+    auto assets = Dbs::Assets().AsList();
+    assets.resize(20'000);
+    for (const auto& asset : assets) {
+        asset->Batch()->Change([](BatchFields& f) { f.AssetCount = 0; });
+        asset->Change([](AssetFields& f) {
+            f.Status = AssetStatus::Ready;
+            f.KRTID.clear();
+            f.MasterID.clear();
+            f.FileOrigPath = QCoreApplication::applicationFilePath();
+        });
+    }
+    const auto quarter = Select<Asset>({assets.begin(), assets.begin() + 5'000});
+    const auto whole = Select(std::move(assets));
+    return HoldAndGrowth([&] { return QueueAssets(quarter); }, [&] { return QueueAssets(whole); });
+}
+
+/// Opens the dialog that moves assets, and waits for the one batch that takes any of them.
+static Task<> OpenMove(Selected<Asset> assets) {
+    MoveFormController move(*assets);
+    move.Window().show();
+    const auto* targets = move.Window().findChild<NSVLTableView*>("batchGrid");
+    while (targets->model()->rowCount() != 1)
+        co_await Delay(5);
+}
+
+/// All assets, where the portal has closed the batches that were sent.
+QString MoveHold() {
+    const AssetsWindow window;
+    for (const auto& batch : Dbs::Batches())
+        if (batch->IsOnKRT())
+            batch->Change([](BatchFields& f) { f.Status = BatchStatus::Closed; });
+    const auto all = Dbs::Assets().AsList();
+    const auto quarter = Select<Asset>({all.end() - 25'000, all.end()});
+    const auto whole = Select(all);
+    return HoldAndGrowth([&] { return OpenMove(quarter); }, [&] { return OpenMove(whole); });
 }
 
 QString KeywordsHold() {
