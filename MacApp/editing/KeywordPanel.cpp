@@ -6,7 +6,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
-#include "runtime/VL.h"
+#include "runtime/Reporting.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
@@ -28,15 +28,6 @@ bool IsPagingWanted() {
 
 bool IsOfType(const KeywordPanel::Box& box, FlowPanelItemType type) {
     return box && box->Type() == type;
-}
-
-template <typename Action>
-void Reporting(AppEvent event, Action action) {
-    try {
-        action();
-    } catch (...) {
-        VL::ReportAppEvent(event, std::current_exception());
-    }
 }
 
 } // namespace

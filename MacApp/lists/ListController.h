@@ -6,8 +6,8 @@
 #include "previews/PreviewPane.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
+#include "runtime/Reporting.h"
 #include "runtime/Util.h"
-#include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "shell/EmptySection.h"
 #include "shell/MainWindowController.h"
@@ -203,15 +203,6 @@ private:
             grid_->AddTableViewColumns();
             grid_->InitSorting();
         });
-    }
-
-    template <typename Action>
-    static void Reporting(AppEvent event, Action action) {
-        try {
-            action();
-        } catch (...) {
-            VL::ReportAppEvent(event, std::current_exception());
-        }
     }
 
     void ShowCount() {

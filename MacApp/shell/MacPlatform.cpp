@@ -2,6 +2,7 @@
 
 #include "appkit/NSAlert.h"
 #include "appkit/Theme.h"
+#include "base/Contained.h"
 #include "base/Task.h"
 #include "dialogs/AboutController.h"
 #include "dialogs/AccountSelectController.h"
@@ -42,17 +43,6 @@ void Open(const QUrl& target, bool isAllowed) {
         VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + target.toString(QUrl::RemoveUserInfo));
 }
 
-void RunReportingFailure(const std::function<void()>& action) {
-    std::exception_ptr failure;
-    try {
-        action();
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::MainThreadActionFailed, failure);
-}
-
 } // namespace
 
 std::unique_ptr<VLImage> MacPlatform::CreateVLImage() {
@@ -65,9 +55,9 @@ void MacPlatform::Log(const QString& line) {
 
 void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
     if (IsMainThread())
-        RunReportingFailure(action);
+        RunContained(action);
     else
-        PostToMainThread([action = std::move(action)] { RunReportingFailure(action); });
+        PostToMainThread(std::move(action));
 }
 
 void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {

@@ -6,7 +6,7 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
-#include "runtime/VL.h"
+#include "runtime/Reporting.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
@@ -32,14 +32,6 @@ Task<QString> ReadLabel(QString dirName) {
     if (!QFile::exists(path))
         co_return QString();
     co_return co_await account.ReadFromFile(path) ? LabelOf(account) : Env::rsc(Phrase::AccountUnreadable);
-}
-
-void Reporting(AppEvent failed, const std::function<void()>& action) {
-    try {
-        action();
-    } catch (const std::exception&) {
-        VL::ReportAppEvent(failed, std::current_exception());
-    }
 }
 
 } // namespace

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "runtime/VL.h"
+
+namespace Velmora {
+
+/// Runs an action, and reports its failure under this event.
+template <typename Action>
+void Reporting(AppEvent failed, Action action) {
+    try {
+        action();
+    } catch (...) {
+        VL::ReportAppEvent(failed, std::current_exception());
+    }
+}
+
+} // namespace Velmora
