@@ -8,6 +8,10 @@ namespace Velmora {
 
 namespace {
 
+/// Nobody reads it, and no program must be without it: where all thread-local data start as zero, mold 1.10 now and
+/// then links one that can't load.
+[[gnu::used]] thread_local int notZeroForMold = 1;
+
 std::function<void(std::exception_ptr)>& Handler() {
     static std::function<void(std::exception_ptr)> handler;
     return handler;
@@ -15,14 +19,12 @@ std::function<void(std::exception_ptr)>& Handler() {
 
 void Report(const std::exception_ptr& failure) {
     // The handler raises events itself, and their listeners may fail too.
-    // It must not start as zero: where all thread-local data do, mold 1.10 now and then links a program that can't
-    // load.
-    static thread_local bool idle = true;
-    if (!idle || !Handler()) {
+    static thread_local bool isReporting = false;
+    if (isReporting || !Handler()) {
         qWarning("An action failed: %s", qPrintable(MessageOf(failure)));
         return;
     }
-    const QScopedValueRollback busy(idle, false);
+    const QScopedValueRollback reporting(isReporting, true);
     Handler()(failure);
 }
 
