@@ -142,7 +142,7 @@ private:
     }
 
     void ReadPicture() {
-        Exiv2::Image::AutoPtr image;
+        decltype(Exiv2::ImageFactory::open("")) image;
         Try(AppEvent::MetadataUnreadable, [&] {
             image = Exiv2::ImageFactory::open(QFile::encodeName(path_).toStdString());
             image->readMetadata();
@@ -271,7 +271,7 @@ private:
         TakeXmpDate(Clean(text("Xmp.xmp.CreateDate")), AppEvent::XmpSecondDateDiffers);
         QStringList keywords;
         if (const auto subject = xmp.findKey(Exiv2::XmpKey("Xmp.dc.subject")); subject != xmp.end())
-            for (long i = 0; i < subject->count(); ++i)
+            for (decltype(subject->count()) i = 0; i < subject->count(); ++i)
                 keywords << QString::fromStdString(subject->toString(i));
         TakeIfAny(found_.Keywords, JoinKeywords(keywords));
     }
