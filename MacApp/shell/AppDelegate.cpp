@@ -4,7 +4,7 @@
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/Theme.h"
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "catalogue/Refs.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/PreferencesController.h"
@@ -222,13 +222,13 @@ void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
     if (std::exchange(unhandledExceptionShown_, true))
         return;
     VL::ReportAppEvent(AppEvent::UnhandledException, failure);
-    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
+    Env::Platform().ShowAlertDialog(ReasonOf(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
     Terminate();
 }
 
 Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
     VL::ReportAppEvent(event, failure);
-    Env::Platform().ShowAlertDialog(ToUser(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
+    Env::Platform().ShowAlertDialog(ReasonOf(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
     if (window_)
         window_->Window().hide();
     co_await Delay(LastWordsMs);

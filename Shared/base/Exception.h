@@ -15,6 +15,9 @@ public:
 
     const std::exception_ptr& Inner() const { return inner_; }
 
+    /// The part of the message that means something to the user.
+    virtual QString ForUser() const { return message_; }
+
     const char* what() const noexcept override { return utf8_.constData(); }
 
 private:

@@ -1,6 +1,6 @@
 #include "export/ExportKinds.h"
 
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "export/ExportFile.h"
 #include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macros.h"
@@ -28,7 +28,8 @@ Task<> WriteItems(QString path, ExportItems items) {
 Task<> WriteTerms(QString path, ExportItems items) {
     co_await Macros::AggregateTermSales().AggregateAsync();
     if (const auto failure = Macros::AggregateTermSales().LastFailure())
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ExportNotWritten, path, ToUser(failure)), AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ExportNotWritten, path, ReasonOf(failure)),
+                                        AlertStyle::Warning);
     else
         co_await WriteItems<Term>(path, std::move(items));
 }

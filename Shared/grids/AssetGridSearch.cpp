@@ -1,4 +1,4 @@
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "catalogue/Asset.h"
 #include "grids/AssetGrid.h"
 #include "runtime/Dbs.h"
@@ -28,7 +28,7 @@ Task<> SearchFor(QString masterID, bool isVideo) {
         }
         why = Env::rsc(Phrase::AssetNotOnWebsite, 1);
     } catch (const Exception&) {
-        why = ToUser(std::current_exception());
+        why = ReasonOf(std::current_exception());
     }
     Env::Platform().ShowAlertDialog(Env::rsc(Phrase::WebSearchFailed) + "\n\n" + why, AlertStyle::Warning);
 }

@@ -17,6 +17,14 @@ namespace Velmora {
 
 namespace {
 
+/// Why an asset keeps the file that it has.
+class NotReplaced : public Exception {
+public:
+    using Exception::Exception;
+
+    explicit NotReplaced(Phrase why) : Exception(Env::rsc(why)) {}
+};
+
 /// The phrase that refuses a file of this kind for an asset, if any.
 Phrase RefusalOf(MediaType type, FileKind kind) {
     switch (type) {
@@ -78,12 +86,15 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     HistoryItem entry(HistoryItemType::AssetImport);
     entry.Action = Env::rsc(Phrase::ReplacingFileWith, item.path);
     try {
-        entry.Result = co_await ReplaceFileAsync(item);
+        entry.Result = Env::rsc(Phrase::FileReplaced) + co_await ReplaceFileAsync(item);
+    } catch (const NotReplaced& e) {
+        entry.Failed = true;
+        entry.Result = e.Message();
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::ReimportFailed, std::current_exception());
+        entry.Failed = true;
         entry.Result = Env::rsc(Phrase::ReplaceFailed, MessageOf(std::current_exception()));
     }
-    entry.Failed = !entry.Result.startsWith(Env::rsc(Phrase::FileReplaced));
     Dbs::History().Add(std::move(entry));
 }
 
@@ -92,9 +103,9 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     const auto asset = assets[item.assetID];
     const FileKind kind = FileKindOf(item.path);
     if (!asset->AllowReImport())
-        co_return Env::rsc(Phrase::ReplaceNotInThisStatus);
+        throw NotReplaced(Phrase::ReplaceNotInThisStatus);
     if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
-        co_return Env::rsc(refusal);
+        throw NotReplaced(refusal);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
     const auto made = std::make_shared<Asset>(*asset);
@@ -126,8 +137,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
         if (failure)
             std::rethrow_exception(failure);
         if (!refusal.isEmpty())
-            co_return refusal;
-        co_return isThere ? Env::rsc(Phrase::ReplaceNotInThisStatus) : Env::rsc(Phrase::Deleted);
+            throw NotReplaced(refusal);
+        throw NotReplaced(isThere ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
     }
 
     // An older copy of the file must go even if there is no new one, since it would be uploaded in its place.
@@ -144,7 +155,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
         copy->SetAlternateId(QLocale().toLower(copy->FileOrRasterOrigName()));
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
-    co_return Env::rsc(Phrase::FileReplaced) + DuplicateNote(*asset);
+    co_return DuplicateNote(*asset);
 }
 
 } // namespace Velmora

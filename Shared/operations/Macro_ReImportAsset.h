@@ -23,7 +23,7 @@ public:
 private:
     Task<> HandleAsync(ReImport item) override;
 
-    /// Returns what to tell the user.
+    /// Returns what to tell the user beyond that it was done.
     static Task<QString> ReplaceFileAsync(ReImport item);
 };
 

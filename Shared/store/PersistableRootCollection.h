@@ -115,7 +115,8 @@ public:
     /// Raised for each change as it happens.
     Event<const Change&> CollectionChangedUnthrottled;
 
-    /// Raised once for each change too, but only when none has come for 100 ms. Windows listen to this one.
+    /// Raised once for each change too, but only when none has come for 100 ms, or the first has waited for 1.5 s.
+    /// Windows listen to this one.
     Event<const Change&> CollectionChanged;
 
     PersistableRootCollection() : contents_(std::make_unique<Contents>()), throttle_([this] { RaiseWaiting(); }) {}
@@ -320,8 +321,14 @@ private:
         if (dirty)
             NotifyChanged();
         CollectionChangedUnthrottled(change);
+        constexpr qint64 Pause = 100;
+        constexpr qint64 LongestWait = 1500;
+        const qint64 now = Clock::Current().Elapsed();
+        if (waiting_.empty())
+            waitingSince_ = now;
         waiting_.push_back(std::move(change));
-        throttle_.Start(100);
+        if (!throttle_.IsActive() || now - waitingSince_ <= LongestWait - Pause)
+            throttle_.Start(Pause);
     }
 
     void RaiseWaiting() {
@@ -339,6 +346,8 @@ private:
     std::unique_ptr<Contents> contents_;
     std::shared_ptr<CollectionWriter<Fields>> writer_ = std::make_shared<CollectionWriter<Fields>>();
     std::deque<Change> waiting_;
+    /// By the Clock.
+    qint64 waitingSince_ = 0;
     Timer throttle_;
 };
 

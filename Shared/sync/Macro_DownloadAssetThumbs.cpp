@@ -1,7 +1,6 @@
 #include "sync/Macro_DownloadAssetThumbs.h"
 
 #include "agency/SitePages.h"
-#include "base/Clock.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
@@ -82,15 +81,6 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     copy->SetUpdatedAt(DateTime::Now());
     copy->SetHasThumbWithoutWatermark(isClean);
     assets.AddOrUpdate(copy, true, Assets::BackgroundChangeID);
-    co_await LetListsCatchUpAsync();
-}
-
-/// Lists hear of the catalogue's changes, the user's own too, only when none has come for 100 ms.
-Task<> Macro_DownloadAssetThumbs::LetListsCatchUpAsync() {
-    if (CountQueued() == 0 || Clock::Current().Elapsed() - pausedAt_ < 1500)
-        co_return;
-    co_await Delay(120, NewToken());
-    pausedAt_ = Clock::Current().Elapsed();
 }
 
 void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/Clock.h"
 #include "sync/ThumbMacro.h"
 
 #include <QHash>
@@ -27,11 +26,8 @@ protected:
 
 private:
     Task<> RequestMissingAsync();
-    Task<> LetListsCatchUpAsync();
     static void MakePictures(const QString& file, const QUuid& assetID);
 
-    /// By the Clock.
-    qint64 pausedAt_ = Clock::Current().Elapsed();
     /// By master ID.
     QHash<QString, QString> nonWatermarkedUrls_;
 };

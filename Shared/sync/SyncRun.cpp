@@ -1,11 +1,11 @@
 #include "sync/SyncRun.h"
 
+#include "base/Failure.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/VL.h"
 #include "submission/History.h"
-#include "upload/Attempts.h"
 
 namespace Velmora {
 

@@ -1,8 +1,6 @@
 #include "upload/Attempts.h"
 
 #include "backend/APIExceptions.h"
-#include "base/Json.h"
-#include "base/ToUser.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -19,26 +17,9 @@ bool Attempts::IsWorthRetrying(const std::exception_ptr& failure) {
     return !FailureAs<TaskCancelled>(failure) && !FailureAs<APIFatalException>(failure);
 }
 
-Task<Failure> FailureOf(Task<> task) {
-    try {
-        co_await std::move(task);
-    } catch (...) {
-        co_return Failure{std::current_exception()};
-    }
-    co_return Failure{};
-}
-
 bool IsNotFound(const std::exception_ptr& failure) {
     const auto* http = FailureAs<APIHttpException>(failure);
     return http && http->Status() == 404;
-}
-
-QString ReasonOf(const std::exception_ptr& failure) {
-    // What a parser found wrong with an answer says nothing to anybody, and neither does the status 0.
-    if (FailureAs<JsonException>(failure) || FailureAs<JsonException>(InnerOf(failure)))
-        return APIParseException(failure).Message();
-    const auto* http = FailureAs<APIHttpException>(failure);
-    return http && !http->Status() ? http->Text() : ToUser(failure);
 }
 
 QString ResultOf(const std::exception_ptr& failure) {

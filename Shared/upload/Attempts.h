@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/Task.h"
+#include "base/Failure.h"
 #include "submission/HistoryItem.h"
 
 namespace Velmora {
@@ -26,31 +26,8 @@ private:
     int failed_ = 0;
 };
 
-/// What was thrown, or nothing. A task can't return the plain pointer, since it keeps its own failure as one.
-struct Failure : std::exception_ptr {};
-
-/// Waits for a task, and returns what it threw, if anything. For failures whose handling has to wait in turn.
-Task<Failure> FailureOf(Task<> task);
-
-/// The failure as that kind of exception, or null. It lives as long as the pointer that holds it.
-template <typename Kind>
-const Kind* FailureAs(const std::exception_ptr& failure) {
-    try {
-        if (failure)
-            std::rethrow_exception(failure);
-    } catch (const Kind& kind) {
-        return &kind;
-    } catch (...) {
-        return nullptr;
-    }
-    return nullptr;
-}
-
 /// Whether a request was answered with 404.
 bool IsNotFound(const std::exception_ptr& failure);
-
-/// A failure of a request, or any other, in the user's words.
-QString ReasonOf(const std::exception_ptr& failure);
 
 /// What the history says of a job that ended with this failure, or without one.
 QString ResultOf(const std::exception_ptr& failure);

@@ -35,9 +35,7 @@ void Log(const Batch& batch, const QString& action, Phrase result) {
 bool IsRefusal(const std::exception_ptr& failure) {
     if (const auto* http = FailureAs<APIHttpException>(failure))
         return !http->WorthRetrying();
-    const auto* told = FailureAs<Exception>(failure);
-    return FailureAs<APIKRTException>(failure) || FailureAs<APIFatalException>(failure)
-           || (told && told->Message() == Env::rsc(Phrase::BatchNotAccepted));
+    return FailureAs<APIKRTException>(failure) || FailureAs<APIFatalException>(failure);
 }
 
 /// The batch is the catalogue's record, which the user may change at any wait.

@@ -1,6 +1,6 @@
 #include "viewmodels/BatchWindowVM.h"
 
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
@@ -99,7 +99,7 @@ void BatchWindowVM::OkClicked() {
         Save();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::BatchFormFailed, std::current_exception());
-        return ShowError(ToUser(std::current_exception()));
+        return ShowError(ReasonOf(std::current_exception()));
     }
     Done();
 }

@@ -1,6 +1,6 @@
 #include "viewmodels/CredentialsCheckVM.h"
 
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -16,7 +16,7 @@ static Task<QString> Verdict(QRNKey brand, Credentials user, std::stop_token sto
             co_return Env::rsc(Phrase::SignedInAs, user.UserName);
         co_return answer.error_description.isEmpty() ? Env::rsc(Phrase::SignInWasRefused) : answer.error_description;
     } catch (const std::exception&) {
-        co_return ToUser(std::current_exception());
+        co_return ReasonOf(std::current_exception());
     }
 }
 

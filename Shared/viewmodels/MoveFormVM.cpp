@@ -1,6 +1,6 @@
 #include "viewmodels/MoveFormVM.h"
 
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
@@ -47,7 +47,7 @@ Task<> MoveAssets(MoveFormVM::Assets assets, std::shared_ptr<Batch> batch) {
         }
     } catch (...) {
         VL::ReportContained(std::current_exception());
-        Env::Platform().ShowAlertDialog(ToUser(std::current_exception()), AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(ReasonOf(std::current_exception()), AlertStyle::Warning);
     }
 }
 

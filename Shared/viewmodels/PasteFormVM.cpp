@@ -1,6 +1,6 @@
 #include "viewmodels/PasteFormVM.h"
 
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
@@ -107,7 +107,7 @@ Task<> PasteFormVM::PasteAsync() {
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets_, *source_, what));
     } catch (...) {
         VL::ReportContained(std::current_exception());
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::PasteFailed, ToUser(std::current_exception())),
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::PasteFailed, ReasonOf(std::current_exception())),
                                         AlertStyle::Warning);
         co_return;
     }

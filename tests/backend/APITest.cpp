@@ -1,6 +1,6 @@
 #include "backend/API.h"
 
-#include "base/ToUser.h"
+#include "base/Failure.h"
 #include "runtime/Phrase.h"
 #include "support/TestWorld.h"
 
@@ -37,7 +37,7 @@ TEST_F(APITest, ReportsAnswersThatItCannotRead) {
         try {
             read(answer);
         } catch (const Exception&) {
-            return ToUser(std::current_exception());
+            return ReasonOf(std::current_exception());
         }
         return QString();
     };
