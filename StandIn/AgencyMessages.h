@@ -56,9 +56,9 @@ struct AgencyAnswer {
     static AgencyAnswer Nonsense() { return {.body = "<html>\xff\xfe It works! {]", .headers = {{"ETag", ""}}}; }
 };
 
-/// What can go wrong with one request. With the first two its service never sees it; with the others the service does
-/// its work, and the caller doesn't learn of it.
-enum class Trouble { Fail, Refuse, FailAfterwards, Stall, CutOff, Nonsense, EmptyObject, SignInPage };
+/// What can go wrong with one request. With the first three its service never sees it, whatever the caller may think;
+/// with the others the service does its work, and the caller doesn't learn of it.
+enum class Trouble { Fail, Refuse, SignInPage, FailAfterwards, Stall, CutOff, Nonsense, EmptyObject };
 
 /// One outside service. It lives under the first part of the path. The server lets one request in at a time.
 class AgencyService {

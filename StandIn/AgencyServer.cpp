@@ -108,12 +108,16 @@ AgencyAnswer AgencyServer::AnswerTo(const AgencyRequest& request) {
     const auto trouble = TakeTrouble(request);
     if (!trouble)
         return AnswerWell(request);
-    if (trouble == Trouble::Fail || trouble == Trouble::Refuse) {
+    AgencyAnswer answer;
+    if (*trouble <= Trouble::SignInPage)
         Note(request);
-        return trouble == Trouble::Fail ? AgencyAnswer::Fail() : AgencyAnswer::Refuse();
-    }
-    auto answer = AnswerWell(request);
+    else
+        answer = AnswerWell(request);
     switch (*trouble) {
+    case Trouble::Refuse:
+        return AgencyAnswer::Refuse();
+    case Trouble::SignInPage:
+        return AgencyAnswer::Html("<!doctype html><title>Sign in</title><form><input type=password></form>");
     case Trouble::Stall:
         answer.delivery = AgencyAnswer::Delivery::Held;
         return answer;
@@ -125,8 +129,6 @@ AgencyAnswer AgencyServer::AnswerTo(const AgencyRequest& request) {
         return AgencyAnswer::Nonsense();
     case Trouble::EmptyObject:
         return AgencyAnswer::Json("{}");
-    case Trouble::SignInPage:
-        return AgencyAnswer::Html("<!doctype html><title>Sign in</title><form><input type=password></form>");
     default:
         return AgencyAnswer::Fail();
     }

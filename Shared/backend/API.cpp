@@ -89,7 +89,8 @@ void API::Rethrow(const std::exception_ptr& failure, const QString& text) {
     } catch (const HttpTimeout&) {
         throw APITimeoutException();
     } catch (const HttpException& e) {
-        throw APIHttpException(e.Status(), text);
+        // What the transport said means nothing to the user.
+        throw APIHttpException(e.Status(), e.Status() || !text.isEmpty() ? text : Env::rsc(Phrase::ServerUnreachable));
     }
 }
 

@@ -52,7 +52,10 @@ public:
             return {};
         } else {
             try {
-                return Json::Read<T>(text);
+                // In place of a list, null would pass for an empty one.
+                if (auto answer = Json::Read<std::optional<T>>(text))
+                    return std::move(*answer);
+                throw JsonException(QStringLiteral("The answer is null"));
             } catch (const JsonException&) {
                 RefuseAnswer(text, std::current_exception(), MayBeMessage<T>);
             }
@@ -66,7 +69,8 @@ public:
     static QString GetHttpErrorString(const HttpResponse* response);
 
     /// Turns a failure of HttpClient into the one that the callers of services know: a time-out into
-    /// APITimeoutException, a failed exchange into APIHttpException with the service's text. Others stay as they are.
+    /// APITimeoutException, a failed exchange into APIHttpException with the service's text, if it has answered. Others
+    /// stay as they are.
     [[noreturn]] static void Rethrow(const std::exception_ptr& failure, const QString& text = {});
 
 private:

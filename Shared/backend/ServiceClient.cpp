@@ -64,7 +64,7 @@ void ServiceClient::Fail(const ServiceCall& call, const HttpResponse* answer) co
     } catch (...) { // NOLINT(bugprone-empty-catch): reported and thrown below
     }
     VL::ReportAppEvent(rules_.failed, failure, Describe(call.request, answer, rules_.reportsHeaders));
-    API::Rethrow(failure, rules_.failureText ? rules_.failureText(answer) : MessageOf(failure));
+    API::Rethrow(failure, rules_.failureText ? rules_.failureText(answer) : answer ? MessageOf(failure) : QString());
 }
 
 } // namespace Velmora

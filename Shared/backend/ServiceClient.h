@@ -46,7 +46,7 @@ public:
         AppEvent failed;
         /// In seconds, before the second attempt, the third, and so on. There are no more attempts than that.
         std::vector<int> waits;
-        /// What an APIHttpException says. The answer is null when none came. None: what the transport said.
+        /// What an APIHttpException says. The answer is null when none came. None: which status it has.
         QString (*failureText)(const HttpResponse* answer) = nullptr;
         bool reportsCancellation = true;
         bool reportsHeaders = false;

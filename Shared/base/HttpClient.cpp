@@ -101,25 +101,32 @@ bool IsWeb(const QUrl& address) {
     return (address.scheme() == u"https" || address.scheme() == u"http") && !address.host().isEmpty();
 }
 
-/// Turns a request into the one that an answer redirects to. False when it doesn't.
-bool Follow(const HttpResponse& answer, HttpRequest& request, QUrl& address) {
+/// Turns a request into the one that an answer redirects to. False when it doesn't, or when what was to be written
+/// would get lost on the way.
+bool Follow(const HttpResponse& answer, bool isBrowsing, HttpRequest& request, QUrl& address) {
     const auto location = answer.headers.Get("Location");
     const auto target = address.resolved(QUrl::fromEncoded(location));
     const bool isRedirect = answer.status == 301 || answer.status == 302 || answer.status == 303 || answer.status == 307
                             || answer.status == 308;
     if (!isRedirect || location.isEmpty() || !IsWeb(target))
         return false;
-    if (OriginOf(target) != OriginOf(address)) {
+    const bool isAbroad = OriginOf(target) != OriginOf(address);
+    const bool isRead = request.method == "GET" || request.method == "HEAD";
+    const bool becomesRead =
+        !isRead && (isAbroad || answer.status == 303 || (answer.status < 303 && request.method == "POST"));
+    if (becomesRead && !isBrowsing)
+        return false;
+    if (isAbroad) {
         HttpHeaders harmless;
         for (const auto& [name, value] : request.headers)
             if (const auto key = name.toLower(); key == "accept" || key == "accept-language" || key == "user-agent")
                 harmless.Add(name, value);
         request.headers = harmless;
-        request.method = "GET";
         request.body = {};
-    } else if (answer.status == 303 || (answer.status < 303 && request.method == "POST")) {
+    }
+    if (becomesRead) {
         request.headers.Remove("Content-Type");
-        request.method = request.method == "HEAD" ? "HEAD" : "GET";
+        request.method = "GET";
         request.body = {};
     }
     address = target;
@@ -157,7 +164,7 @@ Task<HttpResponse> SendThrough(std::shared_ptr<const HttpClient::Settings> setti
             left = std::max<qint64>(*settings->timeout - (Clock::Current().Elapsed() - start), 0);
         auto answer = co_await ExchangeAwaiter{exchange, request.onSent, left, stop};
         answer.address = address;
-        if (redirects == settings->redirects || !Follow(answer, request, address))
+        if (redirects == settings->redirects || !Follow(answer, cookies != nullptr, request, address))
             co_return answer;
     }
 }

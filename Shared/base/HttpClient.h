@@ -94,8 +94,9 @@ bool IsPrivateAddress(const QUrl& address);
 /// Speaks http and https for one service. Requests run side by side on a thread of their own; the main thread never
 /// waits. Requests under way outlive their client.
 ///
-/// A redirect within the same origin keeps what the request carries. To another origin it goes on as a plain GET,
-/// without body, keys and tokens.
+/// A redirect within the same origin keeps what the request carries. To another origin it goes on without keys and
+/// tokens, and without a body. A write that would go on as a GET ends with the redirect as its answer, since what that
+/// GET brings would pass for success. Only a client with cookies is sent on then, as a browser is after a form.
 class HttpClient {
 public:
     struct Settings {

@@ -67,6 +67,16 @@ void KRT::SetApiKeyHeader(const QString& key) {
     Singleton<Line>::Instance().apiKey = key.toUtf8();
 }
 
+void KRT::RefuseForeignAnswer(const HttpResponse& answer) {
+    if (answer.body.trimmed().isEmpty())
+        return;
+    try {
+        Json::Read<JsonValue>(answer.body);
+    } catch (const JsonException&) {
+        throw APIParseException(nullptr);
+    }
+}
+
 const ServiceClient& KRT::Client() {
     return Singleton<Line>::Instance().client;
 }

@@ -16,11 +16,16 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        return Client().ReadAsync<T>(CallOf(std::move(request), std::move(stop), answerEvent));
+        ServiceCall call = CallOf(std::move(request), std::move(stop), answerEvent);
+        if constexpr (std::same_as<T, APIVoid>)
+            call.check = RefuseForeignAnswer;
+        return Client().ReadAsync<T>(std::move(call));
     }
 
 private:
     static const ServiceClient& Client();
+    /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success.
+    static void RefuseForeignAnswer(const HttpResponse& answer);
     static ServiceCall CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };
 

@@ -103,7 +103,7 @@ Task<> Delete(AppEvent failed, QStringView path, const QString& batchID, const Q
     if (batchID.isEmpty() || id.isEmpty())
         return Refuse(failed, std::make_exception_ptr(
                                   Exception(QStringLiteral("Can't delete \"%1\" of batch \"%2\"").arg(id, batchID))));
-    return Tell(failed, Bare("DELETE", AddressOf(path, batchID, id)), std::move(stop));
+    return Making(failed, [&] { return Tell(failed, Bare("DELETE", AddressOf(path, batchID, id)), stop); });
 }
 
 Task<bool> Succeeds(Task<> reportedTask) {

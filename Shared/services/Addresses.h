@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Exception.h"
+
 #include <QStringList>
 #include <QUrl>
 
@@ -17,11 +19,15 @@ inline QString AsQueryList(QStringList values) {
     return values.join(',');
 }
 
+/// Throws Exception for the two values that a path takes for folders, however they are written.
 inline QString AsPathSegment(const QString& value) {
+    if (value == u"." || value == u"..")
+        throw Exception(QStringLiteral("\"%1\" is no ID").arg(value));
     return QString::fromLatin1(QUrl::toPercentEncoding(value));
 }
 
-/// An address with places %1, %2 … for values, none of which can change where the request goes.
+/// An address with places %1, %2 … for values, none of which can change where the request goes. Throws Exception for
+/// one that would.
 QString AddressOf(QStringView pattern, const auto&... values) {
     return pattern.arg(AsPathSegment(values)...);
 }

@@ -22,7 +22,7 @@ Task<AuthToken> PasswordGrant::SignInAsync(PasswordGrant grant, Credentials user
     } catch (...) {
         VL::ReportAppEvent(grant.failed, std::current_exception(),
                            QStringLiteral("%1 (%2): %3").arg(user.UserName, user.PLen(), QString::fromUtf8(text)));
-        API::Rethrow(std::current_exception(), MessageOf(std::current_exception()));
+        API::Rethrow(std::current_exception());
     }
 }
 

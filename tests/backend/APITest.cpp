@@ -47,8 +47,9 @@ TEST_F(APITest, ReportsAnswersThatItCannotRead) {
     const auto readList = API::Deserialize<std::vector<Names>>;
     EXPECT_EQ(told(readList, R"({"message":"Not now"})"), "Not now");
     EXPECT_EQ(told(readList, "{}"), unreadable);
+    EXPECT_EQ(told(readList, "null"), unreadable);
     EXPECT_EQ(told(readList, "<html>"), unreadable);
-    EXPECT_EQ(CountOf(AppEvent::AnswerListUnreadable), 2);
+    EXPECT_EQ(CountOf(AppEvent::AnswerListUnreadable), 3);
     EXPECT_NO_THROW(API::Deserialize<APIVoid>("<html>"));
 }
 
@@ -62,6 +63,20 @@ TEST_F(APITest, KnowsWhichFailuresPass) {
     EXPECT_THROW(API::Rethrow(std::make_exception_ptr(HttpTimeout())), APITimeoutException);
     EXPECT_THROW(API::Rethrow(std::make_exception_ptr(HttpException("refused", 404)), "gone"), APIHttpException);
     EXPECT_THROW(API::Rethrow(std::make_exception_ptr(TaskCancelled())), TaskCancelled);
+}
+
+TEST_F(APITest, TellsAFailureInTheUsersWords) {
+    const auto told = [](const HttpException& failure, const QString& text) {
+        try {
+            API::Rethrow(std::make_exception_ptr(failure), text);
+        } catch (const APIHttpException&) {
+            return ReasonOf(std::current_exception());
+        }
+    };
+    const HttpException noAnswer("Couldn't connect to server"), refusal("Refused", 403);
+    EXPECT_EQ(told(noAnswer, {}), Env::rsc(Phrase::ServerUnreachable));
+    EXPECT_EQ(told(noAnswer, "The portal sleeps"), "The portal sleeps");
+    EXPECT_EQ(told(refusal, "Not you"), "403 Not you");
 }
 
 TEST_F(APITest, KeepsTheUtcTimeWithoutAZone) {

@@ -68,6 +68,7 @@ TEST_F(HttpClientTest, SendsWhatItIsGiven) {
 TEST_F(HttpClientTest, TakesASecretAlongOnlyWithinTheOrigin) {
     auto settings = Settings();
     settings.headers = {{"X-Api-Key", "k1"}, {"User-Agent", "Velmora"}};
+    settings.cookies = std::make_shared<CookieJar>();
     const HttpRequest post{.method = "POST",
                            .address = "start",
                            .body = HttpBody::Json("{}"),
@@ -94,6 +95,25 @@ TEST_F(HttpClientTest, TakesASecretAlongOnlyWithinTheOrigin) {
         EXPECT_EQ(sent.headers.Get("Authorization"), secrets ? "Bearer t1" : "") << status;
         EXPECT_EQ(sent.headers.Get("X-Api-Key"), secrets ? "k1" : "") << status;
         EXPECT_EQ(sent.headers.Get("User-Agent"), "Velmora");
+    }
+}
+
+TEST_F(HttpClientTest, TakesNoOtherPageForTheAnswerToAWrite) {
+    struct Case {
+        const char* method;
+        int status;
+        bool abroad;
+        int answered;
+    };
+
+    for (const auto& [method, status, abroad, answered] :
+         {Case{"PUT", 307, true, 307}, Case{"PUT", 302, true, 302}, Case{"DELETE", 302, true, 302},
+          Case{"POST", 302, false, 302}, Case{"PUT", 303, false, 303}, Case{"PUT", 307, false, 200},
+          Case{"PUT", 302, false, 200}, Case{"GET", 302, true, 200}}) {
+        agency_.Answer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
+        for (auto* server : {&agency_, &stranger_})
+            server->Answer("end", AgencyAnswer::Html("Welcome"));
+        EXPECT_EQ(Send({.method = method, .address = "start"}).status, answered) << method << status << abroad;
     }
 }
 

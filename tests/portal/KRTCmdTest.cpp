@@ -71,6 +71,15 @@ TEST_F(KRTCmdTest, AMessageInPlaceOfAListIsTold) {
     EXPECT_EQ(CountOf(AppEvent::AnswerListUnreadable), 3);
 }
 
+TEST_F(KRTCmdTest, AWebPageIsNoSuccess) {
+    const auto asset = AssetInBatchOnPortal();
+    agency_.Answer("portal/api/", {.status = 204});
+    EXPECT_FALSE(FailureOf(KRTCmd::SubmitContributionAsync(*asset, {})));
+    agency_.Answer("portal/api/", AgencyAnswer::Html("<!doctype html><title>Welcome</title>"));
+    EXPECT_TRUE(FailureOf(KRTCmd::SubmitContributionAsync(*asset, {})));
+    EXPECT_TRUE(FailureOf(KRTCmd::CreateReleaseAssociation("8", "9", {})));
+}
+
 TEST_F(KRTCmdTest, SomeRefusalsMeanSomethingElse) {
     const auto asset = AssetInBatchOnPortal();
     Say("contributions", R"({"message":"try_again later"})", 400, 1);
@@ -95,12 +104,13 @@ TEST_F(KRTCmdTest, SomeRefusalsMeanSomethingElse) {
 
 TEST_F(KRTCmdTest, WhatCannotBeAddressedIsNotSent) {
     EXPECT_FALSE(Await(KRTCmd::SafeDeleteContributionAsync("7", "")));
+    EXPECT_FALSE(Await(KRTCmd::SafeDeleteContributionAsync("7", "..")));
     EXPECT_FALSE(Await(KRTCmd::SafeDeleteReleaseAsync("", "9")));
     EXPECT_TRUE(FailureOf(KRTCmd::SubmitContributionAsync(Asset(), {})));
     EXPECT_EQ(agency_.CountOf("portal/api/batches"), 0);
     for (const AppEvent event :
          {AppEvent::DeleteContributionFailed, AppEvent::DeleteReleaseFailed, AppEvent::SubmitContributionFailed})
-        EXPECT_EQ(CountOf(event), 1);
+        EXPECT_EQ(CountOf(event), event == AppEvent::DeleteContributionFailed ? 2 : 1);
 }
 
 TEST_F(KRTCmdTest, ValuesCannotChangeAnAddress) {

@@ -13,8 +13,9 @@ TEST_F(StandInServer, SpoilsTheNthRequestBeforeOrAfterItsWork) {
         int status;
         bool isDone;
     } cases[] = {
-        {Trouble::Fail, 503, false}, {Trouble::Refuse, 401, false},  {Trouble::FailAfterwards, 503, true},
-        {Trouble::CutOff, 0, true},  {Trouble::Nonsense, 200, true}, {Trouble::EmptyObject, 200, true},
+        {Trouble::Fail, 503, false},          {Trouble::Refuse, 401, false}, {Trouble::SignInPage, 200, false},
+        {Trouble::FailAfterwards, 503, true}, {Trouble::CutOff, 0, true},    {Trouble::Nonsense, 200, true},
+        {Trouble::EmptyObject, 200, true},
     };
 
     for (const auto& [trouble, status, isDone] : cases) {

@@ -11,9 +11,21 @@ namespace {
 using testing::IsEmpty;
 
 /// What can happen at a request, beyond what the stand-in does to it.
-enum class Mishap { Fail, FailAfterwards, Outage, TokenRunsOut, Stall, CutOff, Nonsense, EmptyObject, Cancel, Quit };
+enum class Mishap {
+    Fail,
+    FailAfterwards,
+    Outage,
+    TokenRunsOut,
+    SignInPage,
+    Stall,
+    CutOff,
+    Nonsense,
+    EmptyObject,
+    Cancel,
+    Quit
+};
 
-const char* const MishapNames[] = {"Fail",   "FailAfterwards", "Outage",      "TokenRunsOut", "Stall",
+const char* const MishapNames[] = {"Fail",   "FailAfterwards", "Outage",      "TokenRunsOut", "SignInPage", "Stall",
                                    "CutOff", "Nonsense",       "EmptyObject", "Cancel",       "Quit"};
 
 /// The whole road of a photo with a release, and of its revision, with a mishap at every request in turn.
@@ -44,13 +56,10 @@ protected:
     /// False when the road has fewer requests.
     bool RunWithMishapAt(int nth) {
         using enum Mishap;
-        static const std::map<Mishap, Trouble> troubles{{Fail, Trouble::Fail},
-                                                        {FailAfterwards, Trouble::FailAfterwards},
-                                                        {Outage, Trouble::Fail},
-                                                        {TokenRunsOut, Trouble::Refuse},
-                                                        {CutOff, Trouble::CutOff},
-                                                        {Nonsense, Trouble::Nonsense},
-                                                        {EmptyObject, Trouble::EmptyObject}};
+        static const std::map<Mishap, Trouble> troubles{
+            {Fail, Trouble::Fail},           {FailAfterwards, Trouble::FailAfterwards}, {Outage, Trouble::Fail},
+            {TokenRunsOut, Trouble::Refuse}, {SignInPage, Trouble::SignInPage},         {CutOff, Trouble::CutOff},
+            {Nonsense, Trouble::Nonsense},   {EmptyObject, Trouble::EmptyObject}};
         if (troubles.contains(TheMishap())) {
             agency_.Disturb(nth, troubles.at(TheMishap()), {}, TheMishap() == Outage ? 10'000 : 1);
             Await(Start());
@@ -161,9 +170,9 @@ TEST_P(TroubleTest, AtEveryRequestNothingIsLostAndTheNextRunFinishes) {
 
 INSTANTIATE_TEST_SUITE_P(All, TroubleTest,
                          testing::Combine(testing::Values(Mishap::Fail, Mishap::FailAfterwards, Mishap::Outage,
-                                                          Mishap::TokenRunsOut, Mishap::Stall, Mishap::CutOff,
-                                                          Mishap::Nonsense, Mishap::EmptyObject, Mishap::Cancel,
-                                                          Mishap::Quit),
+                                                          Mishap::TokenRunsOut, Mishap::SignInPage, Mishap::Stall,
+                                                          Mishap::CutOff, Mishap::Nonsense, Mishap::EmptyObject,
+                                                          Mishap::Cancel, Mishap::Quit),
                                           testing::Bool()),
                          [](const auto& info) {
                              return std::string(MishapNames[int(std::get<0>(info.param))])
