@@ -14,6 +14,13 @@
 
 namespace Velmora {
 
+namespace {
+
+/// Its public half is the UpdatePublicKey of the deployment.json that comes along.
+constexpr char SigningKey[] = "U3QYmgjaYcGSkF/k2D2hCjm0+Qw8ToS6rXDzRpqv+PU=";
+
+} // namespace
+
 Blob::Blob() {
     for (const auto& [key, tool] : {std::pair{"ffml", "ffmpeg"}, {"ffpl", "ffprobe"}}) {
         QFile file(QStandardPaths::findExecutable(tool));
@@ -34,7 +41,7 @@ AgencyAnswer Blob::Answer(const AgencyRequest& request) {
 
 void Blob::Put(const QString& key, int version, const QByteArray& file) {
     const auto name = QStringLiteral("%1-%2").arg(key).arg(version);
-    files_["runtime/" + name] = MakeZip({{name.toUtf8(), file}});
+    PutSigned("runtime/" + name, MakeZip({{name.toUtf8(), file}}));
     const auto digest = QCryptographicHash::hash(file, QCryptographicHash::Md5).toHex();
     index_.items[key] = {version, QString::fromLatin1(digest)};
 }
@@ -51,24 +58,27 @@ void Blob::PutMadeVocabulary() {
     }
 }
 
-QString Blob::PutUpdate(const QString& version, const QByteArray& program) {
+void Blob::PutUpdate(const QString& version, const QByteArray& program) {
     const QString name = "velmora-linux-" + version;
-    const QByteArray archive = MakeZip({{name.toUtf8() + ".run", program, 0100755}});
-    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"),
-                                                                  EVP_PKEY_free);
+    PutSigned("updates/" + name + ".zip", MakeZip({{name.toUtf8() + ".run", program, 0100755}}));
+}
+
+void Blob::PutSigned(const QString& path, const QByteArray& archive) {
+    const auto seed = QByteArray::fromBase64(SigningKey);
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+        EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, reinterpret_cast<const uchar*>(seed.constData()),
+                                     size_t(seed.size())),
+        EVP_PKEY_free);
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> signer(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     std::array<uchar, 64> signature{};
-    std::array<uchar, 32> publicKey{};
-    size_t signatureSize = signature.size(), keySize = publicKey.size();
+    size_t signatureSize = signature.size();
     if (!key || EVP_DigestSignInit(signer.get(), nullptr, nullptr, nullptr, key.get()) != 1
         || EVP_DigestSign(signer.get(), signature.data(), &signatureSize,
                           reinterpret_cast<const uchar*>(archive.data()), size_t(archive.size()))
-               != 1
-        || EVP_PKEY_get_raw_public_key(key.get(), publicKey.data(), &keySize) != 1)
-        throw Exception("The stand-in can't sign the update");
-    files_["updates/" + name + ".zip"] = archive;
-    files_["updates/" + name + ".zip.sig"] = QByteArrayView(signature).toByteArray().toBase64();
-    return QString::fromLatin1(QByteArrayView(publicKey).toByteArray().toBase64());
+               != 1)
+        throw Exception("The stand-in can't sign " + path);
+    files_[path] = archive;
+    files_[path + ".sig"] = QByteArrayView(signature).toByteArray().toBase64();
 }
 
 QByteArray MakeZip(const std::vector<ZipEntry>& entries) {

@@ -22,13 +22,14 @@ public:
     /// Offers the made vocabulary, in each language that it has.
     void PutMadeVocabulary();
 
-    /// Offers a version of the program for Linux, such as "1.2.0", and signs it with a new key. Returns what
-    /// deployment.json must have as UpdatePublicKey. Backend::versions makes it known.
-    QString PutUpdate(const QString& version, const QByteArray& program);
+    /// Offers a version of the program for Linux, such as "1.2.0". Backend::versions makes it known.
+    void PutUpdate(const QString& version, const QByteArray& program);
 
     AZU::RuntimeItems& Index() { return index_; }
 
 private:
+    void PutSigned(const QString& path, const QByteArray& archive);
+
     AZU::RuntimeItems index_;
     /// By their paths.
     QMap<QString, QByteArray> files_;

@@ -1,5 +1,6 @@
 #include "backend/RuntimeItems.h"
 
+#include "backend/Signature.h"
 #include "base/Unzip.h"
 #include "media/Img.h"
 #include "runtime/Dbs.h"
@@ -118,11 +119,15 @@ Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem offer) {
     const QString target = item->FullPath(offer.version);
     const QString address = Dbs::Options().BlobDomain() + "runtime/" + name;
     try {
-        // However long it takes.
-        const HttpClient client({.headers = API::MixedHeaders(), .timeout = std::nullopt});
-        const auto answer = co_await client.Send({.address = address, .saveTo = archive});
-        answer.RequireSuccess();
         const bool isTool = item->kind == RuntimeItem::Kind::Tool;
+        // The digest comes from the same store, so it only tells that a file is whole.
+        if (isTool) {
+            co_await DownloadSigned(address, archive, {});
+        } else {
+            // However long it takes.
+            const HttpClient client({.headers = API::MixedHeaders(), .timeout = std::nullopt});
+            (co_await client.Send({.address = address, .saveTo = archive})).RequireSuccess();
+        }
         co_await OnPool([=, folder = temporary.filePath("unpacked")] {
             Install(archive, folder, name, offer.sig, isTool, target);
         });

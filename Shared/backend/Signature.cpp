@@ -1,6 +1,7 @@
 #include "backend/Signature.h"
 
-#include "base/Exception.h"
+#include "base/HttpClient.h"
+#include "runtime/Deployment.h"
 
 #include <QFile>
 #include <openssl/evp.h>
@@ -9,6 +10,9 @@
 
 namespace Velmora {
 
+namespace {
+
+/// Both as raw bytes.
 bool IsSignedBy(const QString& path, const QByteArray& signature, const QByteArray& publicKey) {
     QFile file(path);
     // Ed25519 needs all of it at once.
@@ -23,6 +27,25 @@ bool IsSignedBy(const QString& path, const QByteArray& signature, const QByteArr
     return key && check && EVP_DigestVerifyInit(check.get(), nullptr, nullptr, nullptr, key.get()) == 1
            && EVP_DigestVerify(check.get(), bytes(signature), size_t(signature.size()), contents, size_t(file.size()))
                   == 1;
+}
+
+} // namespace
+
+NotSigned::NotSigned(const QString& address)
+    : Exception(address + " doesn't bear the signature of the program's maker") {}
+
+Task<> DownloadSigned(QString address, QString path, std::stop_token stop) {
+    const HttpClient client({.timeout = std::nullopt});
+    (co_await client.Send({.address = address, .saveTo = path}, stop)).RequireSuccess();
+    // Whatever comes in place of a signature is none.
+    const auto signature = QByteArray::fromBase64((co_await client.Send({.address = address + ".sig"}, stop)).body);
+    const auto key = QByteArray::fromBase64(Deployment::Current().keys.UpdatePublicKey.toLatin1());
+    co_await OnPool([=] {
+        if (IsSignedBy(path, signature, key))
+            return;
+        QFile::remove(path);
+        throw NotSigned(address);
+    });
 }
 
 } // namespace Velmora

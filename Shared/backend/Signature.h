@@ -1,12 +1,18 @@
 #pragma once
 
-#include <QByteArray>
-#include <QString>
+#include "base/Task.h"
 
 namespace Velmora {
 
-/// Whether this is the Ed25519 signature of the file by the owner of that key, both as raw bytes. Throws Exception when
-/// the file can't be read. Any thread may call it.
-bool IsSignedBy(const QString& path, const QByteArray& signature, const QByteArray& publicKey);
+/// A download that doesn't bear the signature of the program's maker.
+class NotSigned : public Exception {
+public:
+    explicit NotSigned(const QString& address);
+};
+
+/// Saves a file that will be executed, or holds what will be, however long it takes. Beside it lies its signature,
+/// under the same address with ".sig" behind it. Throws NotSigned when that is not by the owner of the deployment's
+/// key, and leaves no file then; else as HttpClient does.
+Task<> DownloadSigned(QString address, QString path, std::stop_token stop);
 
 } // namespace Velmora

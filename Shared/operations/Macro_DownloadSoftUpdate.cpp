@@ -4,7 +4,6 @@
 #include "backend/Signature.h"
 #include "base/Unzip.h"
 #include "runtime/Dbs.h"
-#include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -38,16 +37,9 @@ struct Update {
     QString Description() const { return QStringLiteral("%1 into %2 from %3").arg(archive, folder, address); }
 };
 
-class NotSigned : public Exception {
-public:
-    NotSigned() : Exception(QStringLiteral("The update doesn't bear the signature of the program's maker")) {}
-};
-
 /// The folder gets its name last, so that a program found in it is whole.
-void Unpack(const Update& update, const QByteArray& signature, const QString& publicKey) {
+void Unpack(const Update& update) {
     const auto deleteArchive = qScopeGuard([&] { QFile::remove(update.archive); });
-    if (!IsSignedBy(update.archive, QByteArray::fromBase64(signature), QByteArray::fromBase64(publicKey.toLatin1())))
-        throw NotSigned();
     Unzip(update.archive, update.unpacking);
     if (!QDir().rename(update.unpacking, update.folder))
         throw Exception("The folder could not be made: " + update.folder);
@@ -57,12 +49,8 @@ void Unpack(const Update& update, const QByteArray& signature, const QString& pu
 
 Task<> Download(Update update, std::stop_token stop) {
     co_await OnPool([folder = Env::DataPathUpdates()] { Util::DeleteDirectoryRecursive(folder, false); });
-    const HttpClient client({.timeout = std::nullopt});
-    (co_await client.Send({.address = update.address, .saveTo = update.archive}, stop)).RequireSuccess();
-    // Whatever comes in place of a signature is none.
-    const QByteArray signature = (co_await HttpClient({}).Send({.address = update.address + ".sig"}, stop)).body;
-    co_await OnPool(
-        [update, signature, key = Deployment::Current().keys.UpdatePublicKey] { Unpack(update, signature, key); });
+    co_await DownloadSigned(update.address, update.archive, stop);
+    co_await OnPool([update] { Unpack(update); });
 }
 
 } // namespace

@@ -84,7 +84,17 @@ TEST_F(RuntimeItemsTest, BringTheVideoToolsToWhoMayUploadVideos) {
 
     Update();
     EXPECT_EQ(agency_.CountOf("blob/runtime.json"), 1);
-    EXPECT_EQ(agency_.CountOf("blob/runtime/"), 2);
+    EXPECT_EQ(agency_.CountOf("blob/runtime/"), 4) << "each with its signature";
+}
+
+TEST_F(RuntimeItemsTest, RunNoVideoToolOnTheWordOfTheStoreAlone) {
+    AllowVideo();
+    // Whoever can write there can also write its digest into the index.
+    Offer("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
+    agency_.Answer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()});
+    Update();
+    EXPECT_EQ(Files(), QStringList("ffmpeg-1"));
+    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 1);
 }
 
 TEST_F(RuntimeItemsTest, BringNoVideoToolsBeforeAnybodySignedIn) {

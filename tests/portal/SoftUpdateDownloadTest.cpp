@@ -12,10 +12,10 @@ namespace {
 
 class SoftUpdateDownloadTest : public PortalTest {
 protected:
-    /// The backend knows a newer version, and the store has it, signed with the key that the program trusts.
+    /// The backend knows a newer version, and the store has it.
     SoftUpdateDownloadTest() {
         agency_.The<Backend>()->versions = {{"ReleaseVersion", "1.2.0"}, {"ReleaseDate", "2026-01-31T00:00:00Z"}};
-        Trust(agency_.The<Blob>()->PutUpdate("1.2.0", "#!/bin/sh\n"));
+        agency_.The<Blob>()->PutUpdate("1.2.0", "#!/bin/sh\n");
     }
 
     ~SoftUpdateDownloadTest() override { Macros::Close(); }
@@ -65,7 +65,7 @@ TEST_F(SoftUpdateDownloadTest, NoOtherIsUnpackedOrOffered) {
     const std::function<void()> frauds[] = {
         [&] { agency_.Answer(archive, {.body = MakeZip({{"velmora-linux-1.2.0.run", "rm -rf", 0100755}})}, 1); },
         [&] { agency_.Answer(archive + ".sig", {.status = 404}, 1); },
-        [&] { agency_.The<Blob>()->PutUpdate("1.2.0", "signed by somebody else"); },
+        [&] { Trust(QByteArray(32, 'k').toBase64()); },
         [&] { Trust({}); },
     };
     for (int count = 0; const auto& fraud : frauds) {

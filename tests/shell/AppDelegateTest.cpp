@@ -212,9 +212,7 @@ TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
     };
     const QTemporaryDir elsewhere;
     const QString proof = elsewhere.filePath("updated");
-    Deployment trusting = Deployment::Current();
-    trusting.keys.UpdatePublicKey = agency.The<Blob>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + proof.toUtf8());
-    Deployment::Use(trusting);
+    agency.The<Blob>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + proof.toUtf8());
     agency.The<Backend>()->versions["ReleaseVersion"] = "99.0.0";
     Run([&] {
         EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && button("account")->text() == name; }));
