@@ -107,7 +107,7 @@ Task<> LogIDs(QStringList ids, Phrase one, Phrase several) {
         ids.sort();
         return ids.join(Literals::ListSeparator);
     });
-    LogSynced(Env::rsc(ids.size() == 1 ? one : several, ids.size()) + ':', list);
+    LogSynced(Env::rsc(ids.size() == 1 ? one : several, ids.size()).append(Literals::LabelEnd), list);
 }
 
 } // namespace

@@ -34,10 +34,10 @@ Task<> Macro_Sync::StartAsync() {
     elapsed.start();
     firstFailure_.clear();
     {
-        // Steps contain their failures and go on, so only the history hears of them all.
-        const Connection onEntry = Dbs::History().CollectionChanged.connect([this](const History::Item& entry) {
-            if (entry && entry->Type == HistoryItemType::Download && entry->Failed && firstFailure_.isEmpty())
-                firstFailure_ = entry->Result;
+        // Steps contain their failures and go on.
+        const Connection onFailure = StepEntry::FailedWith.connect([this](const QString& result) {
+            if (firstFailure_.isEmpty())
+                firstFailure_ = result;
         });
         const Run running(*this);
         const SyncRun run{this, running.Token()};
@@ -62,16 +62,15 @@ Task<> Macro_Sync::StartAsync() {
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     run.Doing(Env::rsc(Phrase::Syncing));
     co_await PrepareAsync(run, asked);
-    const bool batchesAreLevel = co_await PortalStepsAsync(run, asked);
+    // The next sync skips batches that are older than this time, so it moves only when all of them were listed.
+    if (co_await PortalStepsAsync(run, asked) && !run.Cancelled())
+        Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
     if (!run.Cancelled() && asked.Is(AdminFlag::AllowV2Import) && Macro_ImportV2Data::CanBeImported())
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
-    const bool boardsAreLevel = co_await ServiceStepsAsync(run, asked);
+    co_await ServiceStepsAsync(run, asked);
     // The sync may have brought boards, and assets for those that were there before.
     Macros::AggregateBoardSales().Aggregate();
-    // Both skip what is older than this time, so it moves only when nothing older is left to fetch.
-    if (batchesAreLevel && boardsAreLevel && !run.Cancelled())
-        Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
     const QString ended = Env::rsc(Phrase::SyncEnded);
     ReportAction(firstFailure_.isEmpty() ? ended : ended + QStringLiteral(" – ") + firstFailure_);
 }
@@ -119,7 +118,7 @@ Task<bool> Macro_Sync::PortalStepsAsync(SyncRun run, AdminFlags asked) {
     co_return batches.Complete;
 }
 
-Task<bool> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
+Task<> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
     const Options& options = Dbs::Options();
     Admin& admin = Dbs::Admin();
     const bool wholePortfolio = asked.Is(AdminFlag::ImportFullPortfolio);
@@ -131,6 +130,7 @@ Task<bool> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
     if (!run.Cancelled() && !options.Is(Switch::SkipBriefSync) && asked.Is(AdminFlag::SyncBriefs))
         co_await SyncBriefsAsync(run);
 
+    const auto boardsSyncedOn = admin.Data().BoardsSyncedOn;
     bool boardsAreLevel = true;
     for (const BoardSource source : {BoardSource::Lumbre, BoardSource::Quarrin}) {
         const bool isOwnSite = source == BoardSource::Lumbre ? admin.DomainIsLUMBRE() : admin.DomainIsQUARRIN();
@@ -138,7 +138,9 @@ Task<bool> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
             && (isOwnSite || options.Is(Switch::EnableBoardsFromNonDomain)))
             boardsAreLevel &= co_await SyncBoardsAsync(run, source, false);
     }
-    co_return boardsAreLevel;
+    // The other site's may have come, but this one's are still to be read as far back as before.
+    if (!boardsAreLevel)
+        admin.Change([&](AdminFields& f) { f.BoardsSyncedOn = boardsSyncedOn; });
 }
 
 } // namespace Velmora

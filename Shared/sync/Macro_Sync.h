@@ -24,9 +24,9 @@ private:
     /// `asked` holds the account's flags as they were at the start.
     Task<> RunStepsAsync(SyncRun run, AdminFlags asked);
     static Task<> PrepareAsync(SyncRun run, AdminFlags asked);
-    /// These two answer whether the lists of batches, and of boards, were read whole.
+    /// Whether the list of batches was read whole.
     static Task<bool> PortalStepsAsync(SyncRun run, AdminFlags asked);
-    static Task<bool> ServiceStepsAsync(SyncRun run, AdminFlags asked);
+    static Task<> ServiceStepsAsync(SyncRun run, AdminFlags asked);
 
     /// For the user, once the run is over.
     QStringList messages_;

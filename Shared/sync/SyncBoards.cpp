@@ -49,11 +49,8 @@ bool TakeListed(const SyncRun& run, const QRN_Board& listed, BoardSource source,
     return hasChanged;
 }
 
-/// The last sync may have been one without boards, and says nothing about them then.
 bool ChangedSinceLastSync(const std::optional<DateTime>& changed) {
-    const AdminFields& account = Dbs::Admin().Data();
-    const auto synced =
-        std::min(API::DateAsUnspecifiedKind(account.LastSyncOn), API::DateAsUnspecifiedKind(account.BoardsSyncedOn));
+    const auto synced = API::DateAsUnspecifiedKind(Dbs::Admin().Data().BoardsSyncedOn);
     return !synced || API::DateAsUnspecifiedKind(changed) > synced;
 }
 
@@ -141,7 +138,7 @@ Task<bool> SyncBoardsAsync(SyncRun run, BoardSource source, bool forceAll) {
     if (!toDetail.empty())
         isLevel &= co_await GetBoardDetailsAsync(run, source, toDetail);
     if (isLevel)
-        Dbs::Admin().Change([](AdminFields& f) { f.BoardsSyncedOn = DateTime::Now(); });
+        Dbs::Admin().Change([&run](AdminFields& f) { f.BoardsSyncedOn = run.StartedAt.ToLocal(); });
     co_return isLevel;
 }
 

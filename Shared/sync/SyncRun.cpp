@@ -27,6 +27,8 @@ void SyncRun::ShowFailure() const {
     Operation->ReportAction(AsError(ReasonOf(std::current_exception())));
 }
 
+Event<const QString&> StepEntry::FailedWith;
+
 StepEntry::StepEntry(Phrase action) : StepEntry(Env::rsc(action)) {}
 
 StepEntry::StepEntry(const QString& action, const QString& batchName) {
@@ -54,6 +56,7 @@ bool StepEntry::Failed(AppEvent event) {
 bool StepEntry::Failed(const QString& reason) {
     item_.Failed = true;
     Dbs::History().Add(item_, AsError(reason));
+    FailedWith(AsError(reason));
     return false;
 }
 

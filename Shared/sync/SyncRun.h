@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Event.h"
 #include "base/Task.h"
 #include "operations/IMacro.h"
 #include "runtime/AppEvent.h"
@@ -42,6 +43,9 @@ struct SyncRun {
 /// The history's entry about a step. Its time runs from here; it is added by Succeeded or Failed.
 class StepEntry {
 public:
+    /// Raised with the result of every step that failed, as the history tells it.
+    static Event<const QString&> FailedWith;
+
     explicit StepEntry(Phrase action);
     explicit StepEntry(const QString& action, const QString& batchName = {});
 

@@ -59,7 +59,6 @@ TEST_F(BoardSyncTest, OnlyNewsIsFetched) {
     EXPECT_EQ(AssetsOn("119"), QStringList{"a"});
     EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
 
-    Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::UtcNow(); });
     EXPECT_EQ(SyncCounting(), 1);
 
     boards[0] = BoardWith("0", "b", "2022-01-01");

@@ -102,6 +102,16 @@ TEST_F(PortalSyncTest, TellsInASentenceThatThePortalIsAway) {
     EXPECT_EQ(Told(true).value(0), "Getting batches | Error: " + Env::rsc(Phrase::PortalUnreachable));
 }
 
+TEST_F(PortalSyncTest, ShowsNoFailureOfOtherWorkAsItsOwn) {
+    StartUntilHeldAt("portal/api/batches");
+    HistoryItem renamed(HistoryItemType::Download);
+    renamed.Failed = true;
+    Dbs::History().Add(renamed, "Not updated");
+    agency_->Release();
+    Finish();
+    EXPECT_EQ(Macros::Sync().FirstFailure(), "");
+}
+
 TEST_F(PortalSyncTest, ReadsOnlyThePagesOfBatchesThatMayHoldNews) {
     ThePortal()->Seed(AgencySite::Lumbre, 41, 0);
     const auto pagesOfASync = [this] {

@@ -41,12 +41,13 @@ TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
     Say("images/", "{}");
     EXPECT_THAT(sync(), ElementsAre(0, 1, 0));
     EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
-    EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, firstSync);
+    EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync) << "what came from the portal can be shown";
+    EXPECT_FALSE(Dbs::Admin().Data().BoardsSyncedOn);
 
     agency_.Behave();
     EXPECT_THAT(sync(), ElementsAre(1, 1, 1));
     EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
-    EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync);
+    EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
 }
 
 using MadeAccountTest = SyncTest;
