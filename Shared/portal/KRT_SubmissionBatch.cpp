@@ -80,17 +80,18 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
     const BatchStatus status = from.Status();
     if (batch.StockDirty() && status == BatchStatus::Closed)
         batch.SetStockDirtyAndFailCount(false);
+    const BatchFields before = batch.Data();
     batch.Change([&, keepEdits = batch.StockDirty()](BatchFields& f) {
         f.Type = from.Type();
         f.Status = status;
         f.KRTID = from.id;
         f.BriefID = from.brief_id;
         f.EventID = from.event_id;
-        if (!keepEdits) {
-            f.Name = from.submission_name;
-            f.Note = from.note;
-            f.EventType = from.EventType();
-        }
+        f.Name = from.submission_name;
+        f.Note = from.note;
+        f.EventType = from.EventType();
+        if (keepEdits)
+            std::apply([&](auto... field) { ((f.*field = before.*field), ...); }, Batch::SentFields);
         f.AssetCount = from.contributions_count;
         f.PendingCount = from.contributions_awaiting_review_count;
         f.ReviewedCount = from.reviewed_contributions_count;

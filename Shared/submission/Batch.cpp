@@ -35,6 +35,10 @@ void Batch::SetStockDirtyAndFailCount(bool dirty) {
     });
 }
 
+bool Batch::SendsTheSameAs(const Batch& other) const {
+    return std::apply([&](auto... field) { return ((Data().*field == other.Data().*field) && ...); }, SentFields);
+}
+
 void Batch::SetBriefOrEventID(const QString& id) {
     Change([&](BatchFields& f) {
         f.EventID = IsEditorialFromType(f.Type) ? id : QString();

@@ -98,6 +98,11 @@ public:
     /// The assets that the portal takes in one batch.
     static constexpr int Slots = 100;
 
+    /// What the user may still change of a batch that the portal has. It is sent there, and no answer overwrites it
+    /// until then. The type is sent too, but only with a new batch.
+    static constexpr std::tuple SentFields{&BatchFields::Name, &BatchFields::Note, &BatchFields::BriefID,
+                                           &BatchFields::EventID, &BatchFields::EventType};
+
     /// A new batch, made now.
     Batch();
     using Record::Record;
@@ -121,6 +126,9 @@ public:
 
     /// Forgets earlier attempts to send the changes, too.
     void SetStockDirtyAndFailCount(bool dirty);
+
+    /// Whether the portal would be sent the same of both.
+    bool SendsTheSameAs(const Batch& other) const;
 
     /// Whether it was made for a brief.
     bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }

@@ -124,7 +124,7 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
         f.Status = BatchStatus::Active;
     });
     // Edited while it still counted as local: the next refresh would undo that.
-    if (batch->Name() != sent->Name() || batch->Note() != sent->Note() || batch->EventType() != sent->EventType())
+    if (!batch->SendsTheSameAs(*sent))
         batch->SetStockDirtyAndFailCount(true);
     Dbs::Batches().AddOrUpdate(batch);
     // Or the next start would make it again, and be refused.

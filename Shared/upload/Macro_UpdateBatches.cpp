@@ -47,8 +47,7 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         co_return;
     }
     co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
-    if (batch->IsStored() && batch->Name() == sent.Name() && batch->Note() == sent.Note()
-        && batch->EventType() == sent.EventType()) {
+    if (batch->IsStored() && batch->SendsTheSameAs(sent)) {
         const auto copy = std::make_shared<Batch>(*batch);
         copy->SetStockDirtyAndFailCount(false);
         Dbs::Batches().AddOrUpdate(copy);

@@ -25,6 +25,9 @@ void PassOnBriefOrEventID(const Batch& batch) {
             continue;
         const auto copy = std::make_shared<Asset>(*asset);
         copy->UpdateEventIDFromBatchIfAllowed();
+        if (copy->EventID() == asset->EventID())
+            continue;
+        copy->SetStockDirty(true);
         Dbs::Assets().AddOrUpdate(copy, false);
     }
 }
@@ -111,16 +114,12 @@ std::shared_ptr<Batch> BatchWindowVM::EditedBatch() const {
     const auto stored = Dbs::Batches()[batch_->ID()];
     const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);
     const auto take = [&](auto BatchFields::* field) {
-        const bool isChanged = entered.Data().*field != batch_->Data().*field;
-        if (isChanged)
+        if (entered.Data().*field != batch_->Data().*field)
             edited->Change([&](BatchFields& f) { f.*field = entered.Data().*field; });
-        return isChanged;
     };
     take(&BatchFields::Type);
-    take(&BatchFields::BriefID);
-    take(&BatchFields::EventID);
-    const std::array forThePortal{take(&BatchFields::Name), take(&BatchFields::Note), take(&BatchFields::EventType)};
-    if (edited->IsOnKRT() && std::ranges::any_of(forThePortal, std::identity{}))
+    std::apply([&](auto... field) { (take(field), ...); }, Batch::SentFields);
+    if (stored && stored->IsOnKRT() && !edited->SendsTheSameAs(*stored))
         edited->SetStockDirtyAndFailCount(true);
     if (edited->Status() == BatchStatus::New)
         edited->Change([](BatchFields& f) { f.Status = BatchStatus::Ready; });

@@ -133,6 +133,15 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeAndSendsItsNewName) {
     EXPECT_EQ(batch->Name(), "Old harbour");
     EXPECT_TRUE(batch->StockDirty());
     EXPECT_EQ(batch->Status(), BatchStatus::Active);
+
+    batch->SetStockDirtyAndFailCount(false);
+    Open(batch);
+    PressOk();
+    EXPECT_FALSE(batch->StockDirty());
+    Open(batch);
+    Type("briefOrEventID", "1234567");
+    PressOk();
+    EXPECT_TRUE(batch->StockDirty());
 }
 
 TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
@@ -203,8 +212,10 @@ TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
     const auto batch = AddBatch(BatchType::Photo, "1111111");
     const auto fresh = MadeUploads::AddAsset(*batch, "Fresh", "photo");
     const auto submitted = MadeUploads::AddAsset(*batch, "Submitted", "photo");
-    for (const auto& asset : {fresh, submitted})
+    for (const auto& asset : {fresh, submitted}) {
         asset->SetEventID("1111111");
+        asset->SetStockDirty(false);
+    }
     submitted->SetCoreStatus(AssetStatus::Submitted);
 
     Open(batch);
@@ -213,6 +224,7 @@ TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
     Type("briefOrEventID", "2222222");
     PressOk();
     EXPECT_EQ(fresh->EventID(), "2222222");
+    EXPECT_TRUE(fresh->StockDirty()) << "or the next sync would bring the old one back";
     EXPECT_EQ(submitted->EventID(), "1111111");
 }
 

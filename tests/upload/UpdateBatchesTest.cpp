@@ -54,6 +54,22 @@ TEST_F(UpdateBatchesTest, ANameGivenWhileTheBatchIsBeingCreatedFollowsIt) {
     EXPECT_EQ(NameOnPortal(*batch), "Second");
 }
 
+TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStays) {
+    const auto copy = std::make_shared<Batch>(*batch_);
+    copy->SetBriefOrEventID("1234567");
+    EXPECT_FALSE(copy->SendsTheSameAs(*batch_));
+    copy->SetStockDirtyAndFailCount(true);
+    Dbs::Batches().AddOrUpdate(copy);
+    Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
+    EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
+    Macros::UpdateBatches().RequestIfNeeded();
+    Settle();
+    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["brief_id"], "1234567");
+    EXPECT_FALSE(batch_->StockDirty());
+    Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
+    EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
+}
+
 TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
     // The first tick of the retries is over.
     Await(Delay(10'000));
