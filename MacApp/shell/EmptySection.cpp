@@ -1,6 +1,7 @@
 #include "shell/EmptySection.h"
 
 #include "appkit/EmptyState.h"
+#include "previews/BoardPreview.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "shell/Sections.h"
@@ -20,7 +21,7 @@ QString AdviceFor(UISection section) {
     case UISection::Terms:
         return Env::rsc(Phrase::NoKeywordsInUse);
     case UISection::Boards:
-        return Env::rsc(Phrase::ThereAreNoBoardsYet);
+        return Env::rsc(BoardPreview::WhyThereAreNone());
     case UISection::Sync:
         return Env::rsc(Phrase::SignInAdvice);
     case UISection::Statements:

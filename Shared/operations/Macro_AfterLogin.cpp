@@ -22,6 +22,9 @@ Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
     try {
         if (refresh)
             co_await RefreshUserDataAsync(run.Token());
+        // It may have turned out to be another contributor's.
+        if (!Dbs::Admin().Data().LoginData.AuthRefreshIsPossible())
+            co_return;
         co_await FetchFieldRestrictionsFromKRTAsync(run.Token());
         ThrowIfStopped(run.Token());
         SignedIn();

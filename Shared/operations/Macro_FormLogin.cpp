@@ -78,7 +78,8 @@ Task<> Macro_FormLogin::PollAsync() {
             tickCount_.reset();
             const bool refreshed = co_await RefreshUserDataAsync(stop_);
             SetRunning(false);
-            Macros::AfterLogin().Request(!refreshed);
+            if (Dbs::Admin().Data().LoginData.AuthRefreshIsPossible())
+                Macros::AfterLogin().Request(!refreshed);
         }
     } catch (const std::exception&) {
         // The user may be half through the page, so the next poll tries again.

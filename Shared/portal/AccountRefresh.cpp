@@ -1,13 +1,38 @@
 #include "portal/AccountRefresh.h"
 
+#include "agency/Statements.h"
 #include "catalogue/Assets.h"
+#include "portal/KRTAuth.h"
 #include "portal/KRTCmd.h"
+#include "portal/KRTUIAuth.h"
 #include "portal/Vocabulary.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
+#include "submission/Batches.h"
 
 namespace Velmora {
+
+namespace {
+
+/// Whether the account holds anything that a sync with somebody else's work would mix up.
+bool HoldsWork() {
+    bool isOnPortal = false;
+    for (const auto& batch : Dbs::Batches())
+        isOnPortal |= batch->IsOnKRT();
+    return isOnPortal || Dbs::Assets().Count() > 0 || Dbs::Statements().Count() > 0;
+}
+
+} // namespace
+
+void SignOut() {
+    KRTAuth::InvalidateAuthToken();
+    KRTUIAuth::ClearCookies();
+    Dbs::Admin().InvalidateLogin();
+}
 
 Task<bool> RefreshUserDataAsync(std::stop_token stop) {
     try {
@@ -18,6 +43,12 @@ Task<bool> RefreshUserDataAsync(std::stop_token stop) {
         const KRT_UserAccount account = co_await KRTCmd::GetAccountAsync(user.id, stop);
         if (account.domain.isEmpty())
             throw APIParseException(nullptr);
+        if (const QString& owner = Dbs::Admin().Data().UserID; !owner.isEmpty() && owner != user.id && HoldsWork()) {
+            SignOut();
+            Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AccountOfAnotherContributor, user.username),
+                                            AlertStyle::Warning);
+            co_return false;
+        }
         ReadFromKRT(Dbs::Admin(), user, account);
         co_return true;
     } catch (const std::exception&) {

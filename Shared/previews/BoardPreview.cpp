@@ -7,8 +7,15 @@
 #include "grids/BoardGrid.h"
 #include "previews/Preview.h"
 #include "previews/SalesSummary.h"
+#include "runtime/Dbs.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
+
+Phrase BoardPreview::WhyThereAreNone() {
+    // No field takes the user name and password that they need.
+    return Dbs::Admin().DomainCredentials().ArePresent() ? Phrase::ThereAreNoBoardsYet : Phrase::BoardsNotAvailable;
+}
 
 Task<Html> BoardPreview::SingleInfo(std::shared_ptr<Board> board) {
     using enum BoardGridCommand;

@@ -2,6 +2,7 @@
 
 #include "grids/Selected.h"
 #include "previews/Html.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -10,6 +11,9 @@ class Board;
 /// The pages of the board list. Main thread.
 class BoardPreview {
 public:
+    /// What an empty list says.
+    static Phrase WhyThereAreNone();
+
     static Task<Html> SingleInfo(std::shared_ptr<Board> board);
     static Task<Html> SingleStats(std::shared_ptr<Board> board);
     static Task<Html> MultiStats(Selected<Board> boards);

@@ -22,13 +22,14 @@ Html AllowedMediaInfo(const std::shared_ptr<Brief>& brief) {
         return Html::Of(R"(<a class="tile" href="{}" title="{}">{}{}</a>)", PageLinks::Action(command), hover,
                         Preview::Icon(icon), caption);
     };
-    return Html::Of(
-        R"(<nav class="tiles">{}{}{}{}</nav>)",
-        tile(Command::CreatePhotoBatch, Icons::ForType(AssetType::Photo), Phrase::CreateBatch, Phrase::PhotosWanted),
-        tile(Command::CreateVideoBatch, Icons::ForType(AssetType::Video), Phrase::CreateBatch, Phrase::VideosWanted),
-        tile(Command::CreateIllustrationBatch, Icons::ForType(AssetType::Illustration), Phrase::CreateBatch,
-             Phrase::IllustrationsWanted),
-        tile(Command::ViewOnKRTSite, u"Portal", Phrase::ViewOnPortal, Phrase::ViewOnPortal));
+    return Html::Of(R"(<nav class="tiles">{}{}{}{}</nav>)",
+                    tile(Command::CreatePhotoBatch, Icons::ForType(AssetType::Photo), Phrase::CreateBatchForPhotos,
+                         Phrase::PhotosWanted),
+                    tile(Command::CreateVideoBatch, Icons::ForType(AssetType::Video), Phrase::CreateBatchForVideos,
+                         Phrase::VideosWanted),
+                    tile(Command::CreateIllustrationBatch, Icons::ForType(AssetType::Illustration),
+                         Phrase::CreateBatchForIllustrations, Phrase::IllustrationsWanted),
+                    tile(Command::ViewOnKRTSite, u"Portal", Phrase::ViewOnPortal, Phrase::ViewOnPortal));
 }
 
 Html InterestedSnippet(const Brief& brief) {

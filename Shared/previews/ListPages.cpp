@@ -47,7 +47,7 @@ Html Empty(ViewSectionID section, QStringView icon) {
         return Preview::Placeholder(icon, {}, Phrase::NothingIsSelected);
     const Html more = Html::Of(R"(<a href="{}">{}</a>)", PageLinks::Web(help), Phrase::MoreInformation);
     if (section == ViewSectionID::Boards)
-        return Preview::Placeholder(icon, Phrase::ThereAreNoBoardsYet, more);
+        return Preview::Placeholder(icon, BoardPreview::WhyThereAreNone(), more);
     return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Of("{}<br>{}", Phrase::FirstStepsAdvice, more));
 }
 

@@ -190,7 +190,8 @@ void Preview::AppendFilePath(Html& facts, const QString& path, const QString& na
     if (path.isEmpty())
         return;
     const QFileInfo file(path);
-    if (!file.exists()) {
+    // Of what came from the portal only the name is known, which any file in the working directory may have.
+    if (!file.isAbsolute() || !file.exists()) {
         facts << Fact(caption, Html::Of(R"(<span title="{}">{}</span>)", path, name));
         return;
     }

@@ -6,7 +6,12 @@
 namespace Velmora::Literals {
 
 inline constexpr QStringView ListSeparator = u",";
-inline constexpr QStringView LabelSeparator = u": ";
+/// As French writes it, with a space before the colon.
+inline constexpr QStringView FrenchLabelSeparator = u"\u00a0: ";
+/// Between a label and its value. It follows the interface language (see Phrases).
+inline QStringView LabelSeparator = FrenchLabelSeparator.sliced(1);
+/// Behind the label of a field.
+inline QStringView LabelEnd = FrenchLabelSeparator.sliced(1, 1);
 inline constexpr QStringView Ellipsis = u"…";
 inline constexpr QStringView ChangeArrow = u" → ";
 inline constexpr QStringView CountOpen = u" (";

@@ -15,7 +15,7 @@ enum class Phrase {
     AgencyTrademarks = 6,
     OtherTrademarks = 7,
     PrivacyPolicy = 8,
-    LicenseTerms = 9,
+    NoWarranty = 9,
     About = 10,
     Version = 11,
     General = 12,
@@ -1287,6 +1287,9 @@ enum class Phrase {
     SaleAssignment = 1467,
     CopyrightClaim = 1468,
     AssetGoneFromPortal = 1469,
+    AccountOfAnotherContributor = 1470,
+    BoardsNotAvailable = 1471,
+    ServerUnreachable = 1472,
 };
 
 } // namespace Velmora

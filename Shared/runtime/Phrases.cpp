@@ -47,6 +47,8 @@ void Phrases::Load(const QString& language) {
     if (language != English)
         texts->english = LoadStrings(English);
     texts_ = loaded_.emplace_back(std::move(texts)).get();
+    Literals::LabelSeparator = Literals::FrenchLabelSeparator.sliced(language == u"fr" ? 0 : 1);
+    Literals::LabelEnd = Literals::LabelSeparator.chopped(1);
 }
 
 void Phrases::Reset(const QString& language) {

@@ -12,7 +12,11 @@
 namespace Velmora {
 
 void Admin::Reset() {
-    Change([](AdminFields& f) { f = {}; });
+    Change([](AdminFields& f) {
+        const QString owner = f.UserID;
+        f = {};
+        f.UserID = owner;
+    });
     AnnounceActiveBatch();
     CredentialsChanged();
     KeywordingChanged();

@@ -111,7 +111,7 @@ public:
 
     PersistID FileFormat() const override { return PersistID::Of(2); }
 
-    /// As a new account begins.
+    /// As a new account begins, but it still knows whose records it holds.
     void Reset();
 
     /// Counts one use of a command. The count is saved with the next change: mere browsing writes nothing.

@@ -31,7 +31,7 @@ void AboutVM::ModelToView() {
     controls_.company.SetText(Env::Company());
     controls_.copyright.SetText(Env::Copyright());
     controls_.lumbreLegal.SetText(Env::rsc(Phrase::AgencyTrademarks));
-    controls_.vlLegal.SetText(Env::rsc(Phrase::LicenseTerms));
+    controls_.vlLegal.SetText(Env::rsc(Phrase::NoWarranty));
     controls_.goToVLSite.SetText(Env::rsc(Phrase::VisitWebsite));
     controls_.close.SetText(Env::rsc(Phrase::Close));
     if (controls_.legalNoteA)

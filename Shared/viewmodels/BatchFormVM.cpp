@@ -88,10 +88,10 @@ QString BatchFormVM::SuggestedPanelTitle() const {
 
 void BatchFormVM::Localize() {
     const QString optional = '(' % Env::rsc(Phrase::Optional) % ')';
-    controls_.typeLabel.SetText(Env::rsc(Phrase::BatchTypeLabel) % ':');
-    controls_.nameLabel.SetText(Env::rsc(Phrase::Name) % ':');
-    controls_.noteLabel.SetText(Env::rsc(Phrase::NoteLabel) % ':');
-    controls_.eventTypeLabel.SetText(Env::rsc(Phrase::EventType) % ':');
+    controls_.typeLabel.SetText(Env::rsc(Phrase::BatchTypeLabel) % Literals::LabelEnd);
+    controls_.nameLabel.SetText(Env::rsc(Phrase::Name) % Literals::LabelEnd);
+    controls_.noteLabel.SetText(Env::rsc(Phrase::NoteLabel) % Literals::LabelEnd);
+    controls_.eventTypeLabel.SetText(Env::rsc(Phrase::EventType) % Literals::LabelEnd);
     controls_.noteOptional.SetText(optional);
     controls_.briefOrEventIDOptional.SetText(optional);
     controls_.eventType.Clear();
@@ -107,7 +107,8 @@ void BatchFormVM::UpdateUI() {
     Batch unnamed;
     unnamed.Change([type](BatchFields& f) { f.Type = type; });
     controls_.name.SetPlaceholder(unnamed.DefaultName());
-    controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID) % ':');
+    controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID)
+                                          % Literals::LabelEnd);
     const QString error = isValid ? QString() : Env::rsc(isEditorial ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid);
     controls_.eventIDStatus.SetError(error);
     controls_.eventIDStatus.SetRevealError(!isValid);

@@ -3,6 +3,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 
@@ -89,7 +90,7 @@ void ExportFormVM::Localize() {
     controls_.whatToExport.SetText(Env::rsc(Phrase::WhatToExport));
     controls_.what.SetText(0, Env::rsc(Phrase::ExportSelected) + " (" + QLocale().toString(items_.Count()) + ')');
     controls_.what.SetText(1, Env::rsc(Phrase::All));
-    controls_.formatLabel.SetText(Env::rsc(Phrase::ExportFileFormat) + ':');
+    controls_.formatLabel.SetText(Env::rsc(Phrase::ExportFileFormat) + Literals::LabelEnd.toString());
     controls_.format.Clear();
     controls_.format.AddItem("CSV (" + Env::rsc(Phrase::SeparatedByCommas) + ')');
     controls_.format.AddItem("TSV (" + Env::rsc(Phrase::SeparatedByTabs) + ')');

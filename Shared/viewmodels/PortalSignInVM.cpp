@@ -3,8 +3,7 @@
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_FormLogin.h"
 #include "operations/Macros.h"
-#include "portal/KRTAuth.h"
-#include "portal/KRTUIAuth.h"
+#include "portal/AccountRefresh.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/IPlatform.h"
@@ -47,9 +46,7 @@ void PortalSignInVM::SignInOrOut() {
     Dbs::Admin().CountUse(UIEvent::PortalSignIn);
     if (!Dbs::Admin().Data().LoginData.LoginIsOk())
         return Macros::FormLogin().Request();
-    KRTAuth::InvalidateAuthToken();
-    KRTUIAuth::ClearCookies();
-    Dbs::Admin().InvalidateLogin();
+    SignOut();
 }
 
 void PortalSignInVM::Help_Clicked() {

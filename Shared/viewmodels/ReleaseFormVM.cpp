@@ -4,6 +4,7 @@
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Ethnicity.h"
@@ -43,7 +44,7 @@ void ReleaseFormVM::Localize() {
         {controls_.enhancedLabel, Phrase::DigitallyEnhanced},
     };
     for (const auto& [label, phrase] : captions)
-        label.SetText(Env::rsc(phrase) + ':');
+        label.SetText(Env::rsc(phrase) + Literals::LabelEnd.toString());
 
     // The place of each choice is its value.
     for (const int segment : {0, 1}) {

@@ -110,6 +110,30 @@ TEST_F(SignInTest, ThroughTheBrowserAndByItselfAtTheNextStart) {
     EXPECT_EQ(CountOf(AppEvent::AfterSignInFailed), 0);
 }
 
+TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
+    const auto signInAsOther = [this] {
+        OpenPage();
+        agency_.The<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
+        Tick(3);
+        AwaitWhatFollows();
+    };
+    SignIn(agency_, AgencySite::Lumbre);
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    const QString owner = Account().UserID;
+    for (int refusals = 1; refusals <= 2; ++refusals) {
+        signInAsOther();
+        EXPECT_EQ(Platform().alerts.size(), refusals);
+        EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible() || KRTAuth::IsLoggedIn());
+        EXPECT_EQ(Account().UserID, owner);
+        EXPECT_FALSE(Dbs::Admin().DomainIsQUARRIN());
+        EXPECT_EQ(agency_.CountOf("portal/api/batches"), 0);
+        Dbs::Admin().Reset();
+    }
+    Dbs::Assets().Remove(asset);
+    signInAsOther();
+    EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
+}
+
 TEST_F(SignInTest, WaitsTwoMinutesWhateverAPollComesTo) {
     Tick(50);
     EXPECT_EQ(Macros::FormLogin().Progress(), 0);

@@ -1,6 +1,7 @@
 #include "runtime/Phrases.h"
 
 #include "backend/RuntimeItems.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "support/TestWorld.h"
@@ -47,6 +48,18 @@ TEST_F(PhrasesTest, SpeaksEnglishWhenALanguageHasNoFile) {
     EXPECT_EQ(phrases[Phrase(0)], "zero");
     EXPECT_EQ(Events(), std::vector{AppEvent::PhrasesNotLoaded});
     EXPECT_EQ(raised, 1);
+}
+
+TEST_F(PhrasesTest, SetTheColonAsTheLanguageDoes) {
+    Write("en", "Name\n");
+    Write("fr", "Nom\n");
+    Phrases phrases;
+    phrases.Load("fr");
+    EXPECT_EQ(Literals::LabelSeparator, QStringView(u"\u00a0: "));
+    EXPECT_EQ(Literals::LabelEnd, QStringView(u"\u00a0:"));
+    phrases.Load("en");
+    EXPECT_EQ(Literals::LabelSeparator, QStringView(u": "));
+    EXPECT_EQ(Literals::LabelEnd, QStringView(u":"));
 }
 
 TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOne) {
