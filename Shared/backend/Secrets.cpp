@@ -8,7 +8,8 @@ namespace {
 
 /// NAME stands for the name of something secret.
 QRegularExpression Pattern(const char* text) {
-    const auto name = QStringLiteral(R"([\w.-]*(?:token|handle|passw(?:or)?d|secret|authcode|key))");
+    const auto name =
+        QStringLiteral(R"([\w.-]*(?:token|handle|passw(?:or)?d|secret|authcode|authorization|cookie|key))");
     return QRegularExpression(QString::fromLatin1(text).replace("NAME", name),
                               QRegularExpression::CaseInsensitiveOption
                                   | QRegularExpression::DotMatchesEverythingOption);

@@ -2,7 +2,7 @@
 #include "runtime/Dbs.h"
 #include "submission/Reviews.h"
 
-#include <QFile>
+#include <QDir>
 
 namespace Velmora {
 
@@ -55,8 +55,10 @@ QString Asset::RasterPath() const {
 bool Asset::PhysicalUploadFilesFound() const {
     const QString file = FilePath();
     const QString raster = RasterPath();
-    return (!file.isEmpty() || !raster.isEmpty()) && (file.isEmpty() || QFile::exists(file))
-           && (raster.isEmpty() || QFile::exists(raster));
+    // The portal gives only a name, which any file in the working directory may have.
+    const auto isThere = [](const QString& path) { return QDir::isAbsolutePath(path) && QFile::exists(path); };
+    return (!file.isEmpty() || !raster.isEmpty()) && (file.isEmpty() || isThere(file))
+           && (raster.isEmpty() || isThere(raster));
 }
 
 void Asset::DeleteFullResFiles() const {

@@ -18,6 +18,8 @@ TEST(Secrets, StayOnThisMachine) {
         {R"({"keywords":["sea"],"keyword":"sky","tokens":3})", R"({"keywords":["sea"],"keyword":"sky","tokens":3})"},
         {"Authorization: Bearer a.b\r\nAccept: */*\r\nSet-Cookie: s=1; Path=/\r\nCookie: s=1",
          "Authorization: …\r\nAccept: */*\r\nSet-Cookie: …\r\nCookie: …"},
+        {R"({"headers":{"X-Storage-Authorization":"s1","Authorization":"s2","Set-Cookie":"s3"},"author":"ada"})",
+         R"({"headers":{"X-Storage-Authorization":"…","Authorization":"…","Set-Cookie":"…"},"author":"ada"})"},
         {"{Authorization=AWS4 k/1, Signature=2} 403", "{Authorization=…} 403"},
         {"Api-Key: k1", "Api-Key: …"},
         {"user=ada&password=p%20w&keyword=sea", "user=ada&password=…&keyword=sea"},
