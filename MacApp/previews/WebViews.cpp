@@ -6,6 +6,7 @@
 #include "settings/ViewSections.h"
 
 #include <QGuiApplication>
+#include <QLoggingCategory>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 
@@ -18,6 +19,8 @@ namespace {
 WebViews* instance = nullptr;
 
 void PrepareEngine() {
+    // Else it prints its graphics settings at each start.
+    QLoggingCategory::setFilterRules(QStringLiteral("qt.webenginecontext.info=false"));
     // The engine refuses to start in its sandbox as root.
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
