@@ -177,6 +177,7 @@ void NSVLTableView::RestoreSelection(const Selection& selection) {
     // The only way to set Qt's anchor.
     setCurrentIndex(cell(selection.anchor));
     SelectRuns(selection.runs);
+    runs_ = selection.runs;
     selectionModel()->setCurrentIndex(cell(selection.current), QItemSelectionModel::NoUpdate);
     setAutoScroll(true);
 }
