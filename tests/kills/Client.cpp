@@ -87,7 +87,7 @@ const Client::Photos& Client::All() {
     return photos;
 }
 
-void Client::Open(const QString& folder) {
+void Client::Place(const QString& folder) {
     auto& here = Env::Current();
     here = {};
     here.RootPath = folder;
@@ -96,6 +96,10 @@ void Client::Open(const QString& folder) {
     here.OsVersion = "Test 1.0";
     here.SoftVersion = QVersionNumber{1, 0, 0, 0};
     here.Platform = std::make_shared<TestPlatform>();
+}
+
+void Client::Open(const QString& folder) {
+    Place(folder);
     Await(Env::Start());
     Await(Dbs::UnpersistFromFileAsync());
 }

@@ -22,6 +22,9 @@ int Begin(const QStringList& arguments);
 /// Starts again on the same data, queues, uploads and syncs what there is, and quits.
 int Finish(const QStringList& arguments);
 
+/// Tells this process where the program and its data are.
+void Place(const QString& folder);
+
 /// Opens the catalogue of that folder.
 void Open(const QString& folder);
 

@@ -18,6 +18,7 @@ public:
             QTcpSocket* near = server_.nextPendingConnection();
             auto* far = new QTcpSocket(near);
             far->connectToHost(QHostAddress::LocalHost, target_);
+            far->waitForConnected();
             for (const auto& [from, to] : {std::pair{near, far}, {far, near}}) {
                 QObject::connect(from, &QTcpSocket::readyRead, [from, to] { to->write(from->readAll()); });
                 QObject::connect(from, &QTcpSocket::disconnected, to, &QTcpSocket::disconnectFromHost);

@@ -25,12 +25,14 @@ namespace Velmora {
 namespace {
 
 /// Each request takes so long, or an upload would be over before the first save.
-constexpr int LatencyMs = 10;
+constexpr int LatencyMs = 20;
 constexpr int LongestRunSeconds = 120;
 
 class Trial {
 public:
     Trial() {
+        Client::Place(folder_.path());
+        agency_.Deploy();
         agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 2, Verdict::Revise);
         const auto grant = agency_.The<SignInRelay>()->Admit(AgencySite::Lumbre);
         arguments_ = {folder_.path(), agency_.Address(), grant.key, grant.handle};
