@@ -65,6 +65,8 @@ void AddPhotos(const QString& folder) {
         const QByteArray file = (isLong ? Noise(6'000'000) : QByteArray()) + title.toUtf8();
         const auto asset = AddAsset(number % 3 ? *unknown : *known, title, file);
         asset->SetFileOrigPath(folder + '/' + title + ".jpg");
+        for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
+            WriteFile(asset->GetImagePath(size), "picture");
         if (number % 2)
             WriteFile(asset->FileOrigPath(), file);
         Cover(asset, names, releases);
