@@ -10,8 +10,6 @@ namespace Velmora {
 
 namespace {
 
-constexpr auto Api = "/portal/api/";
-
 /// Whether a message has come to its end.
 bool IsWhole(QIODevice& device) {
     static const QRegularExpression length(R"(Content-Length: (\d+))", QRegularExpression::CaseInsensitiveOption);
@@ -24,8 +22,8 @@ bool IsWhole(QIODevice& device) {
 } // namespace
 
 QString HeldLine::Request::Name() const {
-    QString name = QString(bytes.left(bytes.indexOf(" HTTP"))).section('?', 0, 0);
-    return name.contains(Api) ? name.remove(Api) : name.remove('/' + name.section('/', 0, 0));
+    static const QRegularExpression root(" /(portal/api/)?");
+    return QString(bytes.left(bytes.indexOf(" HTTP"))).section('?', 0, 0).replace(root, " ");
 }
 
 HeldLine::HeldLine(AgencyServer& agency) {

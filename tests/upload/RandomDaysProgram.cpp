@@ -46,6 +46,8 @@ RandomDays::RandomDays() {
     Open();
     SignIn(agency_);
     line_.Deploy();
+    // The stand-in would have to look for a picture in files that have none.
+    agency_.Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     using enum AdminFlag;

@@ -1,6 +1,8 @@
 // A play that goes wrong is cut down to the steps that matter, and told.
 //
-//     SEEDS=1-500 upload_tests --gtest_filter='RandomDays.*'      SHRINK=no only counts
+//     SEEDS=1-500 upload_tests --gtest_filter='RandomDays.*'
+//
+// SHRINK=no leaves it as it is, and STORY=yes tells of each play. tests/upload/play plays them side by side.
 
 #include "upload/RandomDays.h"
 
@@ -17,7 +19,8 @@ Plan PlanOf(quint32 seed) {
     QRandomGenerator random(seed);
     std::vector<Act> acts{Upload, Sync, Review, Title};
     for (int act = 0; act < int(Count); ++act)
-        acts.insert(acts.end(), random.bounded(2) * (1 + random.bounded(4)), Act(act));
+        if (Act(act) != CloseBatch)
+            acts.insert(acts.end(), random.bounded(2) * (1 + random.bounded(4)), Act(act));
     const int works = 3 + random.bounded(4);
     const bool isNoisy = random.bounded(2);
     Plan plan;
@@ -36,7 +39,7 @@ Plan PlanOf(quint32 seed) {
     };
     const std::function<void(Act, bool)> addRun = [&](Act run, bool isWithinOther) {
         add(45, Title, 0);
-        add(70, run == Upload ? Queue : Review);
+        add(70, run == Sync ? Review : random.bounded(3) ? Queue : QueueAll);
         add(80, run);
         for (int stops = random.bounded(3) + isWithinOther; stops > 0; --stops) {
             add(100, RunTo, stopOf(run));
@@ -50,6 +53,7 @@ Plan PlanOf(quint32 seed) {
     };
     add(40, Setting, 0);
     add(40, Setting, 2);
+    const int closing = random.bounded(40);
     // A day brings one work once round, with all kinds of things in between.
     for (int day = 0; day < 12; ++day) {
         work = random.bounded(3) ? work : random.bounded(works);
@@ -57,6 +61,8 @@ Plan PlanOf(quint32 seed) {
         add(25, Release);
         addRun(Upload, false);
         addRun(Sync, false);
+        if (day == closing)
+            add(100, CloseBatch);
     }
     return plan;
 }
@@ -96,6 +102,8 @@ TEST(RandomDays, NothingWrongIsSubmittedAndNothingIsLost) {
         requests += days->requests;
         disturbed += days->disturbed;
         submissions += days->submissions;
+        if (qEnvironmentVariableIsSet("STORY"))
+            std::cout << "Seed " << seed << "\n  " << qPrintable(days->story.join("\n  ")) << '\n';
         if (!violation)
             continue;
         QString story;

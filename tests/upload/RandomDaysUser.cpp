@@ -304,18 +304,18 @@ QString RandomDays::CloseBatch() {
 /// As the dialog of a release does. Now and then it is left without a date of birth, as a new one is.
 QString RandomDays::Correct(int how) {
     const auto copy = std::make_shared<Release>(*Dbs::Releases()[releases_[1]]);
+    const bool isEnhancement = how % 4 == 2, isNew = how % 8 == 3;
     copy->Change([&](ReleaseFields& f) {
         f.Type = ReleaseType::Model;
-        if (how % 4 != 2)
-            f.BirthDate = how % 4 == 3 ? std::nullopt : std::optional(DateTime(1900 + ++names_ % 100, 3, 14));
-        if (how % 4 == 2 || f.Enhanced == ReleaseEnhanced::NotAnswered)
+        if (!isEnhancement)
+            f.BirthDate = isNew ? std::nullopt : std::optional(DateTime(1900 + ++names_ % 100, 3, 14));
+        if (isEnhancement || f.Enhanced == ReleaseEnhanced::NotAnswered)
             f.Enhanced = f.Enhanced == ReleaseEnhanced::No ? ReleaseEnhanced::Yes : ReleaseEnhanced::No;
     });
     Dbs::Releases().AddOrUpdate(copy);
-    return QStringLiteral("Anna: ")
-           + (how % 4 == 2   ? "correct \"enhanced\""
-              : how % 4 == 3 ? "no date of birth"
-                             : "correct date of birth");
+    return isEnhancement ? "Anna: correct \"enhanced\""
+           : isNew       ? "Anna: no date of birth"
+                         : "Anna: correct date of birth";
 }
 
 /// The user mends what has errors and sends all that can be sent, until nothing changes any more.
