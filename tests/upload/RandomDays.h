@@ -11,7 +11,7 @@ namespace Velmora {
 
 // clang-format off
 enum class Act {
-    Add, Title, Description, Keyword, Release, Replace, Queue, Unqueue, Move, Delete, Restore, Review, // of one work
+    Add, Title, Description, Keyword, Release, Replace, Ready, Queue, Unqueue, Move, Delete, Restore, Review, // of one work
     Correct, Undo, Setting, QueueAll, CloseBatch, Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
     Count
 };

@@ -39,7 +39,7 @@ Plan PlanOf(quint32 seed) {
     };
     const std::function<void(Act, bool)> addRun = [&](Act run, bool isWithinOther) {
         add(45, Title, 0);
-        add(70, run == Sync ? Review : random.bounded(3) ? Queue : QueueAll);
+        add(80, run == Sync ? Review : std::array{Ready, Ready, Queue, QueueAll}[random.bounded(4)]);
         add(80, run);
         for (int stops = random.bounded(3) + isWithinOther; stops > 0; --stops) {
             add(100, RunTo, stopOf(run));

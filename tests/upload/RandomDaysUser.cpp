@@ -104,6 +104,9 @@ QString RandomDays::DoToWork(const Step& step) {
     }
     case Act::Replace:
         return Replace(step.work);
+    case Act::Ready:
+        MakeReady(step.work, false);
+        return "mended where it has errors, and queued";
     case Act::Queue:
         if (!Allows(AssetGridCommand::QueueUpload, asset) || AssetGrid::ExecQueueUpload(one) == 0)
             return {};
