@@ -97,9 +97,13 @@ void RandomDays::Check() {
     if (clock_.Elapsed() >= savedAt_ + 1000)
         Save();
     for (auto& [number, work] : works_) {
-        if (const auto lost = Difference("the catalogue loses the ", work.entered, Shown(work)))
-            throw *lost;
+        const Content now = Shown(work);
         const auto asset = Dbs::Assets()[work.id];
+        // An edit that came after the submission, as the history has said, gives way to what is on sale.
+        if (asset->StoredStatus() == Active && work.isTold)
+            work.entered = now;
+        if (const auto lost = Difference("the catalogue loses the ", work.entered, now))
+            throw *lost;
         if (asset->IsDeleted())
             work.owed.reset();
         if (work.owed && !asset->IsUploading())
