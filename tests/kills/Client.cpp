@@ -13,6 +13,7 @@
 #include "undo/UndoAssetField.h"
 #include "undo/UndoAssetReleases.h"
 #include "undo/UndoHandler.h"
+#include "upload/Attempts.h"
 #include "upload/Macro_UploadAssets.h"
 
 #include <iostream>
@@ -121,7 +122,8 @@ int Client::Begin(const QStringList& arguments) {
     Await(Dbs::PersistIfDirtyAsync(true));
     std::cout << "ready" << std::endl;
     std::cin.get();
-    Await(Macros::UploadAssets().UploadAsync());
+    // When the line is dead from the start, it throws.
+    Await(FailureOf(Macros::UploadAssets().UploadAsync()));
     std::cout << "done" << std::endl;
     return QCoreApplication::exec();
 }
