@@ -126,7 +126,7 @@ private:
     std::array<QUuid, 2> releases_;
     std::map<int, Work> works_;
     std::map<int, AssetStatus> statuses_;
-    /// The contributions of what was deleted or moved, and the names of its files.
+    /// The contributions of what was deleted or moved, and the names of files that no work has any more.
     QSet<QString> givenUp_;
     /// Only a crash would miss the save of every second.
     bool saves_ = false;

@@ -156,10 +156,14 @@ void RandomDays::CheckThePortal() {
     QSet<QString> known = givenUp_;
     for (const auto& [number, work] : works_)
         known << Dbs::Assets()[work.id]->KRTID();
-    for (const PortalContribution& held : agency_.The<Portal>()->Contributions()) {
+    const auto portal = agency_.The<Portal>();
+    for (const PortalContribution& held : portal->Contributions()) {
         const bool isBlank = !held.hasFile && !held.hasRaster && held.timesSubmitted == 0;
         const QString name = held.fields["file_name"].toString();
-        if (!known.contains(held.id) && !(isBlank && givenUp_.contains(name)))
+        // Where the answer to its creation was lost, its file's name is all that tells whose it is. In a closed batch
+        // nothing can be deleted.
+        const bool mayStay = isBlank && (givenUp_.contains(name) || portal->BatchOf(held.id).closed);
+        if (!known.contains(held.id) && !mayStay)
             throw Violation{isBlank ? "a blank contribution is left behind" : "a contribution doubles",
                             held.id + ' ' + name};
     }

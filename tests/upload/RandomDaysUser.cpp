@@ -224,6 +224,7 @@ QString RandomDays::Replace(int number) {
     static const QByteArray jpeg = PlainPicture();
     const QString name = Fresh(number);
     WriteFile(Folder(name + ".jpg"), jpeg + name.toUtf8());
+    givenUp_ << asset->FileOrigName();
     Macros::ReImportAsset().Request(work.id, Folder(name + ".jpg"));
     Settle();
     if (Dbs::History().AsList().back()->Failed)
