@@ -99,9 +99,11 @@ void RandomDays::Check() {
     for (auto& [number, work] : works_) {
         const Content now = Shown(work);
         const auto asset = Dbs::Assets()[work.id];
-        // An edit that came after the submission, as the history has said, gives way to what is on sale.
-        if (asset->StoredStatus() == Active && work.isTold)
-            work.entered = now;
+        // What was edited too late for the submission, as the history has said, gives way to what is on sale.
+        if (asset->StoredStatus() == Active)
+            for (const char* part : {"title", "description", "keywords"})
+                if (now[part] != work.entered[part] && now[part] == Held(*OnPortal(asset->KRTID()))[part])
+                    work.entered[part] = now[part];
         if (const auto lost = Difference("the catalogue loses the ", work.entered, now))
             throw *lost;
         if (asset->IsDeleted())
