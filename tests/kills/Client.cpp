@@ -27,9 +27,7 @@ namespace {
 using Assets = std::vector<std::shared_ptr<Asset>>;
 
 void QueueAll() {
-    for (const auto& asset : Dbs::Assets().AsList())
-        if (AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {asset}).IsAllowed)
-            AssetGrid::ExecQueueUpload({asset});
+    Await(AssetGrid::ExecQueueUpload(Select(Dbs::Assets().AsList())));
 }
 
 void Cover(const std::shared_ptr<Asset>& asset, const QStringList& names, const std::map<QString, QUuid>& releases) {

@@ -108,12 +108,19 @@ QString RandomDays::DoToWork(const Step& step) {
         MakeReady(step.work, false);
         return "mended where it has errors, and queued";
     case Act::Queue:
-        if (!Allows(AssetGridCommand::QueueUpload, asset) || AssetGrid::ExecQueueUpload(one) == 0)
+        if (!Allows(AssetGridCommand::QueueUpload, asset))
+            return {};
+        Await(AssetGrid::ExecQueueUpload(Select(one)));
+        if (!asset->IsInQueue())
             return {};
         work.isWanted = work.seen == work.submissions;
         return "queue";
     case Act::Unqueue:
-        return If(AssetGrid::ExecUnqueueUpload(one) > 0, "unqueue", [&] { work.isWanted = false; });
+        if (!asset->AllowMoveToNew())
+            return {};
+        Await(AssetGrid::ExecUnqueueUpload(Select(one)));
+        work.isWanted = false;
+        return "unqueue";
     case Act::Move:
         return MoveToOtherBatch(work);
     case Act::Delete:
