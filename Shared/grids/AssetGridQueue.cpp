@@ -23,7 +23,7 @@ void Warn(const QStringList& lines) {
 Task<QSet<QUuid>> FindWithoutFiles(Selected<Asset> assets) {
     std::vector<std::shared_ptr<const AssetFields>> local;
     co_await ForEachInTurns(assets, [&](const auto& asset) {
-        if (IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Ready}))
+        if (asset->IsLocal())
             local.push_back(asset->Shared());
     });
     co_return co_await OnPool([local = std::move(local)] {

@@ -166,7 +166,7 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetShootDate(ShootDate());
     asset.SetContentWarnings(ContentWarnings());
     asset.SetRawUploadedAt(submitted_at ? SubmittedAt() : CreatedAt());
-    asset.SetRevisedSubmission(Status() == AssetStatus::Revise ? SubmittedAt() : std::nullopt);
+    asset.SetRevisedSubmission(asset.StoredStatus() == AssetStatus::Revise ? SubmittedAt() : std::nullopt);
     asset.SetKRTUpdatedAt(UpdatedAt());
     asset.SetKRTPublishedAt(PublishedAt());
     asset.SetViewsIndication(ViewsIndication());
