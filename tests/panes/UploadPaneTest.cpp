@@ -92,7 +92,8 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
     EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "uploadProgress").isVisible(); })) << "the strip is gone";
     Press("upload");
-    ASSERT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::Canceled)));
+    ASSERT_TRUE(RunUntil([] { return !Macros::UploadAssets().Running(); }));
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::Canceled)));
     EXPECT_TRUE(strip.isHidden());
     EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
 
