@@ -42,8 +42,8 @@ protected:
     void Attach();
     void Detach();
 
-    /// The table takes memory for all its rows in one go. The first touch of each page is what costs time, so the pool
-    /// touches some for it.
+    /// Qt's header of the rows takes memory for all of them in one go: 8 bytes a row, and room to grow. The first touch
+    /// of each page is what costs time, so the pool touches as much for it. `bench/run sales-open-hold` tells.
     static Task<> PrepareMemoryFor(size_t rows);
 
     /// The columns that the header menu offers.
