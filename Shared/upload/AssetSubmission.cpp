@@ -121,6 +121,8 @@ void AssetSubmission::RequireFit() const {
     // One of its releases may have got the error.
     if (!asset_.IsInQueue() || asset_.HasErrors())
         throw APIFatalException(Env::rsc(Phrase::AssetLeftQueueMeanwhile));
+    if (asset_.ReImported())
+        throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
 }
 
 Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
