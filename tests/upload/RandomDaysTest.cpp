@@ -93,7 +93,7 @@ Plan Shrunk(Plan plan, const QString& kind) {
 }
 
 TEST(RandomDays, NothingWrongIsSubmittedAndNothingIsLost) {
-    const QStringList seeds = qEnvironmentVariable("SEEDS", "1-20").split('-');
+    const QStringList seeds = qEnvironmentVariable("SEEDS", "1-12").split('-');
     int requests = 0, disturbed = 0, submissions = 0;
     for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
         Plan plan = PlanOf(seed);

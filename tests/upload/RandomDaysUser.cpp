@@ -63,9 +63,14 @@ bool RandomDays::Take(const Step& step) {
     story[place] = step.act > Act::Review ? done : Tag(step.work) + ": " + done;
     if (step.act < Act::Upload) {
         Settle();
-        for (auto& [number, work] : works_)
-            if (const Content now = Shown(work); std::exchange(work.entered, now) != now)
+        for (auto& [number, work] : works_) {
+            const Content now = Shown(work);
+            Content before = std::exchange(work.entered, now);
+            // That a release was corrected is no edit of the work.
+            before["release data"] = now["release data"];
+            if (before != now)
                 work.isTold = false;
+        }
         Save();
     }
     Check();
