@@ -9,6 +9,7 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
 #include "settings/Options.h"
 
 #include <QFileInfo>
@@ -166,6 +167,8 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
     for (const QUuid& id : ids)
         if (const Item statement = (*this)[id])
             Remove(statement);
+    // The next start may find some of their sales, which is no damage.
+    Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveOfStatements(ids);
     // Until the catalogue is saved, the next start may still find the statements in it.
     co_await Dbs::PersistIfDirtyAsync(true);

@@ -36,9 +36,12 @@ NotSigned::NotSigned(const QString& address)
 
 Task<> DownloadSigned(QString address, QString path, std::stop_token stop) {
     const HttpClient client({.timeout = std::nullopt});
-    (co_await client.Send({.address = address, .saveTo = path}, stop)).RequireSuccess();
-    // Whatever comes in place of a signature is none.
+    // Whatever comes in place of a signature is none. The file may be large, and without one it is of no use.
+    constexpr qsizetype SignatureSize = 64;
     const auto signature = QByteArray::fromBase64((co_await client.Send({.address = address + ".sig"}, stop)).body);
+    if (signature.size() != SignatureSize)
+        throw NotSigned(address);
+    (co_await client.Send({.address = address, .saveTo = path}, stop)).RequireSuccess();
     const auto key = QByteArray::fromBase64(Deployment::Current().keys.UpdatePublicKey.toLatin1());
     co_await OnPool([=] {
         if (IsSignedBy(path, signature, key))

@@ -58,17 +58,23 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
     else
         order = backwards();
     auto values = Dbs::Assets().Values();
+    std::vector<QUuid> gone;
     Turns turns;
     for (const QUuid& id : order) {
         if (ids.size() > FewAssets && turns.IsOver())
             co_await turns.Next();
-        if (const auto asset = Dbs::Assets()[id])
+        const auto asset = Dbs::Assets()[id];
+        // Its upload may have begun since the user was asked.
+        if (asset && !asset->AllowDelete())
+            continue;
+        if (asset)
             Dbs::Assets().Remove(asset);
+        gone.push_back(id);
     }
     if (ids.size() > FewAssets)
         Forget(FreeLater(std::move(values)));
-    Forget(OnPool([order = std::move(order)] {
-        for (const QUuid& id : order)
+    Forget(OnPool([gone = std::move(gone)] {
+        for (const QUuid& id : gone)
             for (const auto& [type, name] : EnumMembers<ImgType>)
                 Img::DeleteAll(id, type);
     }));

@@ -73,7 +73,7 @@ const std::vector<ColumnReader<Batch>>& Columns<Batch>::All() {
             {ID::BatchReviewedCount, Show<&BatchFields::ReviewedCount>},
             {ID::BatchRevisableCount, Show<&BatchFields::RevisableCount>},
             {ID::BatchLocalAssetCount, Show<&Batch::LocalAssetCount>},
-            {ID::BatchCreatedAt, Show<&Batch::CreatedAt>},
+            {ID::BatchCreatedAt, [](const Batch& b) { return ShownValue(b.CreatedAt().ToLocal()); }},
             {ID::BatchUpdatedAt, Show<&BatchFields::UpdatedAt>},
             {ID::BatchRecentViewsStr, CountFigure<&Sum::RecentViews>},
             {ID::BatchViewChangesStr, ChangeFigure<&Sum::ViewChanges>},

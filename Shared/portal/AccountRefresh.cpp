@@ -18,8 +18,13 @@ namespace Velmora {
 
 namespace {
 
-/// Whether the account holds anything that a sync with somebody else's work would mix up.
-bool HoldsWork() {
+/// Whether the account holds anything that a sync with this user's work would mix up.
+bool HoldsWorkOfAnother(const KRT_UserAccount& user) {
+    const AdminFields& owner = Dbs::Admin().Data();
+    // Whoever has the same name there is the same, should the portal ever number its users anew.
+    if (owner.UserID.isEmpty() || owner.UserID == user.id
+        || (!owner.UserName.isEmpty() && owner.UserName == user.username))
+        return false;
     bool isOnPortal = false;
     for (const auto& batch : Dbs::Batches())
         isOnPortal |= batch->IsOnKRT();
@@ -40,15 +45,15 @@ Task<bool> RefreshUserDataAsync(std::stop_token stop) {
         // An empty answer must not wipe the account.
         if (user.id.isEmpty())
             throw APIParseException(nullptr);
-        const KRT_UserAccount account = co_await KRTCmd::GetAccountAsync(user.id, stop);
-        if (account.domain.isEmpty())
-            throw APIParseException(nullptr);
-        if (const QString& owner = Dbs::Admin().Data().UserID; !owner.isEmpty() && owner != user.id && HoldsWork()) {
+        if (HoldsWorkOfAnother(user)) {
             SignOut();
             Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AccountOfAnotherContributor, user.username),
                                             AlertStyle::Warning);
             co_return false;
         }
+        const KRT_UserAccount account = co_await KRTCmd::GetAccountAsync(user.id, stop);
+        if (account.domain.isEmpty())
+            throw APIParseException(nullptr);
         ReadFromKRT(Dbs::Admin(), user, account);
         co_return true;
     } catch (const std::exception&) {

@@ -68,7 +68,8 @@ void KRT::SetApiKeyHeader(const QString& key) {
 }
 
 void KRT::RefuseForeignAnswer(const HttpResponse& answer) {
-    if (answer.body.trimmed().isEmpty())
+    // A few plain words are no page, whatever they say.
+    if (!answer.body.contains('<'))
         return;
     try {
         Json::Read<JsonValue>(answer.body);

@@ -140,16 +140,12 @@ QString Preview::Count(qint64 number) {
     return QLocale().toString(number);
 }
 
-static DateTime InLocalTime(const DateTime& date) {
-    return date.GetKind() == DateTime::Kind::Utc ? date.ToLocal() : date;
-}
-
 QString Preview::ConstructDateOnly(const std::optional<DateTime>& date) {
-    return date ? Util::GetSmartDateString(InLocalTime(*date)) : Literals::MissingValue.toString();
+    return date ? Util::GetSmartDateString(date) : Literals::MissingValue.toString();
 }
 
 QString Preview::ConstructDate(const std::optional<DateTime>& date) {
-    return date ? Util::GetSmartDateTimeString(InLocalTime(*date)) : Literals::MissingValue.toString();
+    return date ? Util::GetSmartDateTimeString(date) : Literals::MissingValue.toString();
 }
 
 Html Preview::Icon(QStringView name, const Html& title) {

@@ -41,7 +41,7 @@ struct StatsData {
     }
 };
 
-/// A date as the page counts: January is 0.
+/// A date as the page counts: January is 0. It is the user's own day, as in the lists.
 struct Day {
     int year = 0;
     int month = 0;
@@ -49,7 +49,13 @@ struct Day {
 
     Day() = default;
 
-    explicit Day(DateTime date) : year(date.Year()), month(date.Month() - 1), day(date.Day()) {}
+    explicit Day(DateTime date) {
+        if (date.GetKind() == DateTime::Kind::Utc)
+            date = date.ToLocal();
+        year = date.Year();
+        month = date.Month() - 1;
+        day = date.Day();
+    }
 };
 
 /// Numbers the values of a 16-bit code in the order in which they are met.

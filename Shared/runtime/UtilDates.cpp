@@ -16,6 +16,11 @@ bool IsComplete(const QString& datePattern) {
     return datePattern.contains(u'y') && datePattern.contains(u'M') && datePattern.contains(u'd');
 }
 
+/// People read times in their own zone. One of unspecified kind may be a mere day, which has none.
+DateTime InLocalTime(const DateTime& value) {
+    return value.GetKind() == DateTime::Kind::Utc ? value.ToLocal() : value;
+}
+
 QString ShowDate(const DateTime& value) {
     static const QRegularExpression shortYear(QStringLiteral("(?<!y)yy(?!y)"));
     const QLocale locale;
@@ -48,14 +53,15 @@ QString Util::GetDatePatternWithoutWeekday(const QLocale& locale) {
 }
 
 QString Util::GetSmartDateString(const std::optional<DateTime>& value) {
-    return value && !value->IsEmpty() ? ShowDate(*value) : QString();
+    return value && !value->IsEmpty() ? ShowDate(InLocalTime(*value)) : QString();
 }
 
 QString Util::GetSmartDateTimeString(const std::optional<DateTime>& value) {
     if (!value || value->IsEmpty())
         return {};
-    const QTime time(value->Hour(), value->Minute(), value->Second());
-    return ShowDate(*value) + ' ' + QLocale().toString(time, QLocale::ShortFormat);
+    const DateTime shown = InLocalTime(*value);
+    const QTime time(shown.Hour(), shown.Minute(), shown.Second());
+    return ShowDate(shown) + ' ' + QLocale().toString(time, QLocale::ShortFormat);
 }
 
 quint16 Util::DateToEpochDays(const std::optional<DateTime>& value) {
@@ -68,7 +74,7 @@ std::optional<DateTime> Util::EpochDaysToDate(quint16 days) {
 }
 
 int Util::MonthsSince2000(const DateTime& value) {
-    const QDate date = value.Date();
+    const QDate date = InLocalTime(value).Date();
     return std::max((date.year() - 2000) * 12 + date.month() - 1, 0);
 }
 

@@ -9,10 +9,13 @@ namespace Velmora {
 
 namespace {
 
-/// The batch goes last, or a save in between would keep assets without one. Files may still come in meanwhile.
+/// The batch goes last, or a save in between would keep assets without one. Files may still come in meanwhile, and with
+/// an asset whose upload has begun the batch stays.
 Task<> DeleteWithAssets(QUuid id) {
     QSet<QUuid> deleted;
     while (const auto batch = Dbs::Batches()[id]) {
+        if (!batch->AllowDelete())
+            break;
         if (batch->AssetIDs().isEmpty() || batch->AssetIDs() == deleted) {
             Dbs::Batches().Remove(batch);
             break;

@@ -130,6 +130,16 @@ TEST_F(RoyaltiesSurviveTest, AfterADamagedFileEachStatementHasItsSalesOrIsNamed)
     EXPECT_EQ(CountOf(AppEvent::RecordDamaged), told + 1);
 }
 
+TEST_F(RoyaltiesSurviveTest, AnEndInTheMiddleOfADeletionIsNoDamage) {
+    Import(2);
+    Await((*Dbs::Statements().begin())->Delete());
+    ASSERT_TRUE(QFile::remove(File("Sales.db")) && QFile::rename(File("Sales.db.old"), File("Sales.db")));
+    Start();
+    EXPECT_EQ(Dbs::Sales().Count(), 0);
+    EXPECT_EQ(CountOf(AppEvent::RecordsRefused), 1);
+    EXPECT_EQ(CountOf(AppEvent::RecordDamaged), 0);
+}
+
 /// The program that the next test kills.
 TEST_F(RoyaltiesSurviveTest, DISABLED_Victim) {
     std::fputs("!", stderr);

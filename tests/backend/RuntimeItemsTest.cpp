@@ -91,10 +91,17 @@ TEST_F(RuntimeItemsTest, RunNoVideoToolOnTheWordOfTheStoreAlone) {
     AllowVideo();
     // Whoever can write there can also write its digest into the index.
     Offer("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
-    agency_.Answer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()});
+    agency_.Answer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()}, 1);
     Update();
     EXPECT_EQ(Files(), QStringList("ffmpeg-1"));
     EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 1);
+
+    // Each start would fetch it in vain.
+    const int requests = agency_.CountOf("blob/runtime/");
+    agency_.Answer("blob/runtime/ffpl-2.sig", {.status = 404}, 1);
+    Update();
+    EXPECT_EQ(agency_.CountOf("blob/runtime/"), requests + 1);
+    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 2);
 }
 
 TEST_F(RuntimeItemsTest, BringNoVideoToolsBeforeAnybodySignedIn) {

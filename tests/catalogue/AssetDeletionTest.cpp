@@ -1,11 +1,15 @@
 #include "catalogue/AssetDeletion.h"
 
 #include "catalogue/Assets.h"
+#include "media/Img.h"
 #include "runtime/Dbs.h"
+#include "store/RootFiles.h"
 #include "submission/Batches.h"
 #include "submission/Reasons.h"
 #include "submission/Reviews.h"
 #include "support/TestWorld.h"
+
+#include <QDir>
 
 namespace Velmora {
 
@@ -51,6 +55,22 @@ TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
     EXPECT_EQ(Dbs::Reviews().AsList(), std::vector{shared});
     EXPECT_EQ(shared->AssetIDs(), std::vector{other->ID()});
     EXPECT_EQ(Dbs::Reasons().Count(), 1);
+}
+
+TEST_F(AssetDeletionTest, AnUploadThatBeginsMeanwhileKeepsItsAssetAndBatch) {
+    for (int i = 0; i < 2 * FewAssets; ++i)
+        AddTo(*batch);
+    const auto asset = AddTo(*batch);
+    const QString picture = Img::GetFilePathForImage(ImgSize::Large, asset->ID(), ImgType::jpg);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(picture).path()));
+    WriteFileWhole(picture, "picture");
+    batch->Delete();
+    ASSERT_TRUE(asset->IsStored());
+    asset->SetCoreUploadPercentage(1);
+    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 1; }));
+    EndWork();
+    EXPECT_EQ(asset->Batch(), batch);
+    EXPECT_TRUE(QFile::exists(picture));
 }
 
 } // namespace

@@ -73,8 +73,10 @@ TEST_F(KRTCmdTest, AMessageInPlaceOfAListIsTold) {
 
 TEST_F(KRTCmdTest, AWebPageIsNoSuccess) {
     const auto asset = AssetInBatchOnPortal();
-    agency_.Answer("portal/api/", {.status = 204});
-    EXPECT_FALSE(FailureOf(KRTCmd::SubmitContributionAsync(*asset, {})));
+    for (const char* nothingToTell : {"", " ", "OK", "null", R"({"note":"<b>Done</b>"})"}) {
+        agency_.Answer("portal/api/", {.body = nothingToTell});
+        EXPECT_FALSE(FailureOf(KRTCmd::SubmitContributionAsync(*asset, {}))) << nothingToTell;
+    }
     agency_.Answer("portal/api/", AgencyAnswer::Html("<!doctype html><title>Welcome</title>"));
     EXPECT_TRUE(FailureOf(KRTCmd::SubmitContributionAsync(*asset, {})));
     EXPECT_TRUE(FailureOf(KRTCmd::CreateReleaseAssociation("8", "9", {})));

@@ -119,7 +119,10 @@ TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
     };
     SignIn(agency_, AgencySite::Lumbre);
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    agency_.The<Portal>()->Account(AgencySite::Lumbre).id = "renumbered";
+    EXPECT_TRUE(Await(RefreshUserDataAsync({})));
     const QString owner = Account().UserID;
+    EXPECT_EQ(owner, "renumbered");
     for (int refusals = 1; refusals <= 2; ++refusals) {
         signInAsOther();
         EXPECT_EQ(Platform().alerts.size(), refusals);

@@ -81,6 +81,16 @@ TEST_F(UtilTest, CountsDaysAndMonths) {
     EXPECT_EQ(Util::ValuePerMonth(100, std::nullopt), Decimal());
 }
 
+TEST_F(UtilTest, ShowsTimesInTheUsersZoneAndDaysAsTheyAre) {
+    QLocale::setDefault(QLocale("en_US"));
+    const DateTime evening(2021, 7, 31, 23, 30, 0, 0, DateTime::Kind::Utc);
+    EXPECT_EQ(Util::GetSmartDateString(evening), "8/1/2021");
+    EXPECT_TRUE(Util::GetSmartDateTimeString(evening).startsWith("8/1/2021 1:30"));
+    EXPECT_EQ(Util::MonthsSince2000(evening), Util::MonthsSince2000(DateTime(2021, 8, 1)));
+    EXPECT_EQ(Util::GetSmartDateString(DateTime(2021, 7, 31)), "7/31/2021");
+    QLocale::setDefault(QLocale::c());
+}
+
 TEST_F(UtilTest, KnowsHowDatesAreWrittenWithoutTheirWeekday) {
     const std::pair<const char*, const char*> cases[] = {
         {"en_US", "MMMM d, yyyy"}, {"en_GB", "d MMMM yyyy"},           {"de_DE", "d. MMMM yyyy"},
