@@ -406,6 +406,11 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     VisualSuggestions = std::move(suggestions);
     Contribution = std::move(contribution);
     Memory = std::move(memory);
+    // Nothing else told of an upload that was cut short.
+    if (!stream.Since(39) && !KRTID.isEmpty() && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {
+        Set(AssetFlag::PartlyUploaded, true);
+        Set(AssetFlag::StockDirty, true);
+    }
     return true;
 }
 

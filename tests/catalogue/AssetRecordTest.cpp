@@ -291,6 +291,18 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
     }
 }
 
+TEST(AssetRecord, WhatAnEarlierVersionHadBegunToUploadCountsAsUnsent) {
+    Asset asset = FilledAsset();
+    asset.SetPartlyUploaded(false);
+    asset.SetKRTID("4711");
+    for (const auto [status, isBegun] : {std::pair(AssetStatus::Queued, true), {AssetStatus::ReadySubmit, false}})
+        for (const qint32 format : {38, 39}) {
+            asset.SetStatus(status);
+            const Asset read(std::make_shared<AssetFields>(Read(RecordOf(asset, format), format)));
+            EXPECT_EQ(read.PartlyUploaded() && read.StockDirty(), isBegun && format == 38);
+        }
+}
+
 void WriteList(const QString& path, PersistID format, const std::vector<QByteArray>& records) {
     BinaryWriter to;
     to.WriteInt32(format.value);
