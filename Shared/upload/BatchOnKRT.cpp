@@ -28,19 +28,15 @@ QString KRTIDOf(const QUuid& batchID) {
     return stored ? stored->KRTID() : QString();
 }
 
+/// Without a good file, it takes a place for nothing. What was submitted before may be getting another one.
 bool IsBroken(const KRT_Contribution& contribution) {
-    return contribution.UploadIsInvalid() || !contribution.file_uploaded
-           || (contribution.errors && !contribution.errors->empty());
+    return !contribution.submitted_at && (contribution.UploadIsInvalid() || !contribution.file_uploaded);
 }
 
-/// Its file may be on its way just now, or be the only one there is while the user mends its fields.
+/// Its file may be on its way just now.
 bool IsStillNeeded(const KRT_Contribution& contribution) {
     const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
-    if (!asset)
-        return false;
-    const bool hasGoodFile = contribution.file_uploaded && !contribution.UploadIsInvalid();
-    return asset->IsInQueue() || asset->IsUploading()
-           || (hasGoodFile && !asset->IsDeleted() && !asset->PhysicalUploadFilesFound());
+    return asset && (asset->IsInQueue() || asset->IsUploading());
 }
 
 /// An empty batch like this one, or no ID.

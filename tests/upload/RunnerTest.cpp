@@ -161,22 +161,27 @@ TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
     EXPECT_NO_THROW(OnPortal(*photos[2]));
 }
 
-TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfAFileThatOnlyThePortalHas) {
+TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfAFileOrAReview) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-    const auto photos = AddPhotos(2);
+    const auto photos = AddPhotos(3);
     Upload(photos);
-    WriteFile(photos[1]->LocalCopyFilePath(), "photo");
-    for (int i = 0; i < 98; ++i) {
+    for (int i = 0; i < 97; ++i) {
         const auto portal = ThePortal();
         portal->Add(portal->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
-    const QString faulty = R"({"id": "%1", "status": "open", "file_uploaded": true, "errors": {"caption": ["no"]}})";
-    const QString list = '[' + faulty.arg(photos[0]->KRTID()) + ',' + faulty.arg(photos[1]->KRTID()) + ']';
-    agency_.Answer("portal/api/batches/" + batch_->KRTID() + "/contributions", AgencyAnswer::Json(list.toUtf8()), 1);
+    const QStringList said{R"("file_uploaded": true, "errors": {"caption": ["no"]})",
+                           R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")",
+                           R"("file_uploaded": false)"};
+    QStringList list;
+    for (size_t i = 0; i < photos.size(); ++i)
+        list << QStringLiteral(R"({"id": "%1", "status": "open", %2})").arg(photos[i]->KRTID(), said[qsizetype(i)]);
+    agency_.Answer("portal/api/batches/" + batch_->KRTID() + "/contributions",
+                   AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
 
     Await(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}));
     EXPECT_NO_THROW(OnPortal(*photos[0]));
-    EXPECT_ANY_THROW(OnPortal(*photos[1]));
+    EXPECT_NO_THROW(OnPortal(*photos[1]));
+    EXPECT_ANY_THROW(OnPortal(*photos[2]));
 }
 
 TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
