@@ -205,4 +205,23 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
         asset.SetRasterOrigPath(LastSegment(raster_file_name));
 }
 
+void KRT_Contribution::ReadPortalsOwn(Asset& asset) const {
+    Asset read(asset);
+    ReadAssetFromKRT(read);
+    asset.Change([&from = read.Data()](AssetFields& f) {
+        f.Status = from.Status;
+        f.KRTID = from.KRTID;
+        f.MasterID = from.MasterID;
+        f.LumbreID = from.LumbreID;
+        f.RawLumbreCollection = from.RawLumbreCollection;
+        f.RawUploadedAt = from.RawUploadedAt;
+        f.KRTUpdatedAt = from.KRTUpdatedAt;
+        f.KRTPublishedAt = from.KRTPublishedAt;
+        f.Statistics = from.Statistics;
+        f.Memory = from.Memory;
+        f.Contribution = from.Contribution;
+        f.Set(AssetFlag::TPlusAccepted, from.Has(AssetFlag::TPlusAccepted));
+    });
+}
+
 } // namespace Velmora

@@ -76,6 +76,9 @@ struct KRT_Contribution : KRT_Response {
     /// Gives the copy of an asset all values that the portal owns. Its ID, batch, type, keywords and releases stay.
     void ReadAssetFromKRT(Asset& asset) const;
 
+    /// The same, but only what no form lets the user change.
+    void ReadPortalsOwn(Asset& asset) const;
+
     template <class V>
     void Fields(V& v) {
         KRT_Response::Fields(v);

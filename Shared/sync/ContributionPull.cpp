@@ -10,6 +10,7 @@
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
+#include "upload/AssetMetadata.h"
 
 namespace Velmora {
 
@@ -23,26 +24,6 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution) {
     if (!asset)
         asset = assets.GetForLumbreID(contribution.LumbreID());
     return asset ? asset : assets.GetForMasterID(contribution.master_id);
-}
-
-/// Only what no form lets the user change.
-void TakePortalsOwn(Asset& asset, const KRT_Contribution& contribution) {
-    Asset read(asset);
-    contribution.ReadAssetFromKRT(read);
-    asset.Change([&from = read.Data()](AssetFields& f) {
-        f.Status = from.Status;
-        f.KRTID = from.KRTID;
-        f.MasterID = from.MasterID;
-        f.LumbreID = from.LumbreID;
-        f.RawLumbreCollection = from.RawLumbreCollection;
-        f.RawUploadedAt = from.RawUploadedAt;
-        f.KRTUpdatedAt = from.KRTUpdatedAt;
-        f.KRTPublishedAt = from.KRTPublishedAt;
-        f.Statistics = from.Statistics;
-        f.Memory = from.Memory;
-        f.Contribution = from.Contribution;
-        f.Set(AssetFlag::TPlusAccepted, from.Has(AssetFlag::TPlusAccepted));
-    });
 }
 
 void TakeAll(Asset& asset, const KRT_Contribution& contribution) {
@@ -84,9 +65,11 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // The portfolio's import and the older layout bring assets whose batch they don't know.
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    // Of what is published, an edit can never be sent any more.
-    if (asset->StockDirty() && contribution.Status() != Active)
-        TakePortalsOwn(*asset, contribution);
+    // Of what is published, an edit can never be sent any more. An upload that was cut short may have sent everything.
+    const bool isOver =
+        contribution.Status() == Active || (asset->PartlyUploaded() && AssetMetadata::IsSent(*asset, contribution));
+    if (asset->StockDirty() && !isOver)
+        contribution.ReadPortalsOwn(*asset);
     else
         TakeAll(*asset, contribution);
     asset->SetPartlyUploaded(false);

@@ -9,6 +9,7 @@
 #include "runtime/Literals.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
+#include "upload/ReleaseUpload.h"
 
 namespace Velmora {
 
@@ -37,6 +38,17 @@ Task<> LoadVocabularyAsync(std::stop_token stop) {
 }
 
 } // namespace
+
+bool AssetMetadata::IsSent(const Asset& asset, const KRT_Contribution& contribution) {
+    Asset all(asset), portalsOwn(asset);
+    contribution.ReadAssetFromKRT(all);
+    contribution.ReadPortalsOwn(portalsOwn);
+    portalsOwn.SetImageWidth(all.ImageWidth());
+    portalsOwn.SetImageHeight(all.ImageHeight());
+    TermRefs terms;
+    terms.RegisterAndAddTerms(contribution.Terms());
+    return all.Data() == portalsOwn.Data() && terms == asset.TermRefs() && !ReleaseUpload::HaveChanged(asset);
+}
 
 Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     AssetMetadata metadata(std::move(asset), std::move(stop), UnknownTerms::KeepThePortals);

@@ -16,6 +16,9 @@ public:
     AssetMetadata(std::shared_ptr<Asset> asset, std::stop_token stop, UnknownTerms unknown = UnknownTerms::LeaveOut)
         : asset_(std::move(asset)), stop_(std::move(stop)), unknown_(unknown) {}
 
+    /// Whether the portal has all that the user has entered, though the asset may still count as unsent.
+    static bool IsSent(const Asset& asset, const KRT_Contribution& contribution);
+
     /// For an asset that was edited after its upload.
     static Task<KRT_Contribution> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 

@@ -57,7 +57,8 @@ Task<> AssetSubmission::SubmitAsync() {
         co_await DiscardContributionAsync();
         MoveOn(AssetStatus::Ready);
     } else {
-        MoveOn(AreReleasesLinked() ? AssetStatus::ReadySubmit : AssetStatus::ReadyReleases);
+        // The next one links the releases that this one could not.
+        MoveOn(AssetStatus::ReadySubmit);
     }
     std::rethrow_exception(failure);
 }
@@ -83,13 +84,13 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 /// An uploaded asset can get another file while it has errors.
 Task<> AssetSubmission::SubmitWithNewFilesAsync(HistoryItem* job) {
     if (asset_.ReImported())
-        RequireUnsubmitted(co_await GetContributionAsync());
+        RequireUnsubmitted(co_await GetContributionAsync(stop_));
     co_await ReplaceFilesIfNewAsync(Dbs::Options().UploadRegionBucket(asset_.Type(), false), job);
     co_await WriteAndSubmitAsync(AssetStatus::Submitted);
 }
 
 Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
-    RequireUnsubmitted(co_await GetContributionAsync());
+    RequireUnsubmitted(co_await GetContributionAsync(stop_));
     co_await ReplaceFilesIfNewAsync(bucket, job);
     AssetMetadata metadata(context_.Asset, stop_);
     co_await metadata.WriteAsync();
@@ -154,8 +155,11 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
     co_await SendSubmitAsync(submitted);
 }
 
+/// From here on nobody may cancel it: an asset of which nobody knows whether it was submitted could be moved to another
+/// batch, and be submitted there as well.
 Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
-    const auto failure = co_await FailureOf(KRTCmd::SubmitContributionAsync(asset_, stop_));
+    ThrowIfStopped(stop_);
+    const auto failure = co_await FailureOf(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
         // At once, or the user could go on editing what the portal no longer takes.
         MarkSubmitted(submitted);
@@ -163,7 +167,7 @@ Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
         co_return;
     }
     // It may be only the answer that got lost.
-    const auto now = co_await GetContributionAsync();
+    const auto now = co_await GetContributionAsync({});
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
     if (!TakeUnknownSubmission(now))
         std::rethrow_exception(failure);
@@ -173,7 +177,7 @@ Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
 /// unsent, which keeps it from being overwritten by a sync.
 Task<> AssetSubmission::SendLateEditsAsync() {
     // One that came back by now takes them along with its next submission.
-    if (asset_.IsDeleted() || asset_.AllowEdit() || (!asset_.StockDirty() && AreReleasesLinked()))
+    if (asset_.IsDeleted() || asset_.AllowEdit() || (!asset_.StockDirty() && !ReleaseUpload::HaveChanged(asset_)))
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
     std::exception_ptr failure;

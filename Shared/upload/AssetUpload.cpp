@@ -67,8 +67,11 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     const Left left = asset_.IsOnKRT() ? co_await SettleInterruptedUploadAsync() : Left::Nothing;
-    if (left == Left::Submission)
-        co_return;
+    if (left == Left::Submission) {
+        // Its next step finds out what came of that.
+        asset_.SetCorePartlyUploaded(false);
+        co_return MoveOn(AssetStatus::QueuedSubmit);
+    }
     if (left == Left::Nothing)
         co_await CreateContributionAsync(bucket);
     if (const auto failure = co_await FailureOf(FillContributionAsync(job, left == Left::WholeFile))) {
@@ -90,12 +93,12 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
 Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
     std::optional<KRT_Contribution> left;
     try {
-        left = co_await GetContributionAsync();
+        left = co_await GetContributionAsync(stop_);
     } catch (const APIHttpException&) {
         if (!IsNotFound(std::current_exception()))
             throw;
     }
-    if (left && TakeUnknownSubmission(*left))
+    if (left && HasUnknownSubmission(*left))
         co_return Left::Submission;
     if (left && IsWhole(*left))
         co_return Left::WholeFile;

@@ -64,10 +64,13 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     } catch (const APIKRTException&) {
         refusal = std::current_exception();
     }
-    // The portal has one of that name. It may have made it for an earlier attempt, whose answer was lost.
-    QString id = co_await FindEmptyAsync(batch, stop);
+    // The portal has one of that name. It may have made it for an earlier attempt, whose answer was lost. The user may
+    // have changed the batch since.
+    const QString id = co_await FindEmptyAsync(batch, stop);
     if (id.isEmpty())
         std::rethrow_exception(refusal);
+    batch.Change([&](BatchFields& f) { f.KRTID = id; });
+    co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop);
     co_return id;
 }
 

@@ -54,6 +54,11 @@ bool ReleaseUpload::AreLinked(const Context& context) {
            && !StaleLinkOf(*context.Asset);
 }
 
+bool ReleaseUpload::HaveChanged(const Asset& asset) {
+    const QStringList now = NamesOf(asset), linked = asset.LinkedReleases();
+    return QSet(now.begin(), now.end()) != QSet(linked.begin(), linked.end());
+}
+
 std::optional<QString> ReleaseUpload::StaleLinkOf(const Asset& asset) {
     const QStringList wanted = NamesOf(asset);
     for (const QString& name : asset.LinkedReleases())

@@ -18,6 +18,9 @@ public:
     /// Whether the contribution has exactly the releases of the asset, as far as this program linked them.
     static bool AreLinked(const Context& context);
 
+    /// Whether the asset has other releases than its contribution was linked to, by whichever run of the program.
+    static bool HaveChanged(const Asset& asset);
+
     /// As a step of its own, which moves the asset on, or out of the queue.
     Task<> UploadReleasesAsync();
 

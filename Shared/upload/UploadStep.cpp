@@ -7,6 +7,7 @@
 #include "settings/Options.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
+#include "upload/AssetMetadata.h"
 
 namespace Velmora {
 
@@ -60,27 +61,33 @@ void UploadStep::MoveOnToSubmission() const {
     MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
-Task<KRT_Contribution> UploadStep::GetContributionAsync() const {
+Task<KRT_Contribution> UploadStep::GetContributionAsync(std::stop_token stop) const {
     const QString id = asset_.KRTID();
-    auto contribution = co_await KRTCmd::GetContributionAsync(BatchKRTID(), id, stop_);
+    auto contribution = co_await KRTCmd::GetContributionAsync(BatchKRTID(), id, stop);
     if (contribution.id != id)
         throw APIParseException(nullptr);
     co_return contribution;
 }
 
-bool UploadStep::TakeUnknownSubmission(const KRT_Contribution& contribution) {
+bool UploadStep::HasUnknownSubmission(const KRT_Contribution& contribution) const {
     using enum AssetStatus;
-    const AssetStatus outcome = contribution.Status();
     const auto submitted = contribution.SubmittedAt();
     const auto known = asset_.RevisedSubmission();
     // One that came back to be revised has been submitted before. A catalogue of an older format doesn't tell when.
     const bool isRevision = IsOneOf(asset_.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
     const bool isKnown = !submitted || (isRevision && (!known || *known == *submitted));
-    if (isKnown && !IsOneOf(outcome, {Submitted, Resubmitted, Active}))
+    return !isKnown || IsOneOf(contribution.Status(), {Submitted, Resubmitted, Active, Rejected});
+}
+
+bool UploadStep::TakeUnknownSubmission(const KRT_Contribution& contribution) {
+    if (!HasUnknownSubmission(contribution))
         return false;
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);
-    MarkSubmitted(outcome, submitted);
+    // What an upload had written before it was cut short still counts as unsent.
+    if (AssetMetadata::IsSent(asset_, contribution))
+        asset_.SetCoreStockDirty(false);
+    MarkSubmitted(contribution.Status(), contribution.SubmittedAt());
     return true;
 }
 
@@ -123,7 +130,7 @@ Task<Failure> UploadStep::DiscardContributionAsync() const {
     asset_.SetCorePartlyUploaded(true);
     // Nobody may cancel it.
     auto failure = co_await FailureOf(KRTCmd::DeleteContributionAsync(BatchKRTID(), asset_.KRTID(), {}));
-    if (IsNotFound(failure))
+    if (IsNotFound(failure) && co_await IsContributionGoneAsync())
         failure = {};
     if (!failure)
         asset_.EndContribution();
@@ -144,7 +151,7 @@ Task<> UploadStep::WaitForSubmittable() {
     }
     for (int poll = 0; poll < MostPolls; ++poll) {
         ThrowIfStopped(stop_);
-        const auto contribution = co_await GetContributionAsync();
+        const auto contribution = co_await GetContributionAsync(stop_);
         RequireUnsubmitted(contribution);
         if (contribution.UploadIsInvalid())
             throw APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile));

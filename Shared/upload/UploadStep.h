@@ -51,10 +51,13 @@ protected:
     /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.
     void MoveOnToSubmission() const;
 
-    Task<KRT_Contribution> GetContributionAsync() const;
+    Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
 
-    /// Whether the portal has taken a submission that the asset knew nothing of: its answer was lost, or the program
-    /// ended too soon. The asset gets the status that came of it.
+    /// Whether the portal has taken a submission that the asset knows nothing of: its answer was lost, or the program
+    /// ended too soon.
+    bool HasUnknownSubmission(const KRT_Contribution& contribution) const;
+
+    /// The same. If so, the asset gets the status that came of it.
     bool TakeUnknownSubmission(const KRT_Contribution& contribution);
 
     /// Throws SubmittedAlready when that is so.

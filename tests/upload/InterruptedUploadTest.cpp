@@ -42,6 +42,31 @@ protected:
         return QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(batch_->KRTID(), asset.KRTID());
     }
 
+    /// Only what is on the disk is left, and nothing that the program does about its end reaches anybody.
+    void Kill() {
+        const QString dbs = Env::DataPathAccountDbs(), saved = Folder("saved");
+        QDir().rename(dbs, saved);
+        agency_.Disturb(1, Trouble::Fail, {}, 10'000);
+        Macros::CancelAll();
+        Finish();
+        agency_.Disturb(1, Trouble::Fail, {}, 0);
+        QDir(dbs).removeRecursively();
+        QDir().rename(saved, dbs);
+        Restart();
+    }
+
+    /// Uploads photos until one is held at its submission.
+    std::shared_ptr<Asset> StallAtSubmission() {
+        for (int nth = 10;; ++nth) {
+            const auto photo = AddWithOriginal("Boats");
+            Queue({photo});
+            Save();
+            if (!StartAndStallAt(nth) || agency_.Disturbed().endsWith("/submit"))
+                return photo;
+            Finish();
+        }
+    }
+
     /// Everything is on the portal and in the catalogue once, and was submitted so often.
     void ExpectOnce(const Asset& asset, int submissions = 1) {
         EXPECT_EQ(ThePortal()->Contributions().size(), size_t(Dbs::Assets().Count())) << Told();
@@ -52,36 +77,88 @@ protected:
 };
 
 TEST_F(InterruptedUploadTest, AfterAKillAtAnyRequestAllIsThereOnce) {
-    const auto release = AddRelease("Quay", "signed");
-    int nth = 1;
-    for (; !HasFailure(); ++nth) {
-        const auto photo = AddAsset(*AddBatch(QString::number(nth)), "Boats " + QString::number(nth), Noise(1000));
-        Cover({photo}, *release);
-        Queue({photo});
-        Save();
-        if (!StartAndStallAt(nth))
-            break;
-        SCOPED_TRACE(agency_.Disturbed().toStdString());
-        // Whatever the program does about its end is not saved, and reaches nobody.
-        const QString dbs = Env::DataPathAccountDbs(), saved = Folder("saved");
-        QDir().rename(dbs, saved);
-        agency_.Disturb(1, Trouble::Fail, {}, 10'000);
-        Macros::CancelAll();
-        Finish();
-        agency_.Disturb(1, Trouble::Fail, {}, 0);
-        QDir(dbs).removeRecursively();
-        QDir().rename(saved, dbs);
-        const QUuid id = photo->ID();
-        Restart();
-        const auto again = Dbs::Assets()[id];
-        if (again->IsInQueue())
-            Upload({again});
-        Sync();
-        EXPECT_EQ(again->Status(), Submitted) << Told();
-        ExpectOnce(*again);
-        EXPECT_EQ(OnPortal(*again).releaseIDs.size(), 1) << Told();
+    const QUuid release = AddRelease("Quay", "signed")->ID();
+    // The save of every second may have come just before the end, or not.
+    for (const bool isSaved : {false, true}) {
+        int nth = 1;
+        for (; !HasFailure(); ++nth) {
+            const QString name = QString::number(nth) + (isSaved ? " saved" : "");
+            const auto photo = AddAsset(*AddBatch(name), "Boats " + name, Noise(1000));
+            Cover({photo}, *Dbs::Releases()[release]);
+            Queue({photo});
+            Save();
+            if (!StartAndStallAt(nth))
+                break;
+            SCOPED_TRACE((agency_.Disturbed() + (isSaved ? ", saved" : "")).toStdString());
+            if (isSaved)
+                Save();
+            const QUuid id = photo->ID();
+            Kill();
+            const auto again = Dbs::Assets()[id];
+            if (again->IsInQueue())
+                Upload({again});
+            Sync();
+            EXPECT_EQ(again->Status(), Submitted) << Told();
+            ExpectOnce(*again);
+            EXPECT_EQ(OnPortal(*again).releaseIDs.size(), 1) << Told();
+            EXPECT_FALSE(again->StockDirty());
+            EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << Told();
+        }
+        EXPECT_GT(nth, 12);
     }
-    EXPECT_GT(nth, 12);
+}
+
+TEST_F(InterruptedUploadTest, AnEditAfterAKillIsNotTakenForSubmitted) {
+    for (const bool isSaved : {false, true}) {
+        SCOPED_TRACE(isSaved);
+        const QUuid id = StallAtSubmission()->ID();
+        if (isSaved)
+            Save();
+        Kill();
+        const auto again = Dbs::Assets()[id];
+        Retitle(again, "Ships");
+        Upload({again});
+        EXPECT_EQ(again->Status(), Submitted) << Told();
+        EXPECT_EQ(OnPortal(*again).timesSubmitted, 1);
+        EXPECT_EQ(OnPortal(*again).fields["headline"], "Boats");
+        EXPECT_TRUE(again->StockDirty());
+        EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission))) << Told();
+    }
+}
+
+TEST_F(InterruptedUploadTest, ASyncLearnsOfASubmissionThatAKillHasHidden) {
+    const QUuid id = StallAtSubmission()->ID();
+    Kill();
+    const auto again = Dbs::Assets()[id];
+    again->RemoveFromUploadQueue();
+    Sync();
+    EXPECT_EQ(again->Status(), Submitted) << Told();
+    EXPECT_FALSE(again->StockDirty());
+}
+
+TEST_F(InterruptedUploadTest, ACancelledSubmissionLeavesNoCopyToSubmit) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photo = AddWithOriginal("Boats");
+    Upload({photo});
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+    Macros::UploadAssets().Cancel();
+    Finish();
+    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    EXPECT_FALSE(photo->AllowMove());
+}
+
+TEST_F(InterruptedUploadTest, A404ThatIsNotThePortalsOwnMakesNoSecondContribution) {
+    const QUuid id = StallAtSubmission()->ID();
+    Kill();
+    const auto again = Dbs::Assets()[id];
+    agency_.Answer("portal/api/batches/" + again->Batch()->KRTID() + "/contributions/" + again->KRTID(),
+                   AgencyAnswer{404, "Not found"}, 2);
+    Upload({again});
+    agency_.Behave();
+    if (again->AllowEdit())
+        Upload({again});
+    ExpectOnce(*again);
 }
 
 TEST_F(InterruptedUploadTest, ALineThatDropsInTheMiddleOfAFileLeavesNothingBehind) {
@@ -136,6 +213,21 @@ TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
     }
     EXPECT_EQ(ThePortal()->Batches().size(), 2U);
     EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2);
+}
+
+TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainIsAsTheUserHasItNow) {
+    const auto photo = AddWithOriginal("Boats");
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+    const auto copy = std::make_shared<Batch>(*batch_);
+    copy->Change([](BatchFields& f) { f.Note = "Second thought"; });
+    Dbs::Batches().AddOrUpdate(copy);
+    clock_.TimeOut();
+    Finish();
+    Sync();
+    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    EXPECT_EQ(batch_->Note(), "Second thought");
+    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["note"], "Second thought");
 }
 
 TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
@@ -213,8 +305,11 @@ TEST_F(InterruptedUploadTest, WhatTheReviewSentBackMeanwhileIsNotSubmittedAgain)
             }
             Queue({photo});
             ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
-            Macros::UploadAssets().Cancel();
+            // Nobody can ask what came of it either.
+            agency_.Disturb(1, Trouble::Fail, {}, 1000);
+            clock_.TimeOut();
             Finish();
+            agency_.Behave();
             ThePortal()->Review(photo->KRTID(), Verdict::Revise);
             if (syncsFirst)
                 Sync();
@@ -223,6 +318,34 @@ TEST_F(InterruptedUploadTest, WhatTheReviewSentBackMeanwhileIsNotSubmittedAgain)
             EXPECT_EQ(photo->Status(), Revise) << Told();
             EXPECT_EQ(OnPortal(*photo).timesSubmitted, isRevision ? 2 : 1) << Told();
         }
+}
+
+TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsResubmitted) {
+    const auto photo = AddWithOriginal("Boats");
+    Upload({photo});
+    ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+    Sync();
+    Retitle(photo, "Revised");
+    ThePortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Rejected;
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), Rejected) << Told();
+}
+
+TEST_F(InterruptedUploadTest, ASubmissionThatFailsNeedsNoFurtherStepThanAnother) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photo = AddWithOriginal("Boats");
+    const QUuid id = photo->ID();
+    Cover({photo}, *AddRelease("Quay", "signed"));
+    Upload({photo});
+    Save();
+    Restart();
+    const auto again = Dbs::Assets()[id];
+    agency_.Disturb(1, Trouble::Fail, "portal/api/batches", 1000);
+    Upload({again});
+    agency_.Behave();
+    EXPECT_EQ(again->Status(), ReadySubmit) << Told();
+    Upload({again});
+    EXPECT_EQ(again->Status(), Submitted) << Told();
 }
 
 TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
