@@ -73,16 +73,4 @@ void AssetListController::SelectItem(const QUuid& asset) {
         List()->SelectItem(Dbs::Assets()[asset]);
 }
 
-bool AssetListController::KeyDown(const QKeyEvent& event) {
-    using enum AssetGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Return, Qt::NoModifier, Edit},
-                                   {Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_C, Qt::ControlModifier | Qt::AltModifier, CopyKeywords},
-                                   {Qt::Key_C, Qt::ControlModifier, Copy},
-                                   {Qt::Key_V, Qt::ControlModifier, Paste},
-                                   {Qt::Key_U, Qt::ControlModifier, QueueUpload},
-                                   {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
-}
-
 } // namespace Velmora

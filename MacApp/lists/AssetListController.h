@@ -24,7 +24,6 @@ protected:
     QWidget* MakeView() override;
     void OnLoad() override;
     void OnUnload() override;
-    bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Assets().Count(); }
 

@@ -54,14 +54,4 @@ void BatchListController::SelectionChanged() {
     }
 }
 
-bool BatchListController::KeyDown(const QKeyEvent& event) {
-    using enum BatchGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Return, Qt::ControlModifier, Edit},
-                                   {Qt::Key_Return, Qt::NoModifier, ViewFiles},
-                                   {Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_C, Qt::ControlModifier, Copy},
-                                   {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
-}
-
 } // namespace Velmora

@@ -16,7 +16,6 @@ protected:
     void OnLoad() override;
     void OnUnload() override;
     void SelectionChanged() override;
-    bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Batches().Count(); }
 

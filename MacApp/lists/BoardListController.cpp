@@ -20,12 +20,4 @@ QWidget* BoardListController::MakeView() {
     return view;
 }
 
-bool BoardListController::KeyDown(const QKeyEvent& event) {
-    using enum BoardGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_C, Qt::ControlModifier, Copy},
-                                   {Qt::Key_B, Qt::ControlModifier, ViewOnSite}});
-}
-
 } // namespace Velmora

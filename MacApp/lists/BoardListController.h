@@ -12,7 +12,6 @@ public:
 
 protected:
     QWidget* MakeView() override;
-    bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Boards().Count(); }
 };

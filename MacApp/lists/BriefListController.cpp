@@ -24,11 +24,4 @@ QWidget* BriefListController::MakeView() {
     return view;
 }
 
-bool BriefListController::KeyDown(const QKeyEvent& event) {
-    using enum BriefGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
-}
-
 } // namespace Velmora

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// A key of a list, and the command that it gives to the selected records.
+/// A key that runs a command though the list's menu doesn't show it there.
 template <typename Command>
 struct GridKey {
     int key;
@@ -31,9 +31,13 @@ public:
             ExecCommand(int(command));
     }
 
-    /// Runs the first command whose key and modifiers are held. Others may be held as well.
-    bool KeyDown(const QKeyEvent& event, std::initializer_list<GridKey<Command>> keys) {
-        for (const auto& [key, modifiers, command] : keys)
+    /// Runs the command whose key the menu shows, or one of these. More modifiers may be held.
+    bool KeyDown(const QKeyEvent& event, std::initializer_list<GridKey<Command>> others = {}) {
+        if (const auto command = this->CommandOf(event, Grid::ContextMenu())) {
+            Run(Command(*command));
+            return true;
+        }
+        for (const auto& [key, modifiers, command] : others)
             if (event.key() == key && (event.modifiers() & modifiers) == modifiers) {
                 Run(command);
                 return true;

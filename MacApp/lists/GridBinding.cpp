@@ -54,6 +54,24 @@ QKeySequence KeysOf(const GridCommand& command) {
 
 } // namespace
 
+std::optional<int> GridBinding::CommandOf(const QKeyEvent& event, const GridMenu& menu) {
+    const int key = event.key() == Qt::Key_Backspace ? int(Qt::Key_Delete) : event.key();
+    std::optional<int> command;
+    int most = -1;
+    for (const auto& entry : menu) {
+        const QKeySequence keys = entry ? KeysOf(*entry) : QKeySequence();
+        if (keys.isEmpty() || keys[0].key() != key)
+            continue;
+        // Of Ctrl+C and Ctrl+Alt+C, the one that needs more is meant.
+        const auto modifiers = keys[0].keyboardModifiers();
+        if ((event.modifiers() & modifiers) == modifiers && int(modifiers) > most) {
+            most = int(modifiers);
+            command = entry->Command;
+        }
+    }
+    return command;
+}
+
 GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu)
     : table_(table),
       section_(section),

@@ -7,6 +7,7 @@
 #include "settings/ViewSections.h"
 
 class QAction;
+class QKeyEvent;
 class QMenu;
 
 namespace Velmora {
@@ -50,6 +51,9 @@ protected:
     virtual ColumnChoice HeaderContextMenuItems() const = 0;
 
     virtual GridMenu ContextMenu() const { return {}; }
+
+    /// The command of a menu that a key runs, if one does. Backspace does as Delete.
+    static std::optional<int> CommandOf(const QKeyEvent& event, const GridMenu& menu);
 
     /// Whether a command of the row menu may run on the selection.
     virtual CommandState AllowCommand(int) { return {}; }

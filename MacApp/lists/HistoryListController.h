@@ -25,10 +25,6 @@ protected:
         return view;
     }
 
-    bool KeyDown(const QKeyEvent& event) override {
-        return List()->KeyDown(event, {{Qt::Key_C, Qt::ControlModifier, HistoryGridCommand::Copy}});
-    }
-
     qsizetype RecordCount() const override { return qsizetype(Dbs::History().AsList().size()); }
 };
 

@@ -167,7 +167,7 @@ protected:
     virtual void SelectionChanged() {}
 
     /// A key that was pressed in the list. False leaves it to the list itself.
-    virtual bool KeyDown(const QKeyEvent&) { return false; }
+    virtual bool KeyDown(const QKeyEvent& event) { return List()->KeyDown(event); }
 
     /// How many records there are at all, whatever the filters.
     virtual qsizetype RecordCount() const = 0;

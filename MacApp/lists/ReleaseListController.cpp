@@ -13,12 +13,4 @@ ReleaseListController::ReleaseListController()
                                  AppEvent::ReleaseListNotRefreshed, AppEvent::ReleaseListNotRefreshed,
                                  AppEvent::ReleaseListNotRetitled}}) {}
 
-bool ReleaseListController::KeyDown(const QKeyEvent& event) {
-    using enum ReleaseGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Return, Qt::NoModifier, Edit},
-                                   {Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_C, Qt::ControlModifier, Copy}});
-}
-
 } // namespace Velmora

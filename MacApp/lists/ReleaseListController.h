@@ -11,8 +11,6 @@ public:
     ReleaseListController();
 
 protected:
-    bool KeyDown(const QKeyEvent& event) override;
-
     qsizetype RecordCount() const override { return Dbs::Releases().Count(); }
 };
 

@@ -14,11 +14,7 @@ ReviewListController::ReviewListController()
                                  AppEvent::ReviewListNotRetitled}}) {}
 
 bool ReviewListController::KeyDown(const QKeyEvent& event) {
-    using enum ReviewGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_C, Qt::ControlModifier, Copy},
-                                   {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
+    return List()->KeyDown(event, {{Qt::Key_B, Qt::ControlModifier, ReviewGridCommand::ViewOnKRTSite}});
 }
 
 } // namespace Velmora

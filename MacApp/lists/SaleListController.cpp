@@ -23,9 +23,9 @@ QWidget* SaleListController::MakeView() {
 
 bool SaleListController::KeyDown(const QKeyEvent& event) {
     using enum SaleGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_C, Qt::ControlModifier, Copy}});
+    // It says why sales can't be deleted.
+    return List()->KeyDown(event,
+                           {{Qt::Key_Backspace, Qt::NoModifier, Delete}, {Qt::Key_Delete, Qt::NoModifier, Delete}});
 }
 
 } // namespace Velmora

@@ -35,11 +35,4 @@ void StatementListController::OnUnload() {
     buttonsVM_->Unload();
 }
 
-bool StatementListController::KeyDown(const QKeyEvent& event) {
-    using enum StatementGridCommand;
-    return List()->KeyDown(event, {{Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                   {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                   {Qt::Key_C, Qt::ControlModifier, Copy}});
-}
-
 } // namespace Velmora

@@ -16,7 +16,6 @@ protected:
     QWidget* MakeView() override;
     void OnLoad() override;
     void OnUnload() override;
-    bool KeyDown(const QKeyEvent& event) override;
 
     qsizetype RecordCount() const override { return Dbs::Statements().Count(); }
 

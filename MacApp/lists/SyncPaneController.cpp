@@ -25,9 +25,7 @@ FilterData HistoryFilter() {
 
 struct SyncPaneController::ViewModels {
     ViewModels(Ui::SyncPane& outlets, PreviewPane& pane) : ui(outlets), preview(pane.Controls()) {
-        ui.historyGrid->KeyDown = [this](const QKeyEvent& event) {
-            return historyGrid.KeyDown(event, {{Qt::Key_C, Qt::ControlModifier, HistoryGridCommand::Copy}});
-        };
+        ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
     }
 
     ~ViewModels() { ui.historyGrid->KeyDown = nullptr; }

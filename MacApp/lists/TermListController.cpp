@@ -33,8 +33,4 @@ void TermListController::OnUnload() {
     ListController::OnUnload();
 }
 
-bool TermListController::KeyDown(const QKeyEvent& event) {
-    return List()->KeyDown(event, {{Qt::Key_C, Qt::ControlModifier, TermGridCommand::Copy}});
-}
-
 } // namespace Velmora

@@ -35,18 +35,11 @@ FilterData HistoryFilter() {
 // These lists have room for few columns, so their keys copy those of the main lists.
 
 bool KeyDown(AssetGridVM& list, const QKeyEvent& event) {
-    using enum AssetGridCommand;
     if (event.matches(QKeySequence::Copy)) {
-        AssetGrid::CommandExec(Copy, list.SelectedItems());
+        AssetGrid::CommandExec(AssetGridCommand::Copy, list.SelectedItems());
         return true;
     }
-    return list.KeyDown(event, {{Qt::Key_Return, Qt::NoModifier, Edit},
-                                {Qt::Key_Backspace, Qt::NoModifier, Delete},
-                                {Qt::Key_Delete, Qt::NoModifier, Delete},
-                                {Qt::Key_C, Qt::ControlModifier | Qt::AltModifier, CopyKeywords},
-                                {Qt::Key_V, Qt::ControlModifier, Paste},
-                                {Qt::Key_U, Qt::ControlModifier, QueueUpload},
-                                {Qt::Key_B, Qt::ControlModifier, ViewOnKRTSite}});
+    return list.KeyDown(event);
 }
 
 bool KeyDown(HistoryGridVM& list, const QKeyEvent& event) {

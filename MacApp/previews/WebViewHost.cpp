@@ -1,6 +1,7 @@
 #include "previews/WebViewHost.h"
 
 #include "previews/WebView.h"
+#include "runtime/VL.h"
 
 namespace Velmora {
 
@@ -34,6 +35,10 @@ void WebViewHost::OnLoad() {
         isPainted_ = true;
         cover_->hide();
     }));
+    // The charts report their own.
+    if (kind_ == WebViews::Pages)
+        connections_.emplace_back(view.Failed.connect(
+            [](const QString& error) { VL::ReportAppEvent(AppEvent::PreviewFailed, nullptr, error); }));
     connections_.emplace_back(view.Message.connect([this](const QString& message) { OnBrowserScriptEvent(message); }));
     connections_.emplace_back(
         view.LinkClicked.connect([this](const QString& link) { policy_.DecidePolicyForNavigation(link, html_); }));

@@ -24,7 +24,7 @@ void AssetsKeywordPaneVM::KeywordFieldEntered() {
     ActivateRefineType(KeywordRefineType::Tags);
     const QString text = controls_.keywordField.Text();
     if (const auto page = AssetPage::At(text)) {
-        Forget(FetchKeywords(*page, isLoaded_));
+        Forget(FetchKeywords(*page));
         return;
     }
     ShowFetchStatus({});
@@ -60,7 +60,8 @@ void AssetsKeywordPaneVM::EnterKeywords(const QStringList& texts) {
     controls_.tagPanel.Update(hasNewBox ? KeywordAction::AddItem : KeywordAction::ResizeItems);
 }
 
-Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page, std::weak_ptr<void> isLoaded) {
+Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page) {
+    const auto closed = alive_.get_token();
     controls_.keywordField.SetText({});
     EnableEntry(false);
     ShowFetchStatus(Env::rsc(Phrase::FetchingKeywordsOf, page.ID));
@@ -70,7 +71,7 @@ Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page, std::weak_ptr<void> is
     } catch (...) {
         VL::ReportAppEvent(AppEvent::PastedAssetNotFound, std::current_exception(), page.ID);
     }
-    if (isLoaded.expired())
+    if (closed.stop_requested())
         co_return;
     EnableEntry(true);
     controls_.keywordField.SetText(keywords.value_or(QStringList()).join(Literals::ListSeparator));

@@ -41,7 +41,6 @@ AssetsKeywordPaneVM::AssetsKeywordPaneVM(const Controls& controls)
     : controls_(controls), refineType_(controls.refineType), requestAgain_([this] { RequestUnanswered(); }) {}
 
 void AssetsKeywordPaneVM::OnLoad() {
-    isLoaded_ = std::make_shared<bool>();
     controls_.termsStatus.SetRevealError(true);
     controls_.termsStatus.SetObliged(true);
     EnableEntry(true);
@@ -77,7 +76,7 @@ void AssetsKeywordPaneVM::OnUnload() {
     connections_.clear();
     requestAgain_.Stop();
     refineType_.Unload();
-    isLoaded_.reset();
+    std::exchange(alive_, {}).request_stop();
 }
 
 void AssetsKeywordPaneVM::Localize() {

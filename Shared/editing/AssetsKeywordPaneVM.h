@@ -91,7 +91,7 @@ private:
 
     void KeywordFieldEntered();
     void EnterKeywords(const QStringList& texts);
-    Task<> FetchKeywords(AssetPage page, std::weak_ptr<void> isLoaded);
+    Task<> FetchKeywords(AssetPage page);
     void EnableEntry(bool enabled);
     void ShowFetchStatus(const QString& text, QStringView color = ColorName::Plain);
     void ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag);
@@ -120,8 +120,8 @@ private:
     /// Whether all assets with a tag have a term: to find out takes a look at each.
     mutable QHash<std::pair<qint32, QString>, bool> isOnTagged_;
     Timer requestAgain_;
-    /// There while it is loaded.
-    std::shared_ptr<void> isLoaded_;
+    /// Until it is unloaded.
+    std::stop_source alive_;
     std::vector<Connection> connections_;
 };
 

@@ -90,7 +90,7 @@ private:
     }
 
     void ReportUnknown(const QString& column, QStringView text, QStringView line) {
-        // The backend hears of fewer failures in a whole run.
+        // VL sends fewer failures than this in a whole run of the program.
         constexpr int MostReports = 100;
         if (++reports_ > MostReports)
             return;

@@ -180,16 +180,16 @@ const std::vector<ExportField<Sale>>& ExportFields<Sale>::All() {
 template <>
 const std::vector<ExportField<Activity>>& ExportFields<Activity>::All() {
     static const Table all = {
-        {48, ID::None, u"Date", Plain, Show<&ActivityFields::Date>},
-        {48, ID::None, u"ImageDownloads", Plain, Show<&ActivityFields::ImageDownloads>},
-        {48, ID::None, u"ImageViews", Plain, Show<&ActivityFields::ImageViews>},
-        {48, ID::None, u"ImageInteractions", Plain, Show<&ActivityFields::ImageInteractions>},
-        {48, ID::None, u"IllustrationDownloads", Plain, Show<&ActivityFields::IllustrationDownloads>},
-        {48, ID::None, u"IllustrationViews", Plain, Show<&ActivityFields::IllustrationViews>},
-        {48, ID::None, u"IllustrationInteractions", Plain, Show<&ActivityFields::IllustrationInteractions>},
-        {48, ID::None, u"VideoDownloads", Plain, Show<&ActivityFields::VideoDownloads>},
-        {48, ID::None, u"VideoViews", Plain, Show<&ActivityFields::VideoViews>},
-        {48, ID::None, u"VideoInteractions", Plain, Show<&ActivityFields::VideoInteractions>},
+        {EveryFile, ID::None, u"Date", Plain, Show<&ActivityFields::Date>},
+        {EveryFile, ID::None, u"ImageDownloads", Plain, Show<&ActivityFields::ImageDownloads>},
+        {EveryFile, ID::None, u"ImageViews", Plain, Show<&ActivityFields::ImageViews>},
+        {EveryFile, ID::None, u"ImageInteractions", Plain, Show<&ActivityFields::ImageInteractions>},
+        {EveryFile, ID::None, u"IllustrationDownloads", Plain, Show<&ActivityFields::IllustrationDownloads>},
+        {EveryFile, ID::None, u"IllustrationViews", Plain, Show<&ActivityFields::IllustrationViews>},
+        {EveryFile, ID::None, u"IllustrationInteractions", Plain, Show<&ActivityFields::IllustrationInteractions>},
+        {EveryFile, ID::None, u"VideoDownloads", Plain, Show<&ActivityFields::VideoDownloads>},
+        {EveryFile, ID::None, u"VideoViews", Plain, Show<&ActivityFields::VideoViews>},
+        {EveryFile, ID::None, u"VideoInteractions", Plain, Show<&ActivityFields::VideoInteractions>},
     };
     return all;
 }

@@ -42,10 +42,13 @@ private:
     FieldDef field_ = FieldDef::None;
 };
 
+/// The group of fields that are in every file of their kind.
+inline constexpr int EveryFile = -1;
+
 /// One value of a record in exported text.
 template <typename T>
 struct ExportField {
-    /// The bit of the group that the user chooses it with (see Export::WantedGroups).
+    /// The bit of the group that the user chooses it with (see Export::WantedGroups), or EveryFile.
     int Group;
     /// The list column whose place it takes in copied text.
     ColumnID Column;

@@ -16,9 +16,6 @@ class Activity;
 
 namespace {
 
-/// The one group of their fields, too.
-constexpr int ActivitiesBit = 48;
-
 template <typename T>
 Task<> WriteItems(QString path, ExportItems items) {
     co_await WriteExportFile<T>(path, items.As<T>());
@@ -34,14 +31,9 @@ Task<> WriteTerms(QString path, ExportItems items) {
         co_await WriteItems<Term>(path, std::move(items));
 }
 
-/// An export from a list doesn't store its kinds, yet the file needs its columns.
+/// No list shows them, so there are none selected.
 Task<> WriteActivities(QString path, ExportItems) {
-    static constexpr qint64 mask = qint64(1) << ActivitiesBit;
-    const auto want = [](bool on) { Dbs::Admin().Change([on](AdminFields& f) { f.Export.SetGroupWanted(mask, on); }); };
-    const bool wasWanted = Dbs::Admin().Data().Export.IsGroupWanted(mask);
-    want(true);
-    co_await WriteExportFile<Activity>(path);
-    want(wasWanted);
+    return WriteExportFile<Activity>(path);
 }
 
 } // namespace
@@ -73,7 +65,7 @@ const std::vector<ExportKind>& ExportKind::All() {
         {ExportType::Sales, P::Sales, "Sales", 45,
          {{25, P::General}, {26, P::ExportLinks}},
          WriteItems<Sale>},
-        {ExportType::Activities, P::RecentActivity, "Activities", ActivitiesBit, {}, WriteActivities},
+        {ExportType::Activities, P::RecentActivity, "Activities", 48, {}, WriteActivities},
     };
     // clang-format on
     return all;

@@ -59,7 +59,6 @@ QString TextOf(const CellValue& value) {
 
 bool ExportAccess::IsAllowed() const {
     const Admin& account = Dbs::Admin();
-    const auto& rules = account.Data().FieldRestrictions;
     switch (rule_) {
     case Rule::Always:
         return true;
@@ -68,10 +67,7 @@ bool ExportAccess::IsAllowed() const {
     case Rule::Quarrin:
         return account.DomainIsQUARRIN();
     case Rule::FieldShown:
-        return std::ranges::any_of(rules.ByType, [&](const auto& entry) {
-            const FieldRestriction* rule = rules.GetForTypeAndDef(entry.first, field_);
-            return rule && !rule->Is(FieldRestriction::Hidden);
-        });
+        return !account.Data().FieldRestrictions.FieldIsNullOrHidden(field_);
     case Rule::V2Imported:
         return account.Data().V2DataImportedOn.has_value();
     }

@@ -23,7 +23,7 @@ public:
     ExportLines() {
         const Export& choices = Dbs::Admin().Data().Export;
         for (const auto& field : ExportFields<T>::All())
-            if (choices.IsGroupWanted(qint64(1) << field.Group))
+            if (field.Group == EveryFile || choices.IsGroupWanted(qint64(1) << field.Group))
                 Add(field);
     }
 

@@ -50,10 +50,6 @@ struct ForAll {
     }
 };
 
-CommandState ForOne(const Selection& assets, auto allows) {
-    return {assets.size() == 1 && allows(*assets.front())};
-}
-
 /// Those that the portal has are only marked.
 Task<> DeleteOrMark(Selection assets) {
     QSet<QUuid> gone;
@@ -131,19 +127,19 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     case ToggleEditMode:
         return {true};
     case ReImport:
-        return ForOne(assets, std::mem_fn(&Asset::AllowReImport));
+        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowReImport));
     case CopyKeywords:
         return {assets.size() == 1};
     case GoToBatch:
         return ListCommands::AllowGoToBatch(ListCommands::AssetOfOnlyBatch(assets, std::identity{}));
     case ViewOnKRTSite:
-        return ForOne(assets, std::mem_fn(&Asset::AllowViewOnKRTSite));
+        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowViewOnKRTSite));
     case ViewOnWebsite:
-        return ForOne(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
+        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
     case ViewBrief:
-        return ForOne(assets, std::mem_fn(&Asset::AllowViewBrief));
+        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowViewBrief));
     case GoogleSearch:
-        return ForOne(assets, std::mem_fn(&Asset::AllowGoogleSearch));
+        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowGoogleSearch));
     case Download:
         return {!assets.empty() && assets.front()->AllowDownload()};
     case Copy:

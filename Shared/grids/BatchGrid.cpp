@@ -18,10 +18,6 @@ using Selection = BatchGrid::Selection;
 
 namespace {
 
-CommandState ForOne(const Selection& batches, auto allows) {
-    return {batches.size() == 1 && allows(*batches.front())};
-}
-
 CommandState AllowDelete(const Selection& batches) {
     const auto count = std::ranges::count_if(batches, std::mem_fn(&Batch::AllowDelete));
     if (batches.size() == 1)
@@ -107,13 +103,13 @@ CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& 
     case Delete:
         return AllowDelete(batches);
     case Edit:
-        return ForOne(batches, std::mem_fn(&Batch::AllowEdit));
+        return ListCommands::AllowOne(batches, std::mem_fn(&Batch::AllowEdit));
     case ViewFiles:
         return {batches.size() == 1};
     case ViewOnKRTSite:
-        return ForOne(batches, std::mem_fn(&Batch::AllowViewOnKRTSite));
+        return ListCommands::AllowOne(batches, std::mem_fn(&Batch::AllowViewOnKRTSite));
     case ViewBrief:
-        return ForOne(batches, std::mem_fn(&Batch::AllowViewBrief));
+        return ListCommands::AllowOne(batches, std::mem_fn(&Batch::AllowViewBrief));
     case Copy:
         return ListCommands::AllowCopy(batches.size());
     case Export:

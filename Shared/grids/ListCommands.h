@@ -8,6 +8,11 @@
 /// What the lists' commands have in common, whatever their records are.
 namespace Velmora::ListCommands {
 
+/// A command for a single record that allows it.
+CommandState AllowOne(const auto& selected, auto allows) {
+    return {selected.size() == 1 && allows(*selected.front())};
+}
+
 /// Titles that say how many records are selected, and whether there are any.
 CommandState AllowCopy(size_t selected);
 CommandState AllowExport(size_t selected);

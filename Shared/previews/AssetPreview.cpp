@@ -59,15 +59,12 @@ Html ValueOf(const Asset& asset, FieldDef field) {
     return std::holds_alternative<qint32>(value) ? AssetTexts::Controlled(asset, field) : std::get<QString>(value);
 }
 
-const FieldRestriction* RuleFor(const Asset& asset, FieldDef field) {
-    return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
-}
-
 /// Those that the portal has for the asset's kind and doesn't hide, even while they are empty.
 Html Fields(const Asset& asset, std::initializer_list<FieldDef> fields) {
+    const auto& rules = Dbs::Admin().Data().FieldRestrictions;
     Html facts;
     for (const FieldDef field : fields)
-        if (const auto* rule = RuleFor(asset, field); rule && !rule->Is(FieldRestriction::Hidden))
+        if (!rules.FieldIsNullOrHidden(asset.APIType(), field))
             facts << Preview::Fact(FieldRestriction::FieldLabel(field), ValueOf(asset, field));
     return facts;
 }
@@ -98,7 +95,7 @@ Html Metadata(const Asset& asset) {
         facts << Preview::Fact(asset.NominationStr(),
                                Preview::Icon(Icons::ForNomination(asset.Nomination()), asset.NominationStr()));
     facts << Fields(asset, {VisualColor});
-    if (RuleFor(asset, EventID))
+    if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), EventID))
         facts << AssetPreview::BriefCodeWithLink(asset.IsEditorial(), asset.EventID(), asset.Brief());
     return Preview::Facts(facts);
 }

@@ -75,7 +75,7 @@ template <typename T>
 Task<Html> Multi(Selected<T> records, PreviewMode mode) {
     using Pages = PagesOf<T>;
     Html heading = Env::rsc(Phrase::CountSelected, QLocale().toString(std::ssize(*records)));
-    // Only of these is there a thumbnail each.
+    // The pages of several assets or batches show a thumbnail of each, up to a number.
     if (mode == PreviewMode::Info && (std::same_as<T, Asset> || std::same_as<T, Batch>))
         heading << Preview::OnlyFirstXShown(std::ssize(*records));
     Html page = Preview::Title(heading);

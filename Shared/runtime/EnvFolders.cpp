@@ -1,5 +1,6 @@
 #include "media/Img.h"
 #include "runtime/Env.h"
+#include "runtime/Util.h"
 
 #include <QDir>
 #include <QStorageInfo>
@@ -10,11 +11,6 @@ namespace Velmora {
 namespace {
 
 const QString OlderLayoutDirName = QStringLiteral("Account");
-
-void CreateDirIfNotExists(const QString& path) {
-    if (!QDir().mkpath(path))
-        throw Exception("The folder cannot be created: " + path);
-}
 
 void DeleteFolderAndLooseFiles(const QString& folder, QDir loose, const QString& pattern) {
     if (!QDir(folder).removeRecursively())
@@ -33,13 +29,13 @@ void Env::Init(const QString& accountDirName) {
 }
 
 void Env::CreateDataFoldersIfNotExists() {
-    CreateDirIfNotExists(DataPath());
+    Util::CreateDirIfNotExists(DataPath());
     // The sign-in lies in it. Some file systems know no such rights, and the program must run there too.
     QFile::setPermissions(DataPath(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     for (const QString& path : {DataPathUpdates(), DataPathRuntime(), DataPathAccountDbs(), DataPathAccountBackups()})
-        CreateDirIfNotExists(path);
+        Util::CreateDirIfNotExists(path);
     for (const auto& [size, name] : EnumMembers<ImgSize>)
-        CreateDirIfNotExists(DataPathAccountAssets() + '/' + name.toString());
+        Util::CreateDirIfNotExists(DataPathAccountAssets() + '/' + name.toString());
 }
 
 QStringList Env::ListAccountDirNames() {
@@ -56,7 +52,7 @@ QString Env::FindNextFreeAccountDirName() {
 }
 
 void Env::CreateAccountDir(const QString& name) {
-    CreateDirIfNotExists(DataPath() + '/' + name);
+    Util::CreateDirIfNotExists(DataPath() + '/' + name);
 }
 
 Task<> Env::DeleteDataPathRecursive(bool olderLayout) {

@@ -103,7 +103,8 @@ public:
         return asset.BatchID() == batchID_ && assets_.value(asset.ID()) != asset.Shared();
     }
 
-    /// Whether an upload has been at work there meanwhile. What nobody knows may be its contribution.
+    /// Whether an upload has been at work there meanwhile. A contribution that belongs to no asset here may be the one
+    /// that it made.
     bool IsBeingFilled() const { return isBeingFilled_; }
 
 private:

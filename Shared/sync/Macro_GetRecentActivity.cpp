@@ -28,7 +28,7 @@ struct Listed {
     int matchedInteractions = 0;
 
     void Add(const KRTUI_asset& asset) {
-        // Every local asset would take it for its own.
+        // Every asset that has no master ID yet would take its figures.
         if (asset.master_id.isEmpty())
             return;
         if (const auto first = byMasterID.constFind(asset.master_id); first != byMasterID.cend()) {

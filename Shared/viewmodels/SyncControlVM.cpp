@@ -60,7 +60,7 @@ void SyncControlVM::OnUnload() {
 
 void SyncControlVM::OnActivate() {
     preview_.OnActivate();
-    Forget(UpdateSyncToKRTTextAsync(self_));
+    Forget(UpdateSyncToKRTTextAsync());
 }
 
 void SyncControlVM::OnDeactivate() {
@@ -95,22 +95,23 @@ void SyncControlVM::SetSyncButtonState() {
     controls_.autoSync.SetSilentCheckedState(flags.Is(AdminFlag::AutoSync));
 }
 
-Task<> SyncControlVM::UpdateSyncToKRTTextAsync(Weak pane) {
+Task<> SyncControlVM::UpdateSyncToKRTTextAsync() {
+    const auto closed = alive_.get_token();
     const QList<QUuid> unsent = co_await FindAssetsToPushAsync();
-    if (const auto vm = pane.lock()) {
-        vm->unsent_ = unsent.size();
-        vm->Localize();
-    }
+    if (closed.stop_requested())
+        co_return;
+    unsent_ = unsent.size();
+    Localize();
 }
 
 void SyncControlVM::SyncClicked() {
     Dbs::Admin().CountUse(UIEvent::Sync);
     const bool cancels = Macros::Sync().Running();
     if (!cancels) {
-        const Weak alive = self_;
+        const auto closed = alive_.get_token();
         Env::Platform().ShowConfigFormIfNeeded();
         // A sign-in there may have started one.
-        if (alive.expired() || Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
+        if (closed.stop_requested() || Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
             return;
     }
     ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
@@ -118,18 +119,19 @@ void SyncControlVM::SyncClicked() {
     if (cancels)
         Macros::Sync().Cancel();
     else
-        Forget(SyncAsync(self_));
+        Forget(SyncAsync());
 }
 
-Task<> SyncControlVM::SyncAsync(Weak pane) {
+Task<> SyncControlVM::SyncAsync() {
+    const auto closed = alive_.get_token();
     try {
         co_await Macros::Sync().StartAsync();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::SyncFailed, std::current_exception());
     }
     ClearPortfolioOption();
-    if (const auto vm = pane.lock())
-        vm->SetSyncButtonState();
+    if (!closed.stop_requested())
+        SetSyncButtonState();
 }
 
 void SyncControlVM::CheckboxChanged() {
@@ -143,7 +145,7 @@ void SyncControlVM::CheckboxChanged() {
 
 void SyncControlVM::SyncStatusChanged(bool running) {
     SetSyncButtonState();
-    Forget(UpdateSyncToKRTTextAsync(self_));
+    Forget(UpdateSyncToKRTTextAsync());
     if (running)
         return controls_.progress.SetIndeterminate(true);
     ShowAction(syncAction_, !Macros::Sync().FirstFailure().isEmpty());

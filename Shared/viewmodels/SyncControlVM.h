@@ -26,6 +26,8 @@ public:
 
     SyncControlVM(const Controls& controls, SyncPreviewVM& preview) : controls_(controls), preview_(preview) {}
 
+    ~SyncControlVM() override { alive_.request_stop(); }
+
     void OnActivate();
     void OnDeactivate();
     void Localize();
@@ -35,15 +37,13 @@ protected:
     void OnUnload() override;
 
 private:
-    using Weak = std::weak_ptr<SyncControlVM>;
-
     void ShowAction(const QString& text, bool hasFailed = false);
     void SetSyncButtonState();
     void SyncClicked();
     void CheckboxChanged();
     void SyncStatusChanged(bool running);
-    static Task<> UpdateSyncToKRTTextAsync(Weak pane);
-    static Task<> SyncAsync(Weak pane);
+    Task<> UpdateSyncToKRTTextAsync();
+    Task<> SyncAsync();
 
     Controls controls_;
     SyncPreviewVM& preview_;
@@ -53,8 +53,7 @@ private:
     QString syncAction_;
     bool hasFailed_ = false;
     std::vector<Connection> listeners_;
-    /// Owns nothing: it only ends with the view-model.
-    const std::shared_ptr<SyncControlVM> self_{this, [](SyncControlVM*) {}};
+    std::stop_source alive_;
 };
 
 } // namespace Velmora
