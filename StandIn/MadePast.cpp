@@ -13,7 +13,7 @@
 #include "StandIn/services/Library.h"
 #include "StandIn/services/TokenService.h"
 #include "catalogue/Refs.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 #include <QDir>
 #include <QSaveFile>
@@ -200,7 +200,7 @@ private:
     }
 
     static QStringView TypeOf(AgencySite site, int place) {
-        using namespace Vocabulary::SubmissionType;
+        using namespace PortalWire::SubmissionType;
         const bool isLumbre = site == AgencySite::Lumbre;
         if (std::ranges::count(Clips, place) > 0)
             return isLumbre ? LumbreVideo : Video;

@@ -5,7 +5,7 @@
 #include "portal/KRTAuth.h"
 #include "portal/KRTCmd.h"
 #include "portal/KRTUIAuth.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -41,7 +41,7 @@ void SignOut() {
 
 Task<bool> RefreshUserDataAsync(std::stop_token stop) {
     try {
-        const KRT_UserAccount user = co_await KRTCmd::GetAccountAsync(Vocabulary::OwnAccount.toString(), stop);
+        const KRT_UserAccount user = co_await KRTCmd::GetAccountAsync(PortalWire::OwnAccount.toString(), stop);
         // An empty answer must not wipe the account.
         if (user.id.isEmpty())
             throw APIParseException(nullptr);

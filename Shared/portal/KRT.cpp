@@ -1,8 +1,8 @@
 #include "portal/KRT.h"
 
 #include "portal/KRTAuth.h"
+#include "portal/PortalWire.h"
 #include "portal/UploadMessages.h"
-#include "portal/Vocabulary.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
@@ -50,8 +50,8 @@ Task<HttpRequest> CreateRequest(HttpRequest request) {
     // First, since a renewal brings the key too.
     request = co_await KRTAuth::AuthorizeRequestAsync(std::move(request));
     if (const QByteArray& key = Singleton<Line>::Instance().apiKey; !key.isEmpty())
-        request.headers.Set(Vocabulary::Header::ApiKey, key);
-    request.headers.Set(Vocabulary::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
+        request.headers.Set(PortalWire::Header::ApiKey, key);
+    request.headers.Set(PortalWire::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
     co_return request;
 }
 

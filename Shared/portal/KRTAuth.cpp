@@ -3,7 +3,7 @@
 #include "backend/APIExceptions.h"
 #include "backend/RelayClient.h"
 #include "portal/KRT.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
@@ -61,7 +61,7 @@ Task<HttpRequest> WithToken(HttpRequest request, Task<QString> coming) {
         const QString token = co_await std::move(coming);
         if (token.isEmpty())
             throw APIKRTAuthException();
-        request.headers.Set(Vocabulary::Header::Authorization, Vocabulary::Header::BearerPrefix + token.toUtf8());
+        request.headers.Set(PortalWire::Header::Authorization, PortalWire::Header::BearerPrefix + token.toUtf8());
         co_return request;
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::PortalAuthorizationFailed, std::current_exception());

@@ -4,7 +4,7 @@
 #include "catalogue/Language.h"
 #include "portal/KRT.h"
 #include "portal/KRT_Contribution_PUT.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "services/Addresses.h"
@@ -14,8 +14,8 @@ namespace Velmora {
 
 namespace {
 
-namespace Path = Vocabulary::Path;
-namespace Marker = Vocabulary::Marker;
+namespace Path = PortalWire::Path;
+namespace Marker = PortalWire::Marker;
 using enum AppEvent;
 using Stop = KRTCmd::Stop;
 
@@ -164,7 +164,7 @@ Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keyw
         encoded += AsQueryValue(keyword);
     try {
         auto answer = co_await KRT::ClientSendAndParseAsync<KRT_SubmissionKeywords>(
-            Get(Path::KeywordLookup.arg(KeywordType(), encoded.join(Vocabulary::KeywordSeparator))), stop);
+            Get(Path::KeywordLookup.arg(KeywordType(), encoded.join(PortalWire::KeywordSeparator))), stop);
         // It would pass for "the vocabulary has none of these".
         if (!answer.keywords)
             throw APIParseException(nullptr);
@@ -185,7 +185,7 @@ Task<KRT_KeywordSuggestions> KRTCmd::GetKeywordSuggestionsAsync(const QString& q
 // Batches
 
 Task<KRT_SubmissionBatches> KRTCmd::GetSubmissionBatchesAsync(int page, const QString& filter, Stop stop) {
-    const QString address = Path::BatchPage.arg(QString::number(Vocabulary::BatchPageSize), QString::number(page),
+    const QString address = Path::BatchPage.arg(QString::number(PortalWire::BatchPageSize), QString::number(page),
                                                 filter.isEmpty() ? QString() : AddressOf(Path::BatchFilter, filter));
     return Ask<KRT_SubmissionBatches>(GetBatchesFailed, Get(address), stop);
 }

@@ -2,7 +2,7 @@
 
 #include "catalogue/Refs.h"
 #include "portal/KRTUIAuth.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-namespace Site = Vocabulary::Site;
+namespace Site = PortalWire::Site;
 
 struct WebSite {
     std::shared_ptr<CookieJar> cookies = std::make_shared<CookieJar>();

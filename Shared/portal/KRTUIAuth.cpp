@@ -2,7 +2,7 @@
 
 #include "backend/API.h"
 #include "portal/KRTUI.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
 #include "services/Addresses.h"
@@ -14,7 +14,7 @@ namespace Velmora {
 
 namespace {
 
-namespace Site = Vocabulary::Site;
+namespace Site = PortalWire::Site;
 
 struct FormSession {
     HttpClient client{{.baseAddress = Dbs::Options().Map(Service::KRTUIAUTH),

@@ -1,12 +1,12 @@
 #include "portal/KRTUICmd.h"
 
 #include "portal/KRTUI.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "services/Addresses.h"
 
 namespace Velmora {
 
-namespace Site = Vocabulary::Site;
+namespace Site = PortalWire::Site;
 
 Task<KRTUI_AuthorizedUser> KRTUICmd::GetAuthorizedUser(std::stop_token stop) {
     return ReportingAs(

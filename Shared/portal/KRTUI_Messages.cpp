@@ -1,7 +1,7 @@
 #include "portal/KRTUI_Messages.h"
 
 #include "catalogue/Asset.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 
@@ -12,20 +12,20 @@ qint64 KRTUI_asset::LumbreID() const {
 }
 
 bool KRTUI_asset::IsTalliskPlus() const {
-    return collection == Vocabulary::Collection::TalliskPlus;
+    return collection == PortalWire::Collection::TalliskPlus;
 }
 
 AssetLumbreCollection KRTUI_asset::Collection() const {
-    if (IsTalliskPlus() || collection == Vocabulary::Collection::Tallisk)
+    if (IsTalliskPlus() || collection == PortalWire::Collection::Tallisk)
         return AssetLumbreCollection::Tallisk;
-    if (collection == Vocabulary::Collection::Brisel)
+    if (collection == PortalWire::Collection::Brisel)
         return AssetLumbreCollection::Brisel;
     VL::ReportAppEvent(AppEvent::UnknownActivityCollection, nullptr, "Collection " + collection);
     return AssetLumbreCollection::None;
 }
 
 AssetType KRTUI_asset::AssetType() const {
-    namespace Site = Vocabulary::Site;
+    namespace Site = PortalWire::Site;
     using enum Velmora::AssetType;
     if (kind == Site::Creative)
         return media == Site::Photo ? Photo : media == Site::Video ? Video : Illustration;

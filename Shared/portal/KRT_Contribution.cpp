@@ -2,7 +2,7 @@
 
 #include "catalogue/Asset.h"
 #include "catalogue/Refs.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-namespace State = Vocabulary::ContributionState;
+namespace State = PortalWire::ContributionState;
 using C = KRT_Contribution;
 using TextMember = std::pair<FieldDef, QString C::*>;
 
@@ -110,7 +110,7 @@ const Country* KRT_Contribution::ShootCountry() const {
 }
 
 AssetContentWarnings KRT_Contribution::ContentWarnings() const {
-    const auto& known = Vocabulary::ContentWarnings;
+    const auto& known = PortalWire::ContentWarnings;
     AssetContentWarnings warnings;
     for (const QString& warning : content_warnings)
         if (const auto found = std::ranges::find(known, QStringView(warning)); found != known.end())
@@ -121,9 +121,9 @@ AssetContentWarnings KRT_Contribution::ContentWarnings() const {
 }
 
 AssetLumbreCollection KRT_Contribution::LumbreCollection() const {
-    if (collection_cfw_name == Vocabulary::Collection::Brisel)
+    if (collection_cfw_name == PortalWire::Collection::Brisel)
         return AssetLumbreCollection::Brisel;
-    if (collection_cfw_name == Vocabulary::Collection::Tallisk)
+    if (collection_cfw_name == PortalWire::Collection::Tallisk)
         return Status() == AssetStatus::Active && nominate_for_tallisk_plus ? AssetLumbreCollection::TalliskPlus
                                                                             : AssetLumbreCollection::Tallisk;
     ReportUnknown(AppEvent::UnknownCollectionName, "Collection " + collection_code + " named " + collection_cfw_name,
@@ -132,9 +132,9 @@ AssetLumbreCollection KRT_Contribution::LumbreCollection() const {
 }
 
 AssetViewsIndication KRT_Contribution::ViewsIndication() const {
-    return asset_views == Vocabulary::Views::Low      ? AssetViewsIndication::Low
-           : asset_views == Vocabulary::Views::Medium ? AssetViewsIndication::Medium
-           : asset_views == Vocabulary::Views::High   ? AssetViewsIndication::High
+    return asset_views == PortalWire::Views::Low      ? AssetViewsIndication::Low
+           : asset_views == PortalWire::Views::Medium ? AssetViewsIndication::Medium
+           : asset_views == PortalWire::Views::High   ? AssetViewsIndication::High
                                                       : AssetViewsIndication::None;
 }
 

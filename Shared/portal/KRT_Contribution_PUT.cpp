@@ -2,8 +2,8 @@
 
 #include "catalogue/Asset.h"
 #include "catalogue/QuarrinFields.h"
+#include "portal/PortalWire.h"
 #include "portal/UploadMessages.h"
-#include "portal/Vocabulary.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -95,9 +95,9 @@ private:
 
     std::vector<QString> Warnings() const {
         std::vector<QString> texts;
-        for (size_t bit = 0; bit < Vocabulary::ContentWarnings.size(); ++bit)
+        for (size_t bit = 0; bit < PortalWire::ContentWarnings.size(); ++bit)
             if (asset_.ContentWarnings().testFlag(AssetContentWarning(1 << bit)))
-                texts.push_back(Vocabulary::ContentWarnings[bit].toString());
+                texts.push_back(PortalWire::ContentWarnings[bit].toString());
         return texts;
     }
 

@@ -1,6 +1,6 @@
 #include "portal/KRT_FieldRestrictions.h"
 
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
@@ -18,8 +18,8 @@ FieldRestriction RuleOf(const KRT_FieldRestriction& from, AssetAPIType type, Fie
     using enum FieldRestriction::Flag;
     FieldRestriction rule{.DefaultText = from.DefaultStr()};
     rule.Set(Required, from.required_for_publish);
-    rule.Set(Hidden, from.restriction == Vocabulary::Restriction::Hidden);
-    rule.Set(ReadOnly, from.restriction == Vocabulary::Restriction::ReadOnly);
+    rule.Set(Hidden, from.restriction == PortalWire::Restriction::Hidden);
+    rule.Set(ReadOnly, from.restriction == PortalWire::Restriction::ReadOnly);
     rule.Set(HasDefault, !from.default_value.is_null());
 
     if (field == FieldDef::EventID && type == AssetAPIType::LumbreEditorialPhoto)

@@ -1,6 +1,6 @@
 #include "portal/KRT_Release.h"
 
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "submission/Batch.h"
@@ -9,12 +9,12 @@
 namespace Velmora {
 
 ReleaseType KRT_Release::Type() const {
-    return release_type == Vocabulary::ModelRelease ? ReleaseType::Model : ReleaseType::Property;
+    return release_type == PortalWire::ModelRelease ? ReleaseType::Model : ReleaseType::Property;
 }
 
 ReleaseGender KRT_Release::Gender() const {
-    const auto found = std::ranges::find(Vocabulary::Genders, QStringView(model_gender));
-    return Enum<ReleaseGender>::CastOrDefault(found - Vocabulary::Genders.begin(), ReleaseGender::NotGiven);
+    const auto found = std::ranges::find(PortalWire::Genders, QStringView(model_gender));
+    return Enum<ReleaseGender>::CastOrDefault(found - PortalWire::Genders.begin(), ReleaseGender::NotGiven);
 }
 
 ReleaseEnhanced KRT_Release::Enhanced() const {
@@ -50,11 +50,11 @@ QString KRT_Releases::FindReleaseKRTID(const QString& fileName, bool isEnhanced)
 KRT_ReleaseCreate::KRT_ReleaseCreate(const Batch& batch, const Release& release)
     : submission_batch_id(batch.KRTID()), file_name(release.GetFilenameForKRT()), mime_type(release.MimeType()) {
     const bool isModel = release.Type() == ReleaseType::Model;
-    release_type = (isModel ? Vocabulary::ModelRelease : Vocabulary::PropertyRelease).toString();
+    release_type = (isModel ? PortalWire::ModelRelease : PortalWire::PropertyRelease).toString();
     if (!isModel)
         return;
-    if (const auto gender = size_t(release.Gender()); gender < Vocabulary::Genders.size())
-        model_gender = Vocabulary::Genders[gender].toString();
+    if (const auto gender = size_t(release.Gender()); gender < PortalWire::Genders.size())
+        model_gender = PortalWire::Genders[gender].toString();
     if (release.Enhanced() != ReleaseEnhanced::NotAnswered)
         enhanced = release.EnhancedAsBool();
     if (const auto born = release.BirthDate())

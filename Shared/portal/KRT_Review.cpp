@@ -1,7 +1,7 @@
 #include "portal/KRT_Review.h"
 
 #include "catalogue/Assets.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "submission/Reason.h"
 #include "submission/Reviews.h"
@@ -9,7 +9,7 @@
 namespace Velmora {
 
 static ReviewStatus StatusOf(const QString& text) {
-    namespace State = Vocabulary::ReviewState;
+    namespace State = PortalWire::ReviewState;
     return text == State::Approved         ? ReviewStatus::Accepted
            : text == State::ToRevise       ? ReviewStatus::ToRevise
            : text == State::AwaitingReview ? ReviewStatus::InReview

@@ -1,6 +1,6 @@
 #include "portal/KRT_SubmissionBatch.h"
 
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-namespace Word = Vocabulary::SubmissionType;
+namespace Word = PortalWire::SubmissionType;
 
 struct TypeNames {
     BatchType type;
@@ -32,9 +32,9 @@ std::optional<QString> UnlessEmpty(const QString& text) {
 } // namespace
 
 BatchStatus KRT_SubmissionBatch::Status() const {
-    if (status == Vocabulary::BatchState::Open)
+    if (status == PortalWire::BatchState::Open)
         return revisable_contributions_count == 0 ? BatchStatus::Active : BatchStatus::ToRevise;
-    if (status == Vocabulary::BatchState::Closed)
+    if (status == PortalWire::BatchState::Closed)
         return BatchStatus::Closed;
     VL::ReportAppEvent(AppEvent::UnknownBatchStatus, nullptr, "Status " + status + " of batch " + id);
     return BatchStatus::New;
@@ -50,8 +50,8 @@ BatchType KRT_SubmissionBatch::Type() const {
 }
 
 BatchEventType KRT_SubmissionBatch::EventType() const {
-    const auto found = std::ranges::find(Vocabulary::EventTypes, QStringView(event_type));
-    return Enum<BatchEventType>::CastOrDefault(found - Vocabulary::EventTypes.begin(), BatchEventType::None);
+    const auto found = std::ranges::find(PortalWire::EventTypes, QStringView(event_type));
+    return Enum<BatchEventType>::CastOrDefault(found - PortalWire::EventTypes.begin(), BatchEventType::None);
 }
 
 KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch)
@@ -59,8 +59,8 @@ KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch)
       note(batch.Note()),
       brief_id(UnlessEmpty(batch.Data().BriefID)),
       event_id(UnlessEmpty(batch.Data().EventID)) {
-    if (const auto index = size_t(batch.EventType()); batch.AllowEventType() && index < Vocabulary::EventTypes.size())
-        event_type = Vocabulary::EventTypes[index].toString();
+    if (const auto index = size_t(batch.EventType()); batch.AllowEventType() && index < PortalWire::EventTypes.size())
+        event_type = PortalWire::EventTypes[index].toString();
 }
 
 KRT_SubmissionBatchCreate::KRT_SubmissionBatchCreate(const Batch& batch)

@@ -3,7 +3,7 @@
 #include "backend/ServiceClient.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "services/WEX.h"
 #include "settings/Options.h"
 

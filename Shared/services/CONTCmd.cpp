@@ -3,9 +3,9 @@
 #include "agency/Rewards.h"
 #include "portal/KRTUI.h"
 #include "portal/KRTUIAuth.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "services/WebSession.h"
 #include "settings/Options.h"
 #include "store/RootFiles.h"
@@ -53,7 +53,7 @@ Task<HttpResponse> FollowRedirect(HttpRequest request, std::stop_token stop, Htt
 
 Task<> SignInIf(bool needed, std::stop_token stop) {
     if (needed)
-        co_await KRTUIAuth::GetLoginWithRetriesAsync(Vocabulary::Site::ReturnPath.toString(), {}, {}, stop);
+        co_await KRTUIAuth::GetLoginWithRetriesAsync(PortalWire::Site::ReturnPath.toString(), {}, {}, stop);
 }
 
 Task<HttpResponse> Answered(HttpRequest request, std::stop_token stop, HttpResponse answer) {
@@ -107,7 +107,7 @@ void ReadFromKRT(RewardFields& reward, const CONT_Member& member) {
 
 Task<> CONTCmd::Init(std::stop_token stop) {
     const QByteArray locale =
-        Vocabulary::Site::LocaleCookie.toLatin1() + '=' + Dbs::Options().Data().UILanguage.toLatin1();
+        PortalWire::Site::LocaleCookie.toLatin1() + '=' + Dbs::Options().Data().UILanguage.toLatin1();
     const HttpRequest request{.address = StartPath, .headers = {{"Cookie", locale}}};
     return ReportingAs(AppEvent::ContributorSessionFailed, RequireEntry(Client().SendAsync(CallOf(request, stop))));
 }

@@ -3,7 +3,7 @@
 #include "catalogue/Term.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 #include <QRegularExpression>
 

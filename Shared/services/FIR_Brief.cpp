@@ -4,7 +4,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"

@@ -2,7 +2,7 @@
 
 #include "runtime/Dbs.h"
 #include "services/QRN.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Options.h"
 
 namespace Velmora {

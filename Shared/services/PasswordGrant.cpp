@@ -1,7 +1,7 @@
 #include "services/PasswordGrant.h"
 
 #include "runtime/VL.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 namespace Velmora {
 

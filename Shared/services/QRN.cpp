@@ -4,7 +4,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "services/QRNAuth.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 

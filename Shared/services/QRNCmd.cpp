@@ -3,7 +3,7 @@
 #include "catalogue/Refs.h"
 #include "services/Addresses.h"
 #include "services/QRN.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 namespace Velmora {
 

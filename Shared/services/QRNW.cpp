@@ -2,7 +2,7 @@
 
 #include "portal/KRTUI.h"
 #include "services/Addresses.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "services/WebSession.h"
 #include "settings/Options.h"
 

@@ -3,7 +3,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 #include "services/QRN.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Admin.h"
 
 namespace Velmora {

@@ -5,7 +5,7 @@
 #include "catalogue/Term.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Admin.h"
 #include "vocabulary/ControlledValues.h"
 

@@ -1,6 +1,6 @@
 #include "services/QRN_Boards.h"
 
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 namespace Velmora {
 

@@ -4,7 +4,7 @@
 #include "portal/KRTUIAuth.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "services/WebSession.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"

@@ -1,13 +1,13 @@
 #include "services/TRUCmd.h"
 
 #include "portal/KRTUI.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "services/Addresses.h"
+#include "services/ServiceWire.h"
 #include "services/TRUAuth.h"
-#include "services/Vocabulary.h"
 #include "services/WebSession.h"
 #include "settings/Options.h"
 
@@ -36,7 +36,7 @@ void RefuseSignInPage(const HttpResponse& answer) {
 template <typename T>
 void RefuseSignedOut([[maybe_unused]] const T& record) {
     if constexpr (requires { record.Status; })
-        if (std::ranges::count(Vocabulary::Site::SignedOut, QStringView(record.Status)) > 0)
+        if (std::ranges::count(PortalWire::Site::SignedOut, QStringView(record.Status)) > 0)
             throw TRUAuthException();
 }
 

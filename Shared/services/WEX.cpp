@@ -7,7 +7,7 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 

@@ -3,7 +3,7 @@
 #include "catalogue/Asset.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -54,7 +54,7 @@ public:
             lastChange_ = message.UpdatedAt();
             lastChanged = Take(message);
         }
-        if (page.items.empty() || page.meta->total_items <= number * Vocabulary::BatchPageSize)
+        if (page.items.empty() || page.meta->total_items <= number * PortalWire::BatchPageSize)
             return false;
         const auto lastSync = Dbs::Admin().Data().LastSyncOn;
         const bool isRecent =

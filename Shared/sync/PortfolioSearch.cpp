@@ -8,7 +8,7 @@
 #include "runtime/VL.h"
 #include "services/QRN.h"
 #include "services/QRNCmd.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "sync/Macro_DownloadAssetThumbs.h"

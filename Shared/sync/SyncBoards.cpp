@@ -7,7 +7,7 @@
 #include "runtime/Literals.h"
 #include "services/QRNCmd.h"
 #include "services/QRN_Boards.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 

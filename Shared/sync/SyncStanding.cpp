@@ -9,8 +9,8 @@
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "services/CONTCmd.h"
+#include "services/ServiceWire.h"
 #include "services/TRUCmd.h"
-#include "services/Vocabulary.h"
 #include "settings/Admin.h"
 
 #include <QRegularExpression>

@@ -1,7 +1,7 @@
 #include "upload/AssetSubmission.h"
 
 #include "portal/KRTCmd.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -29,7 +29,7 @@ constexpr qint64 AfterEditMs = 2'000;
 bool IsSubmittedAlready(const std::exception_ptr& failure) {
     const auto* http = FailureAs<APIHttpException>(failure);
     return FailureAs<SubmittedAlready>(failure)
-           || (http && http->Status() == Unprocessable && http->Text().contains(Vocabulary::Marker::AlreadySubmitted));
+           || (http && http->Status() == Unprocessable && http->Text().contains(PortalWire::Marker::AlreadySubmitted));
 }
 
 void LogSubmission(const HistoryItem& job, const std::exception_ptr& failure) {

@@ -2,7 +2,7 @@
 
 #include "catalogue/Assets.h"
 #include "portal/KRTCmd.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -49,7 +49,7 @@ Task<QString> FindEmptyAsync(Batch batch, std::stop_token stop) {
                 && (!known || known->LocalAssetCount() == 0))
                 co_return found.id;
         }
-        if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * Vocabulary::BatchPageSize)
+        if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * PortalWire::BatchPageSize)
             co_return QString();
     }
 }

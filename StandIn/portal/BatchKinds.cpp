@@ -1,7 +1,7 @@
 #include "StandIn/portal/BatchKinds.h"
 
 #include "StandIn/Wire.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 #include <QFile>
 
@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-namespace Type = Vocabulary::SubmissionType;
+namespace Type = PortalWire::SubmissionType;
 
 constexpr BatchKind Kinds[] = {
     {Type::LumbrePhoto, u"lumbre_photo", AgencySite::Lumbre, BatchKind::Photo, false},
@@ -78,8 +78,8 @@ constexpr Field Fields[] = {
     {u"editorial_use_only", Flag, Quarrin},
     {u"exclusive_to_quarrin", Flag, Quarrin},
     {u"ready_for_sale", Flag, Quarrin},
-    {u"media_type", Key, Quarrin, 0, {}, Vocabulary::Restriction::Hidden},
-    {u"pulled_reason", Value, Quarrin, 0, {}, Vocabulary::Restriction::ReadOnly},
+    {u"media_type", Key, Quarrin, 0, {}, PortalWire::Restriction::Hidden},
+    {u"pulled_reason", Value, Quarrin, 0, {}, PortalWire::Restriction::ReadOnly},
     {u"risk_category", Key, Quarrin},
     {u"rank", Number, QuarrinEditorials},
     {u"iptc_category", Key, QuarrinEditorials, QuarrinEditorials, u"N"},
@@ -139,7 +139,7 @@ bool Fits(const Field& field, const QJsonValue& value) {
         return PortalValueLists().value(field.name).toArray().contains(item);
     };
     const auto isWarning = [](const QJsonValue& item) {
-        return std::ranges::count(Vocabulary::ContentWarnings, item.toString()) > 0;
+        return std::ranges::count(PortalWire::ContentWarnings, item.toString()) > 0;
     };
     const QJsonArray items = value.toArray();
     const auto all = [&](auto test) { return value.isArray() && std::all_of(items.begin(), items.end(), test); };
@@ -212,7 +212,7 @@ QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sen
             errors[name] = QJsonArray{"is not known"};
         // The program sends a poster time for whatever has one.
         else if ((!(field->kinds & BitOf(*this)) && name != "poster_timecode")
-                 || field->restriction == Vocabulary::Restriction::ReadOnly)
+                 || field->restriction == PortalWire::Restriction::ReadOnly)
             errors[name] = QJsonArray{"can't be set in a batch of this type"};
         else if (!Fits(*field, *member))
             errors[name] = QJsonArray{"is not valid"};

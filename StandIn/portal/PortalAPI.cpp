@@ -6,7 +6,7 @@
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 #include <QJsonDocument>
 
@@ -15,7 +15,7 @@ namespace Velmora {
 namespace {
 
 AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
-    using namespace Vocabulary::Header;
+    using namespace PortalWire::Header;
     const QByteArray authorization = request.headers.Get(Authorization);
     const QString token = QString::fromLatin1(authorization.mid(qsizetype(qstrlen(BearerPrefix))));
     const auto site = server.The<SignInRelay>()->HolderOf(token);
@@ -23,7 +23,7 @@ AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
         throw Refusal(401, "The token is missing or has run out.");
     if (request.headers.Get(ApiKey) != SignInRelay::KeyOf(*site).toLatin1())
         throw Refusal(401, "The API key is missing or wrong.");
-    if (request.headers.Get(Vocabulary::Header::Language).isEmpty())
+    if (request.headers.Get(PortalWire::Header::Language).isEmpty())
         throw Refusal(400, "The language is missing.");
     return *site;
 }
@@ -40,7 +40,7 @@ AgencyAnswer PortalAPI::Answer() {
         QJsonValue (PortalAPI::*operation)();
     };
 
-    namespace Path = Vocabulary::Path;
+    namespace Path = PortalWire::Path;
     static constexpr Route Routes[] = {
         {"PUT", Path::KeywordsLocale, &PortalAPI::SetKeywordsLocale},
         {"GET", Path::Account, &PortalAPI::GetAccount},
@@ -87,7 +87,7 @@ QJsonValue PortalAPI::SetKeywordsLocale() {
 }
 
 QJsonValue PortalAPI::GetAccount() {
-    if (ids_[0] != Vocabulary::OwnAccount && ids_[0] != account_.id)
+    if (ids_[0] != PortalWire::OwnAccount && ids_[0] != account_.id)
         throw Refusal(404, "There is no such account.");
     return PortalJson::Of(account_);
 }
@@ -107,13 +107,13 @@ QJsonValue PortalAPI::GetFieldRestrictions() {
 QString PortalAPI::KeywordLocale() const {
     if (BatchKind::Of(Query(u"submission_type")).site != account_.site)
         throw Refusal(400, "That type belongs to the other site.");
-    return QString::fromLatin1(request_.headers.Get(Vocabulary::Header::Language));
+    return QString::fromLatin1(request_.headers.Get(PortalWire::Header::Language));
 }
 
 QJsonValue PortalAPI::LookUpKeywords() {
     QStringList texts;
     if (const QByteArray list = RawFormValues(request_.rawQuery, u"keywords").value(0); !list.isEmpty())
-        for (const QByteArray& text : list.split(Vocabulary::KeywordSeparator[0].toLatin1()))
+        for (const QByteArray& text : list.split(PortalWire::KeywordSeparator[0].toLatin1()))
             texts << FormDecoded(text);
     return QJsonObject{{"keywords", Lexicon::LookUpAll(texts, KeywordLocale())}};
 }

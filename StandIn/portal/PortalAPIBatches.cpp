@@ -2,7 +2,7 @@
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalAPI.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 namespace Velmora {
 
@@ -62,10 +62,10 @@ QJsonObject PortalAPI::BatchFields(const QJsonObject& body, const QString& type,
     if (name.trimmed().isEmpty())
         errors["submission_name"] = QJsonArray{"is required"};
     else if (!keepsName && std::ranges::any_of(portal_.Batches(), hasName))
-        errors["submission_name"] = QJsonArray{Vocabulary::Marker::BatchNameTaken.toString()};
+        errors["submission_name"] = QJsonArray{PortalWire::Marker::BatchNameTaken.toString()};
     if (body.contains("event_type")
-        && (type != Vocabulary::SubmissionType::EditorialVideo
-            || std::ranges::count(Vocabulary::EventTypes, body["event_type"].toString()) == 0))
+        && (type != PortalWire::SubmissionType::EditorialVideo
+            || std::ranges::count(PortalWire::EventTypes, body["event_type"].toString()) == 0))
         errors["event_type"] = QJsonArray{"is not valid"};
     if (!errors.isEmpty())
         throw Refusal(errors);

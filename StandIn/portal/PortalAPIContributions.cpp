@@ -4,7 +4,7 @@
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalAPI.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 #include <QFileInfo>
 #include <QImageReader>
@@ -43,7 +43,7 @@ PortalContribution& PortalAPI::OwnContribution(const QString& id) {
 PortalContribution& PortalAPI::EditableContribution(const QString& id) {
     PortalContribution& contribution = OwnContribution(id);
     if (!contribution.IsEditable())
-        throw Refusal(422, Vocabulary::Marker::AlreadySubmitted.toString()
+        throw Refusal(422, PortalWire::Marker::AlreadySubmitted.toString()
                                + ": The contribution can't be changed any more.");
     OpenBatch(portal_.BatchOf(id).id);
     return contribution;

@@ -3,7 +3,7 @@
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalAPI.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 namespace Velmora {
 
@@ -16,14 +16,14 @@ QJsonObject FaultsOfRelease(const QJsonObject& fields) {
             errors[name] = QJsonArray{fields.contains(name) ? "is not valid" : "is required"};
     };
     const QString type = fields["release_type"].toString();
-    check("release_type", type == Vocabulary::ModelRelease || type == Vocabulary::PropertyRelease);
+    check("release_type", type == PortalWire::ModelRelease || type == PortalWire::PropertyRelease);
     check("file_name", !fields["file_name"].toString().isEmpty());
     check("mime_type", fields["mime_type"] == "image/jpeg" || fields["mime_type"] == "application/pdf");
     const auto checkOfModel = [&](const QString& name, bool isValid) {
-        check(name, !fields.contains(name) || (isValid && type == Vocabulary::ModelRelease));
+        check(name, !fields.contains(name) || (isValid && type == PortalWire::ModelRelease));
     };
     checkOfModel("enhanced", fields["enhanced"].isBool());
-    checkOfModel("model_gender", std::ranges::count(Vocabulary::Genders, fields["model_gender"].toString()) > 0);
+    checkOfModel("model_gender", std::ranges::count(PortalWire::Genders, fields["model_gender"].toString()) > 0);
     checkOfModel("model_date_of_birth",
                  QDate::fromString(fields["model_date_of_birth"].toString(), u"yyyy-MM-dd").isValid());
     checkOfModel("model_ethnicities", fields["model_ethnicities"].isArray());
@@ -84,7 +84,7 @@ QJsonValue PortalAPI::CompleteRelease() {
 
 QJsonValue PortalAPI::Associate() {
     if (OwnContribution(ids_[0]).releaseIDs.contains(ids_[1]))
-        throw Refusal(422, Vocabulary::Marker::AlreadyAssociated.toString() + ": The contribution has this release.");
+        throw Refusal(422, PortalWire::Marker::AlreadyAssociated.toString() + ": The contribution has this release.");
     PortalContribution& contribution = EditableContribution(ids_[0]);
     if (!OwnRelease(ids_[1]).hasFile || &portal_.BatchOf(ids_[1]) != &portal_.BatchOf(ids_[0]))
         throw Refusal(422, "The release has no file, or is in another batch.");

@@ -2,7 +2,7 @@
 
 #include "StandIn/Wire.h"
 #include "StandIn/portal/BatchKinds.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 namespace Velmora::PortalJson {
 
@@ -29,14 +29,14 @@ QStringList Texts(const QJsonValue& list) {
 } // namespace
 
 QString NameOf(State state) {
-    using namespace Vocabulary::ContributionState;
+    using namespace PortalWire::ContributionState;
     constexpr QStringView Names[] = {Open, Invalid, AwaitingReview, Resubmitted, Revisable, Rejected, Published};
     return Names[size_t(state)].toString();
 }
 
 QString CollectionOf(const PortalContribution& contribution) {
     const bool isChosen = contribution.fields["nominate_for_tallisk_plus"].toBool() || contribution.id.toInt() % 3 == 0;
-    return (isChosen ? Vocabulary::Collection::Tallisk : Vocabulary::Collection::Brisel).toString();
+    return (isChosen ? PortalWire::Collection::Tallisk : PortalWire::Collection::Brisel).toString();
 }
 
 QJsonObject Of(const PortalAccount& account) {
@@ -74,7 +74,7 @@ QJsonObject Of(const PortalBatch& batch, const PortalAccount& owner) {
     }
     QJsonObject json = batch.fields;
     json["id"] = batch.id;
-    json["status"] = (batch.closed ? Vocabulary::BatchState::Closed : Vocabulary::BatchState::Open).toString();
+    json["status"] = (batch.closed ? PortalWire::BatchState::Closed : PortalWire::BatchState::Open).toString();
     json["created_by"] = owner.id;
     json["user_id"] = owner.id;
     json["creator_name"] = owner.Name();
@@ -125,7 +125,7 @@ QJsonObject Of(const PortalContribution& contribution, const PortalBatch& batch)
             json["lumbre_master_id"] = contribution.lumbreID;
     }
     if (contribution.state == State::Published) {
-        using namespace Vocabulary::Views;
+        using namespace PortalWire::Views;
         json["asset_views"] = (contribution.views < 20 ? Low : contribution.views < 60 ? Medium : High).toString();
     }
     return json;
@@ -139,7 +139,7 @@ QJsonObject Of(const PortalRelease& release) {
 }
 
 QJsonObject Of(const PortalReview& review) {
-    using namespace Vocabulary::ReviewState;
+    using namespace PortalWire::ReviewState;
     constexpr QStringView States[] = {Approved, ToRevise, Rejected};
     return {{"id", review.id},
             {"status", States[size_t(review.verdict)].toString()},

@@ -1,7 +1,7 @@
 #include "StandIn/MadeVocabulary.h"
 #include "StandIn/Wire.h"
 #include "StandIn/portal/Portal.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 #include <span>
 
@@ -118,7 +118,7 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
 void Portal::Seed(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict) {
     const auto& terms = MadeVocabulary::Entries();
     const auto type =
-        site == AgencySite::Lumbre ? Vocabulary::SubmissionType::LumbrePhoto : Vocabulary::SubmissionType::Photo;
+        site == AgencySite::Lumbre ? PortalWire::SubmissionType::LumbrePhoto : PortalWire::SubmissionType::Photo;
     // Contributions share these, which makes many of them cheap.
     std::vector<QJsonObject> subjects;
     for (size_t first = 0; first < 97; ++first) {

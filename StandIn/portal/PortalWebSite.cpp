@@ -7,13 +7,13 @@
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 namespace Velmora {
 
 namespace {
 
-namespace Site = Vocabulary::Site;
+namespace Site = PortalWire::Site;
 
 constexpr QStringView SessionCookie = u"portal_session";
 

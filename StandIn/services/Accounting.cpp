@@ -4,7 +4,7 @@
 #include "StandIn/SignInRelay.h"
 #include "StandIn/Wire.h"
 #include "StandIn/portal/Portal.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 #include <QJsonArray>
 

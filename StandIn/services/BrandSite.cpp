@@ -2,7 +2,7 @@
 
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Wire.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 #include <QJsonArray>
 

@@ -4,7 +4,7 @@
 #include "StandIn/Wire.h"
 #include "StandIn/services/Library.h"
 #include "runtime/Deployment.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 #include <QJsonArray>
 

@@ -5,8 +5,8 @@
 #include "StandIn/portal/Portal.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/Library.h"
-#include "portal/Vocabulary.h"
-#include "services/Vocabulary.h"
+#include "portal/PortalWire.h"
+#include "services/ServiceWire.h"
 
 #include <QJsonArray>
 
@@ -26,7 +26,7 @@ std::vector<Published::Keyword> TagsOf(Library& library, const FeedBrief& brief)
 AgencyAnswer ContributorApp::Answer(const AgencyRequest& request) {
     const QString path = request.path.section('/', 1);
     if (!server_.The<Portal>()->Visitor(request))
-        return AgencyAnswer::Redirect(server_.Address("portal/ui/") + Vocabulary::Site::SignInPage.toString());
+        return AgencyAnswer::Redirect(server_.Address("portal/ui/") + PortalWire::Site::SignInPage.toString());
     if (path == StartPath)
         return AgencyPage("Contributors", "<p>Welcome.");
     if (request.method != "POST")

@@ -5,7 +5,7 @@
 #include "StandIn/services/ImageAnswers.h"
 #include "StandIn/services/TokenService.h"
 #include "runtime/Deployment.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 #include <QJsonArray>
 #include <QRegularExpression>

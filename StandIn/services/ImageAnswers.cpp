@@ -1,7 +1,7 @@
 #include "StandIn/services/ImageAnswers.h"
 
 #include "StandIn/Wire.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 #include <QJsonArray>
 

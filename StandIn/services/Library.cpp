@@ -5,7 +5,7 @@
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalJson.h"
 #include "StandIn/portal/Thumbnails.h"
-#include "portal/Vocabulary.h"
+#include "portal/PortalWire.h"
 
 #include <QBuffer>
 #include <QJsonArray>
@@ -27,7 +27,7 @@ Published FromPortal(const PortalBatch& batch, const PortalContribution& contrib
                    .isIllustration = batch.Type().contains("illustration"),
                    .isEditorial = batch.Type().contains("editorial"),
                    .isReleased = !contribution.releaseIDs.isEmpty(),
-                   .isTallisk = PortalJson::CollectionOf(contribution) == Vocabulary::Collection::Tallisk,
+                   .isTallisk = PortalJson::CollectionOf(contribution) == PortalWire::Collection::Tallisk,
                    .title = text("headline"),
                    .caption = text("caption"),
                    .country = text("country_of_shoot"),

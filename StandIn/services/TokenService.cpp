@@ -2,7 +2,7 @@
 
 #include "StandIn/Wire.h"
 #include "runtime/Deployment.h"
-#include "services/Vocabulary.h"
+#include "services/ServiceWire.h"
 
 namespace Velmora {
 

@@ -7,7 +7,7 @@
 
 /// The words of the agency's submission portal. Each is spelled once, for reading and for writing, and compared
 /// exactly. The stand-in speaks them too.
-namespace Velmora::Vocabulary {
+namespace Velmora::PortalWire {
 
 namespace Header {
 inline constexpr char ApiKey[] = "Api-Key";
@@ -188,4 +188,4 @@ inline constexpr QStringView Photo = u"photo";
 inline constexpr QStringView Video = u"video";
 } // namespace Site
 
-} // namespace Velmora::Vocabulary
+} // namespace Velmora::PortalWire

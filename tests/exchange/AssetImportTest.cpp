@@ -7,9 +7,9 @@ namespace Velmora {
 
 namespace {
 
-class AssetMetadataTest : public CatalogueTest {
+class AssetImportTest : public CatalogueTest {
 protected:
-    AssetMetadataTest() {
+    AssetImportTest() {
         SetDomain("quarrin.example");
         asset.SetType(AssetType::Photo);
     }
@@ -29,7 +29,7 @@ protected:
     Asset asset;
 };
 
-TEST_F(AssetMetadataTest, NewAssetsTakeThePortalsDefaults) {
+TEST_F(AssetImportTest, NewAssetsTakeThePortalsDefaults) {
     using enum FieldDef;
     asset.SetCity("Oslo");
     asset.SetExclusiveToQuarrin(true);
@@ -53,7 +53,7 @@ TEST_F(AssetMetadataTest, NewAssetsTakeThePortalsDefaults) {
     EXPECT_EQ(CountOf(AppEvent::FieldDefaultsNotSet), 0);
 }
 
-TEST_F(AssetMetadataTest, ThePortalGetsWhatItAsksFor) {
+TEST_F(AssetImportTest, ThePortalGetsWhatItAsksFor) {
     using enum FieldDef;
     SetRule(City, "Bergen");
     SetRule(Rank, "7");
@@ -72,7 +72,7 @@ TEST_F(AssetMetadataTest, ThePortalGetsWhatItAsksFor) {
     EXPECT_EQ(asset.StringFieldValueOrDefault(CreditLine), std::nullopt);
 }
 
-TEST_F(AssetMetadataTest, ALineOfAMetadataFileFillsWhatTheEditorOffers) {
+TEST_F(AssetImportTest, ALineOfAMetadataFileFillsWhatTheEditorOffers) {
     SetRule(FieldDef::City, "");
     SetRule(FieldDef::ReadyForSale, "");
     asset.SetDescription("from the file");
@@ -88,7 +88,7 @@ TEST_F(AssetMetadataTest, ALineOfAMetadataFileFillsWhatTheEditorOffers) {
     EXPECT_FALSE(asset.ReadyForSale());
 }
 
-TEST_F(AssetMetadataTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
+TEST_F(AssetImportTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
     MediaInfo info;
     info.Duration = 12 * DateTime::TicksPerSecond;
     info.Streams = {{"video", "H.264", "yuv420p", 1920, 1080, 50},
@@ -106,7 +106,7 @@ TEST_F(AssetMetadataTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
     EXPECT_EQ(CountOf(AppEvent::SecondVideoStream), 2);
 }
 
-TEST_F(AssetMetadataTest, KeywordsBecomeTermsOnceTheyAreKnown) {
+TEST_F(AssetImportTest, KeywordsBecomeTermsOnceTheyAreKnown) {
     const auto term = [](qint32 id, const QString& text) {
         return Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
     };

@@ -1,0 +1,34 @@
+#include "grids/Columns.h"
+#include "grids/Icons.h"
+#include "submission/Release.h"
+
+namespace Velmora {
+
+using ID = ColumnID;
+
+template <>
+const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
+    static const auto all = Join({
+        // Releases have neither a number on the portal nor a batch; older layouts may still show the columns.
+        {ID::ReleaseKRTID, [](const Release&) { return ShownValue(); }, SortBy<&Release::ID>},
+        {ID::ReleaseThumb, [](const Release& r) { return ShownValue::Thumbnail(r.ID()); }, SortBy<&Release::ID>},
+        {ID::ReleaseBatchStr, [](const Release&) { return ShownValue(); }},
+        {ID::ReleaseTypeImg, [](const Release& r) { return ShownValue::Icon(Icons::ForType(r.Type())); },
+         SortBy<&Release::Type>},
+        {ID::ReleaseName, Show<&Release::Name>},
+        {ID::ReleaseAddedAt, Show<&ReleaseFields::AddedAt>},
+        {ID::ReleaseLiveUseCount, Show<&Release::LiveUseCount>},
+        {ID::ReleaseBirthDate, Show<&Release::BirthDate>},
+        {ID::ReleaseGenderStr, Show<&Release::GenderStr>},
+        // Whether it is ticked is for the list to know.
+        {ID::ReleaseSelectedImg, [](const Release&) { return ShownValue(); }, SortBy<&ReleaseFields::AddedAt>},
+        {ID::ReleaseErrorCountImg,
+         [](const Release& r) { return ShownValue::Icon(Icons::ForErrorCount(r.ErrorCount())); },
+         SortBy<&Release::ErrorCount>},
+        {ID::ReleaseEnhancedImg, [](const Release& r) { return ShownValue::Icon(Icons::If(r.EnhancedAsBool())); },
+         [](const Release& r) { return SortKey(r.Enhanced()).ThenBy(r.Data().AddedAt); }},
+    });
+    return all;
+}
+
+} // namespace Velmora
