@@ -7,7 +7,7 @@
 namespace Velmora {
 
 /// Runs an action that the user started. No exception may leave a slot of Qt, so a failure goes where OnGuardedFailure
-/// says.
+/// says, and that ends the program. What happens on its own runs in RunContained, after which the program goes on.
 void Guarded(const std::function<void()>& action);
 
 /// Where failures of guarded actions go. Set once at start-up.

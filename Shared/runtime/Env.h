@@ -89,7 +89,7 @@ public:
     static void StartHousekeeping();
 
     /// The program's end: stops what runs and saves everything. It takes a minute at most and needs a running event
-    /// loop: `QCoro::waitFor(Env::HandleApplicationClosing())` behind the application's `exec()`.
+    /// loop, so it is awaited before the application quits.
     static Task<> HandleApplicationClosing();
 
     /// What happens once a second from StartHousekeeping on.

@@ -3,7 +3,7 @@
 namespace Velmora {
 
 /// Every text that a user sees: `Env::rsc(Phrase::ImportingFiles, count)`. The number is the text's line in the phrase
-/// files, counted from 0. Those files are also downloaded, so a number never changes; a new text gets a free one.
+/// files, counted from 0. Those files are also downloaded, so a number never changes; a new text goes at the end.
 enum class Phrase {
     /// In a table: there is no text here.
     Absent = 0,
