@@ -5,6 +5,12 @@
 
 #include <gmock/gmock.h>
 
+/// What the sanitizers' runtime asks for before anything runs.
+extern "C" const char* __asan_default_options() {
+    // The web engine allocates and frees in ways of its own.
+    return "new_delete_type_mismatch=0";
+}
+
 int main(int argc, char** argv) {
     using namespace Velmora;
     // No test may keep the machine that runs it awake, let alone switch it off.

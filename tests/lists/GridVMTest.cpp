@@ -369,7 +369,7 @@ TEST_F(GridVMTest, ASelectionInManyPiecesIsReplacedAndSortedInNoTime) {
     ClickHeader(1);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     EXPECT_EQ(table.SelectedRuns(), (std::vector<NSVLTableView::Run>{{Many / 2, Many}}));
-    EXPECT_LT(watch.elapsed(), 3000) << "it was minutes";
+    EXPECT_LT(watch.elapsed(), 30'000) << "it was minutes, without sanitizers";
 }
 
 TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
