@@ -1,4 +1,4 @@
-#include "pages/User.h"
+#include "desktop/User.h"
 
 #include "desktop/FileDrag.h"
 #include "shell/MainWindowController.h"

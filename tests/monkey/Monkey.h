@@ -1,0 +1,78 @@
+#pragma once
+
+#include <QHash>
+#include <QObject>
+#include <QStringList>
+#include <QWidget>
+
+#include <deque>
+#include <functional>
+#include <random>
+
+class QFileDialog;
+class QMenu;
+class QWebEngineView;
+
+namespace Velmora {
+
+/// A hasty user, who does at random what mouse and keyboard can do, and leaves the program in the end. Input enters
+/// where the screen's own does, one event at a time and from a timer: so dialogs block what they would block, and the
+/// monkey goes on inside their loops.
+///
+/// It prints each step, since the machine's speed plays along and no run repeats exactly. After two minutes without a
+/// step the program hangs, and an alarm ends the process.
+class Monkey final : public QObject {
+public:
+    /// It drops and chooses these files.
+    Monkey(int seed, int steps, QStringList files);
+
+    void Start() { Tick(); }
+
+    /// What goes on in the world between two steps.
+    std::function<void()> Meanwhile;
+
+    /// A random number from 0 to below the limit.
+    int Below(qsizetype limit) { return int(random_() % quint32(std::max<qsizetype>(limit, 1))); }
+
+private:
+    template <typename T>
+    T OneOf(const QList<T>& all) {
+        return all.isEmpty() ? T() : all[Below(all.size())];
+    }
+
+    void Tick();
+    void Step();
+    void Leave();
+
+    QWidget* Front() const;
+    void Say(const QString& what) const;
+
+    void ChooseFrom(QMenu& menu);
+    void AnswerChooser(QFileDialog& chooser);
+    void UseAWidget(QWidget& front);
+    void FollowALink(QWebEngineView& view);
+    void Press(const QString& keys);
+    void Type();
+    void Close(QWidget& window);
+    void Drop();
+
+    int Appeal(const QWidget& widget) const;
+    QRect PlacesOn(const QWidget& widget);
+
+    /// With a way, it is a drag.
+    void Click(QWidget& widget, QPoint place, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {},
+               QPoint way = {});
+    void Key(int key, Qt::KeyboardModifiers modifiers, const QString& text);
+
+    std::mt19937 random_;
+    int step_ = 0;
+    const int steps_;
+    const QStringList files_;
+    /// The editor is not modal: beside it the main window can be used.
+    bool prefersMain_ = false;
+    QHash<QString, int> chosen_;
+    /// What the fingers have done and the program has yet to see.
+    std::deque<std::function<void()>> input_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,174 @@
+#include "monkey/Monkey.h"
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/Blob.h"
+#include "StandIn/MadeStatement.h"
+#include "StandIn/portal/Portal.h"
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/Library.h"
+#include "StandIn/services/TokenService.h"
+#include "agency/Activities.h"
+#include "agency/Boards.h"
+#include "agency/Briefs.h"
+#include "agency/Rewards.h"
+#include "agency/Sales.h"
+#include "agency/Statements.h"
+#include "base/HttpClient.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
+#include "desktop/FileDrag.h"
+#include "desktop/User.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "operations/Macro_AddStatements.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Singleton.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "shell/AppDelegate.h"
+#include "submission/Batches.h"
+#include "submission/Reasons.h"
+#include "submission/Releases.h"
+#include "submission/Reviews.h"
+#include "support/MadeCatalogue.h"
+#include "support/MadeUploads.h"
+#include "sync/Macro_Sync.h"
+
+#include <QDesktopServices>
+#include <QTextBrowser>
+
+#include <unistd.h>
+
+namespace Velmora {
+
+namespace {
+
+/// What the files lack at the program's end.
+QStringList Unsaved() {
+    QStringList names;
+    for (const PersistableRootObject* each : std::initializer_list<const PersistableRootObject*>{
+             &Dbs::Options(), &Dbs::Admin(), &Dbs::Terms(), &Dbs::Tags(), &Dbs::Batches(), &Dbs::Releases(),
+             &Dbs::Assets(), &Dbs::Reviews(), &Dbs::Briefs(), &Dbs::Reasons(), &Dbs::Statements(), &Dbs::Sales(),
+             &Dbs::Boards(), &Dbs::Activities(), &Dbs::Rewards()})
+        if (each->DiskDirty())
+            names << each->NameForFile();
+    return names;
+}
+
+/// One run of the whole program, in a process of its own. `MONKEY_SEED=7 MONKEY_STEPS=1000` makes another.
+class MonkeyTest : public testing::Test {
+protected:
+    MonkeyTest() {
+        // Neither the settings nor the services of whoever runs it play along.
+        qputenv("HOME", QFile::encodeName(home_.path()));
+        qputenv("XDG_DATA_HOME", QFile::encodeName(home_.filePath("data")));
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nonexistent");
+        for (const char* scheme : {"http", "https", "file"})
+            QDesktopServices::setUrlHandler(scheme, &browser_, "anchorClicked");
+        QObject::connect(&browser_, &QTextBrowser::anchorClicked, [this](const QUrl& url) { Forget(Browse(url)); });
+    }
+
+    ~MonkeyTest() override {
+        for (const char* scheme : {"http", "https", "file"})
+            QDesktopServices::unsetUrlHandler(scheme);
+    }
+
+    void OpenTheAgency() {
+        agency_.emplace();
+        agency_->Deploy();
+        agency_->The<Blob>()->PutMadeVocabulary();
+        agency_->The<Portal>()->Seed(site_, 1, 3, Verdict::Accept);
+        agency_->The<Portal>()->Seed(site_, 1, 2, Verdict::Revise);
+        agency_->The<Portal>()->habits.reviewAfter = 3;
+        const QStringList sold{agency_->The<Portal>()->Contributions().front().masterID};
+        agency_->The<BriefFeeds>()->Add({.title = "Harbors", .start = QDateTime::currentDateTime(), .examples = sold});
+        agency_->The<Library>()->Add({.brand = site_, .user = TokenService::User, .name = "Coast", .masterIDs = sold});
+        MadeStatement statement;
+        statement.Add({{"AssetNumber", sold[0]}, {"GrossRoyalty", "12.25"}});
+        files_ << statement.WriteTo(home_.filePath("royalties.txt"));
+        for (int i = 0; i < 16; ++i)
+            files_ << PaintPhoto(home_.filePath(QString::number(i) + ".jpg"), {2048, 1536 + i}, QString::number(i));
+    }
+
+    /// An account with something in every section; then the monkey takes over.
+    Task<> MoveIn() {
+        co_await User::Acknowledge("Welcome");
+        co_await User::Click("verifyCredentialsKRT");
+        co_await User::Read("Signed in as");
+        co_await User::Click("ok");
+        for (const auto site : {&AdminFields::LUMBRE, &AdminFields::QUARRIN})
+            Dbs::Admin().SetCredentials(site, TokenService::User, TokenService::Password);
+        Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncBoards, true); });
+        co_await Macros::Sync().StartAsync();
+        // Long lists and large selections are worked on in turns, between which anything can happen.
+        if (seed_ % 3 == 0)
+            MadeCatalogue({.assets = 2500, .sales = 5000}).Fill();
+        const auto batch = MadeUploads::AddBatch("Harbor");
+        co_await Macros::AddAssets().ImportAsync(batch, files_.sliced(1, 6));
+        for (const auto& asset : batch->Assets())
+            MadeUploads::Describe(asset, "Boats " + asset->Title());
+        co_await Macros::AddReleases().ImportAsync(files_.last(1), ReleaseType::Model);
+        Macros::AddStatements().Import(files_.first(1));
+
+        // Transfers last for many steps, and some end with an alert.
+        agency_->Throttle(100'000, 40);
+        monkey_.emplace(seed_, Setting("MONKEY_STEPS", 300), files_);
+        monkey_->Meanwhile = [this] {
+            if (monkey_->Below(100) == 0)
+                agency_->Disturb(1 + monkey_->Below(10), monkey_->Below(2) ? Trouble::Refuse : Trouble::Nonsense);
+        };
+        monkey_->Start();
+    }
+
+    static int Setting(const char* name, int usual) {
+        return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : usual;
+    }
+
+    const int seed_ = Setting("MONKEY_SEED", 1);
+    const AgencySite site_ = seed_ % 2 ? AgencySite::Lumbre : AgencySite::Quarrin;
+    const QTemporaryDir home_;
+    QStringList files_;
+    std::optional<AgencyServer> agency_;
+    std::optional<Monkey> monkey_;
+
+private:
+    /// Signs in where it is asked to, and opens nothing.
+    Task<> Browse(QUrl page) {
+        const HttpClient browser({});
+        if (page.host() == "127.0.0.1")
+            co_await browser.Send(
+                {.address = page.toString() + (site_ == AgencySite::Lumbre ? "&as=lumbre" : "&as=quarrin")});
+    }
+
+    /// A handler of addresses is called by a method's name, and this one's signal passes them on.
+    QTextBrowser browser_;
+};
+
+TEST_F(MonkeyTest, NothingThatAUserDoesBreaksTheProgram) {
+    const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const QString& details) {
+        if (event >= AppEvent::LaunchFailed && int(event) < 4000 && event != AppEvent::SleepNotPrevented)
+            ADD_FAILURE() << int(event) << ' ' << qPrintable(details + (failure ? MessageOf(failure) : QString()));
+    });
+    {
+        AppDelegate program;
+        OpenTheAgency();
+        ASSERT_TRUE(program.WillFinishLaunching());
+        program.DidFinishLaunching();
+        alarm(300);
+        Forget(MoveIn());
+        QApplication::exec();
+        monkey_.reset();
+    }
+    alarm(0);
+    EXPECT_EQ(Unsaved().join(", "), "") << "changed after the last save";
+    Macros::Close();
+    Singletons::DropAll();
+    Dbs::Close();
+}
+
+} // namespace
+
+} // namespace Velmora
