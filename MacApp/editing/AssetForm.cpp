@@ -12,6 +12,7 @@
 #include "runtime/Phrase.h"
 
 #include <QBoxLayout>
+#include <QHideEvent>
 #include <QTabBar>
 
 #include <deque>
@@ -148,6 +149,13 @@ AssetForm::~AssetForm() {
     // It tells of another tab in front with each that goes.
     if (tabs_)
         tabs_->blockSignals(true);
+}
+
+void AssetForm::hideEvent(QHideEvent* event) {
+    // A minimized window comes back with what is in it.
+    if (!event->spontaneous())
+        Guarded([this] { ViewModel().StoreTyped(); });
+    QWidget::hideEvent(event);
 }
 
 AssetsFormVM& AssetForm::ViewModel() {

@@ -72,7 +72,7 @@ void AssetsFormVM::Localize() {
 }
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
-    Dbs::UndoHandler().EditsDue();
+    StoreTyped();
     assets_ = std::move(assets);
     selected_.clear();
     selected_.reserve(qsizetype(assets_.size()));
@@ -82,6 +82,11 @@ void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
     Note({ThrottleReason::OtherItems});
     if (IsLoaded())
         Refresh();
+}
+
+void AssetsFormVM::StoreTyped() {
+    Dbs::UndoHandler().EditsDue();
+    controls_.keywordPane.EnterTyped();
 }
 
 void AssetsFormVM::CatalogueChanged(const CollectionChange<Asset>& change) {

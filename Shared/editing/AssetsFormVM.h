@@ -59,6 +59,9 @@ public:
     /// Shows these assets: at once, unless they are a great many. What was being typed goes to those shown before.
     void SetAssets(AssetDigest::AssetList assets);
 
+    /// What was typed last goes to the assets at once, keywords without Return too.
+    void StoreTyped();
+
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
     /// From 0 to 100.

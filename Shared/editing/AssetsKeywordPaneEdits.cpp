@@ -27,14 +27,21 @@ void AssetsKeywordPaneVM::KeywordFieldEntered() {
         Forget(FetchKeywords(*page));
         return;
     }
-    ShowFetchStatus({});
-    EnterKeywords(Util::ConditionKeywordString(text, true, KeywordText::Language().CultureInfo()));
-    controls_.keywordField.SetText({});
+    EnterKeywords(text);
 }
 
-void AssetsKeywordPaneVM::EnterKeywords(const QStringList& texts) {
+void AssetsKeywordPaneVM::EnterTyped() {
+    const QString text = controls_.keywordField.Text();
+    if (!text.trimmed().isEmpty() && text != fetched_ && !AssetPage::At(text))
+        EnterKeywords(text);
+}
+
+void AssetsKeywordPaneVM::EnterKeywords(const QString& typed) {
+    ShowFetchStatus({});
+    controls_.keywordField.SetText({});
     if (digest_->EditableAssetCount() == 0)
         return;
+    const QStringList texts = Util::ConditionKeywordString(typed, true, KeywordText::Language().CultureInfo());
     Dbs::UndoHandler().Finish();
     Edit edit;
     QStringList known, unknown;
@@ -74,7 +81,8 @@ Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page) {
     if (closed.stop_requested())
         co_return;
     EnableEntry(true);
-    controls_.keywordField.SetText(keywords.value_or(QStringList()).join(Literals::ListSeparator));
+    fetched_ = keywords.value_or(QStringList()).join(Literals::ListSeparator);
+    controls_.keywordField.SetText(fetched_);
     ShowFetchStatus(keywords ? QString() : Env::rsc(Phrase::KeywordsNotFetched, page.ID), ColorName::Error);
 }
 

@@ -73,6 +73,7 @@ void AssetsKeywordPaneVM::OnLoad() {
 }
 
 void AssetsKeywordPaneVM::OnUnload() {
+    EnterTyped();
     connections_.clear();
     requestAgain_.Stop();
     refineType_.Unload();

@@ -50,6 +50,8 @@ public:
                             std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void EnableFields(bool enabled);
     void Localize();
+    /// The user leaves the assets: what was typed for them without Return is theirs, too.
+    void EnterTyped();
     void ActivateRefineType(KeywordRefineType type);
 
     bool IsMulti() const override { return digest_->IsMulti(); }
@@ -90,7 +92,7 @@ private:
     TermPresence PresenceOf(qint32 termID) const;
 
     void KeywordFieldEntered();
-    void EnterKeywords(const QStringList& texts);
+    void EnterKeywords(const QString& typed);
     Task<> FetchKeywords(AssetPage page);
     void EnableEntry(bool enabled);
     void ShowFetchStatus(const QString& text, QStringView color = ColorName::Plain);
@@ -120,6 +122,8 @@ private:
     /// Whether all assets with a tag have a term: to find out takes a look at each.
     mutable QHash<std::pair<qint32, QString>, bool> isOnTagged_;
     Timer requestAgain_;
+    /// Has been offered in the field. Nobody typed it.
+    QString fetched_;
     /// Until it is unloaded.
     std::stop_source alive_;
     std::vector<Connection> connections_;

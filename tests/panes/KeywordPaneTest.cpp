@@ -140,6 +140,19 @@ TEST_F(KeywordPaneTest, WhatIsTypedIsKeptUntilTheLookupCatchesUp) {
     EXPECT_THAT(pane.Terms(), Contains("beach")) << "nobody asks for it again";
 }
 
+TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayWithTheAssetsTheyWereTypedFor) {
+    const auto first = Add({}), second = Add({});
+    Pane pane({first});
+    pane.field.setPlainText("beach, sea");
+    pane.form.ViewModel().SetAssets({second});
+    EXPECT_EQ(pane.field.toPlainText(), "");
+    EXPECT_THAT(first->Keywords().Texts, ElementsAre("beach", "sea"));
+    pane.field.setPlainText("forest");
+    pane.form.hide();
+    EXPECT_THAT(second->Keywords().Texts, ElementsAre("forest"));
+    EXPECT_EQ(undo_.UndoCount(), 2);
+}
+
 TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
     SignIn(agency_);
     const auto asset = Add({});
@@ -323,6 +336,8 @@ TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
     pane.Enter(site + "photo/" + Publish(Qt::red, {"lake", "forest"}));
     ASSERT_TRUE(RunUntil(hasEnded));
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest");
+    pane.form.ViewModel().SetAssets({Add({})});
+    EXPECT_EQ(pane.field.toPlainText(), "lake,forest") << "it may be meant for this one";
     EXPECT_FALSE(undo_.UndoIsPossible());
 }
 
