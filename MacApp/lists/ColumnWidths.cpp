@@ -61,6 +61,12 @@ void ColumnWidths::Fit() {
         const ColumnBase& definition = model_.Column(column);
         return definition.Type == ColumnType::Text && definition.TextAlign == ColumnGridAlign::Left;
     };
+    int least = 0;
+    for (int column = 0; column < int(stored_.size()); ++column)
+        least += isName(column) ? std::min(header.sectionSize(column), NarrowestText) : header.sectionSize(column);
+    // What has to be scrolled anyway is better read with its names whole.
+    if (least > table_.viewport()->width())
+        return;
     filling_ = true;
     for (int most = header.length(); most >= NarrowestText && header.length() > table_.viewport()->width(); --most)
         for (int column = 0; column < int(stored_.size()); ++column)
@@ -127,9 +133,13 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
         widest = std::max(
             widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areFigures));
     const int most = std::max(stored, WidestText);
+    // Behind the last column there is nothing to line up, only room that would have to be scrolled to.
+    const bool isLast = column + 1 == int(stored_.size());
+    const int usual = isLast ? std::min(stored, WidestText) : stored;
     // Names of batches often differ only at their ends.
-    const bool isShort = definition.TextAlign != ColumnGridAlign::Left || definition.ID == ColumnID::BatchName;
-    const int least = std::max(title, isShort ? std::clamp(widest, stored, most) : stored);
+    const bool isWhole =
+        isLast || definition.TextAlign != ColumnGridAlign::Left || definition.ID == ColumnID::BatchName;
+    const int least = std::max(title, isWhole ? std::clamp(widest, usual, most) : stored);
     return {least, std::max(least, std::min(widest, most))};
 }
 

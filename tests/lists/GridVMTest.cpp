@@ -490,6 +490,10 @@ TEST_F(GridVMTest, ABorderStaysUnderTheMouseAndColumnsFitTheList) {
     const int fitted = header.sectionSize(0);
     grid.AddTableViewColumns();
     EXPECT_EQ(header.sectionSize(0), fitted) << "it is remembered";
+
+    table.resize(figure + 40, 400);
+    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    EXPECT_GT(header.sectionSize(0), fitted) << "it has to be scrolled anyway";
 }
 
 } // namespace
