@@ -50,7 +50,7 @@ bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
 
 std::optional<Phrase> AssetGridVM::EmptyPhrase() const {
     const auto batch = FilterData().ActiveBatch;
-    return batch && batch->AllowEdit() && batch->LocalAssetCount() == 0 ? Phrase::FirstStepsAdvice
+    return batch && batch->AllowEdit() && batch->LocalAssetCount() == 0 ? Phrase::ChooseFilesToAdd
                                                                         : CommandGridVM::EmptyPhrase();
 }
 

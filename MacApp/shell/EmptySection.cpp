@@ -2,8 +2,10 @@
 
 #include "appkit/EmptyState.h"
 #include "previews/BoardPreview.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "shell/Sections.h"
 
 namespace Velmora {
@@ -15,7 +17,7 @@ QString AdviceFor(UISection section) {
     case UISection::Batches:
     case UISection::Assets:
     case UISection::Upload:
-        return Env::rsc(Phrase::FirstStepsAdvice);
+        return Env::rsc(Dbs::Admin().ActiveBatch() ? Phrase::ChooseFilesToAdd : Phrase::FirstStepsAdvice);
     case UISection::Releases:
         return Env::rsc(Phrase::ReleasesAdvice);
     case UISection::Terms:
