@@ -70,7 +70,7 @@ void AssetListController::ToggleEditMode() {
 
 void AssetListController::SelectItem(const QUuid& asset) {
     if (List())
-        List()->SelectItem(Dbs::Assets()[asset]);
+        List()->Seek(Dbs::Assets()[asset]);
 }
 
 } // namespace Velmora

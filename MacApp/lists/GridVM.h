@@ -41,7 +41,7 @@ public:
         onSelection_ = table.SelectionDidChange.connect([this] {
             taken_.reset();
             if (!byProgram_)
-                wanted_ = {};
+                wanted_ = sought_ = {};
             if (!staying_.empty())
                 leaveSoon_.Start();
             this->SelectionChanged();
@@ -59,7 +59,10 @@ public:
     }
 
     /// Filters and sorts all records again, by a filter that may be another one.
-    void UpdateContent() override { ReadAgain(false); }
+    void UpdateContent() override {
+        sought_ = {};
+        ReadAgain(false);
+    }
 
     void LocalizeColumns() override {
         GridBinding::LocalizeColumns();
@@ -124,6 +127,14 @@ public:
 
     void SelectNothing() { SelectItem({}); }
 
+    /// Selects this record alone. If the filter hides it, it is listed all the same until the selection moves on.
+    void Seek(const Item& item) {
+        sought_ = item;
+        SelectItem(item);
+        if (wanted_)
+            Follow({Change::Changed, item, {}});
+    }
+
     /// For listeners of SelectionChanged: false when a search, a reload or SelectItem has changed it.
     bool UserHasSelected() const { return !byProgram_; }
 
@@ -140,6 +151,8 @@ public:
     bool IsComplete() const { return !reloading_; }
 
 protected:
+    using Change = CollectionChange<T>;
+
     virtual bool PassesFilter(const T& record, const Velmora::FilterData& filter) const = 0;
 
     /// Whether a selected record stays in the list when a change takes it out of the filter. It does until the
@@ -165,8 +178,6 @@ protected:
         records_ = std::move(records);
         Attach();
     }
-
-    using Change = CollectionChange<T>;
 
     /// Brings the list up to date with a change of its records.
     void Follow(const Change& change) {
@@ -273,7 +284,7 @@ private:
         std::deque<Item> found;
         std::optional<std::unordered_set<const T*>> selected;
         const auto stays = [&](const T& record) {
-            if (!isSameFilter_ || !StaysWhileSelected(record))
+            if (!isSameFilter_ || !MayStay(record))
                 return false;
             if (!selected) {
                 selected.emplace();
@@ -364,20 +375,23 @@ private:
     void Apply(const Change& change) {
         const auto place = std::ranges::find(rows_, change.item);
         const bool isShown = place != rows_.end();
-        const bool belongs = change.action != Change::Removed && PassesFilter(*change.item, FilterData());
+        const bool exists = change.action != Change::Removed;
+        const bool belongs = exists && PassesFilter(*change.item, FilterData());
         const int row = int(place - rows_.begin());
-        const bool stays = isShown && !belongs && change.action != Change::Removed && StaysWhileSelected(*change.item)
-                           && Table().selectionModel()->isRowSelected(row);
+        const bool isChosen = isShown ? Table().selectionModel()->isRowSelected(row) : change.item == sought_;
+        const bool stays = exists && !belongs && isChosen && MayStay(*change.item);
         if (stays)
             staying_.push_back(change.item);
         if (isShown && (belongs || stays)) {
             Model().RowChanged(row);
         } else if (isShown) {
             Remove(row);
-        } else if (belongs) {
+        } else if (belongs || stays) {
             Insert(change.item);
         }
     }
+
+    bool MayStay(const T& record) const { return &record == sought_.get() || StaysWhileSelected(record); }
 
     /// The table tells of its selection while the row is still there, where a listener could select it again.
     void Remove(int row) {
@@ -432,6 +446,8 @@ private:
     AppEvent refreshEvent_ = AppEvent::MainThreadActionFailed;
     /// To be selected once it is listed.
     Item wanted_;
+    /// Somebody asked for this very record, whatever the filter.
+    Item sought_;
     /// Whatever changes the selection just now is not the user.
     bool byProgram_ = false;
     std::stop_source stop_{std::nostopstate};

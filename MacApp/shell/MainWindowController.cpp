@@ -1,6 +1,7 @@
 #include "shell/MainWindowController.h"
 
 #include "appkit/ControlText.h"
+#include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/NSVLTableView.h"
 #include "catalogue/Refs.h"
@@ -105,6 +106,7 @@ MainWindowController::MainWindowController()
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
     ui_->searchField->Activated.connect([this] { Search(); });
+    ConnectGuarded(ui_->searchField, &QLineEdit::returnPressed, window_.get(), [this] { FocusList(); });
     // Where there is nothing to search, what stands beside it keeps its place.
     QSizePolicy kept = ui_->searchField->sizePolicy();
     kept.setRetainSizeWhenHidden(true);
@@ -275,8 +277,12 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
     if (section == UISection::Stats && pane_)
         pane_->SetPreviewMode(PreviewMode::StatsUploads);
     // Whatever had the keyboard may be gone with the pane before, and its keys would go to the toolbar.
-    auto* list = pane_ ? pane_->View()->findChild<NSVLTableView*>() : nullptr;
-    if (list && window_->focusWidget() != ui_->sourceList)
+    if (window_->focusWidget() != ui_->sourceList)
+        FocusList();
+}
+
+void MainWindowController::FocusList() {
+    if (auto* list = pane_ ? pane_->View()->findChild<NSVLTableView*>() : nullptr)
         list->setFocus();
 }
 

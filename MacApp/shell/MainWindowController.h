@@ -73,6 +73,7 @@ private:
     void LocalizeSidebarButtons();
     void LocalizeSearchField();
     void Search();
+    void FocusList();
     void ShowSaveTrouble();
 
     std::unique_ptr<MainWindow> window_;

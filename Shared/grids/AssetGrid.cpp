@@ -124,6 +124,7 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
                            assets.size());
     switch (command) {
     case Edit:
+        return {!assets.empty()};
     case ToggleEditMode:
         return {true};
     case ReImport:

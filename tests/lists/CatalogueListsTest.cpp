@@ -153,6 +153,29 @@ TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
     EXPECT_EQ(list.model()->rowCount(), 3);
 }
 
+TEST_F(CatalogueListsTest, AnAssetThatWasAskedForIsThereWhateverTheFilters) {
+    const auto oak = AddAsset("Oak", AddBatch("Trees"));
+    AddAsset("Ash", oak->Batch());
+    auto& list = Open(UISection::Assets);
+    Click("status", 0);
+    Settle();
+    ASSERT_EQ(list.model()->rowCount(), 0);
+    window_.GoToUISection(UISection::Assets, oak->ID());
+    Settle();
+    EXPECT_EQ(Texts(list, "Title"), QStringList("Oak"));
+    EXPECT_EQ(list.SelectedRows(), std::vector{0});
+    clock_.Advance(1000);
+    Settle();
+    EXPECT_EQ(list.model()->rowCount(), 1);
+    list.clearSelection();
+    clock_.Advance(1000);
+    Settle();
+    EXPECT_EQ(list.model()->rowCount(), 0);
+
+    QTest::keyClick(&list, Qt::Key_Return);
+    EXPECT_EQ(Platform().dialogs, QStringList()) << "there is nothing to edit";
+}
+
 TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     const auto sea = AddBatch("Sea");
     AddAsset("Wave", sea);

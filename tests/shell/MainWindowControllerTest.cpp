@@ -112,6 +112,7 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
     QTest::keyClicks(&search_, "\"red car\" sky");
     QTest::keyClick(&search_, Qt::Key_Return);
     EXPECT_EQ(UsesOf(UIEvent::Search), 1U);
+    EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
     EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
 
     controller_.GoToUISection(UISection::Sync);
