@@ -65,6 +65,10 @@ void Asset::SetCorePartlyUploaded(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
 }
 
+void Asset::SetCoreSubmissionInDoubt(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
+}
+
 void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }
@@ -87,6 +91,7 @@ void Asset::TakeOutcome(AssetStatus status, std::optional<DateTime> submittedAt)
     ChangeCore([&](AssetFields& f) {
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
+        f.Set(AssetFlag::SubmissionInDoubt, false);
         f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
     });
 }

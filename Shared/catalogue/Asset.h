@@ -47,6 +47,7 @@ public:
     void SetCoreReImported(bool on);
     void SetCoreSubmittedWithVL(bool on);
     void SetCorePartlyUploaded(bool on);
+    void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLinkedReleases(const QStringList& names);
     /// The portal has made a contribution for it, which holds nothing of it yet but will be linked to these releases.
     void BeginContribution(const QString& krtID, const QStringList& releases);

@@ -39,6 +39,8 @@ enum class AssetFlag : quint32 {
     /// cut
     /// short. The next upload clears that up.
     PartlyUploaded = 0x20000,
+    /// Nobody knows yet whether its latest submission has reached the portal. The next upload or sync finds out.
+    SubmissionInDoubt = 0x40000,
 };
 
 /// What only videos have.
@@ -236,6 +238,7 @@ struct AssetFields : PersistableObject {
         LumbreID = -1;
         RawUploadedAt.reset();
         Set(AssetFlag::PartlyUploaded, false);
+        Set(AssetFlag::SubmissionInDoubt, false);
         Contribution = AssetContribution();
     }
 

@@ -59,7 +59,8 @@ std::shared_ptr<Brief> Asset::Brief() const {
 }
 
 bool Asset::AllowMove() const {
-    if (IsUploading() || (IsInQueue() && Dbs::Assets().IsProcessingQueue()))
+    // What may have been submitted in one batch must not be submitted in another.
+    if (IsUploading() || SubmissionInDoubt() || (IsInQueue() && Dbs::Assets().IsProcessingQueue()))
         return false;
     return !IsDeleted() && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }

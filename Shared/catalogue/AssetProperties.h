@@ -175,6 +175,7 @@ public:
     FLAG(HasThumbWithoutWatermark)
     FLAG(SubmittedWithVL)
     FLAG(PartlyUploaded)
+    FLAG(SubmissionInDoubt)
 
 #undef FLAG
 #undef FIELD_IN

@@ -36,7 +36,8 @@ std::shared_ptr<Batch> Candidate(const KRT_SubmissionBatch& message) {
 
 bool AwaitsReview(const Batch& batch) {
     return std::ranges::any_of(batch.Assets(), [](const auto& asset) {
-        return IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted});
+        return asset->SubmissionInDoubt()
+               || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted});
     });
 }
 

@@ -73,6 +73,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     else
         TakeAll(*asset, contribution);
     asset->SetPartlyUploaded(false);
+    asset->SetSubmissionInDoubt(false);
     if (found && IsAheadOf(*found, contribution))
         asset->SetStatus(found->StoredStatus());
     DecideDeleted(*asset, batch);

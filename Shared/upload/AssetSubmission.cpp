@@ -127,8 +127,19 @@ void AssetSubmission::RequireFit() const {
 }
 
 Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
-    portalLacksFiles_ = false;
+    portalLacksFiles_ = isInDoubt_ = false;
     co_await WaitForSubmittable();
+    // Also after a kill nobody would know.
+    asset_.SetCoreSubmissionInDoubt(true);
+    const auto failure = co_await FailureOf(WriteLastEditsAndSendAsync(submitted));
+    if (asset_.SubmissionInDoubt() && !isInDoubt_)
+        asset_.SetCoreSubmissionInDoubt(false);
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
+    co_await RequireSavedAsync();
     // Nothing can be changed after the submission, so it waits until the user's last edit has arrived.
     AssetMetadata metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
@@ -155,10 +166,10 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
     co_await SendSubmitAsync(submitted);
 }
 
-/// From here on nobody may cancel it: an asset of which nobody knows whether it was submitted could be moved to another
-/// batch, and be submitted there as well.
+/// From here on nobody may cancel it, or the asset would be in doubt.
 Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
     ThrowIfStopped(stop_);
+    isInDoubt_ = true;
     const auto failure = co_await FailureOf(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
         // At once, or the user could go on editing what the portal no longer takes.
@@ -168,6 +179,7 @@ Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
     }
     // It may be only the answer that got lost.
     const auto now = co_await GetContributionAsync({});
+    isInDoubt_ = false;
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
     if (!TakeUnknownSubmission(now))
         std::rethrow_exception(failure);

@@ -29,11 +29,14 @@ private:
 
     void RequireFit() const;
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
+    Task<> WriteLastEditsAndSendAsync(AssetStatus submitted);
     Task<> SendSubmitAsync(AssetStatus submitted);
     Task<> SendLateEditsAsync();
     Task<> WriteLateEditsAsync();
 
     bool portalLacksFiles_ = false;
+    /// The request to submit was sent, and nobody knows what became of it.
+    bool isInDoubt_ = false;
 };
 
 } // namespace Velmora

@@ -362,5 +362,30 @@ TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
     EXPECT_EQ(OnPortal(*second).timesSubmitted, 1) << Told();
 }
 
+TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
+    for (const bool syncs : {true, false}) {
+        const auto photo = AddWithOriginal(syncs ? "Boats" : "House");
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        Upload({photo});
+        EXPECT_TRUE(photo->AllowMove());
+        Queue({photo});
+        // The line dies with the answer, and nobody can be asked.
+        ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+        agency_.Disturb(1, Trouble::Fail, {}, 1000);
+        clock_.TimeOut();
+        Finish();
+        agency_.Behave();
+        EXPECT_EQ(photo->Status(), ReadySubmit) << Told();
+        EXPECT_FALSE(photo->AllowMove());
+        if (syncs)
+            Sync();
+        else
+            Upload({photo});
+        EXPECT_EQ(photo->Status(), Submitted) << Told();
+        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+        EXPECT_FALSE(photo->SubmissionInDoubt());
+    }
+}
+
 } // namespace
 } // namespace Velmora
