@@ -37,19 +37,10 @@ namespace Velmora {
 
 namespace {
 
-bool IsWhole(const QString& path) {
-    try {
-        InflateFile(ReadFileWhole(path));
-        return true;
-    } catch (const Exception&) {
-        return false;
-    }
-}
-
 /// A database that is cut short, and so is the copy before it, if there is one.
 QString FindDamagedFile(const QString& folder) {
     for (const QFileInfo& file : QDir(folder).entryInfoList({"*.db"}, QDir::Files))
-        if (!IsWhole(file.filePath()) && !IsWhole(file.filePath() + ".old"))
+        if (!IsWholeRecordFile(file.filePath()) && !IsWholeRecordFile(file.filePath() + ".old"))
             return file.filePath();
     return {};
 }

@@ -57,15 +57,6 @@ bool IsFromNewerVersion(const std::exception_ptr& failure) {
     }
 }
 
-bool IsWhole(const QString& path) {
-    try {
-        InflateFile(ReadFileWhole(path));
-        return true;
-    } catch (const Exception&) {
-        return false;
-    }
-}
-
 } // namespace
 
 PersistIdException::PersistIdException(PersistID stored, PersistID expected)
@@ -137,7 +128,7 @@ Task<> PersistableRootObject::SettleSave(std::vector<PersistableRootObject*> roo
     for (const auto* root : roots)
         files.push_back(root->Files());
     if (std::ranges::any_of(files, [](const FileReplacement& file) { return QFile::exists(file.newPath); }))
-        co_await OnPool([files] { FileReplacement::Settle(files, IsWhole); });
+        co_await OnPool([files] { FileReplacement::Settle(files, IsWholeRecordFile); });
 }
 
 Task<bool> PersistableRootObject::PersistToFile() {

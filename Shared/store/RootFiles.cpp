@@ -2,6 +2,7 @@
 
 #include "base/Exception.h"
 #include "base/HugePages.h"
+#include "store/PersistableRootObject.h"
 
 #include <QDir>
 #include <QFile>
@@ -94,6 +95,15 @@ QByteArray ReadFileWhole(const QString& path) {
     if (file.error() != QFile::NoError)
         ThrowFor(file);
     return bytes;
+}
+
+bool IsWholeRecordFile(const QString& path) {
+    try {
+        InflateFile(ReadFileWhole(path));
+        return true;
+    } catch (const Exception&) {
+        return false;
+    }
 }
 
 void WriteFileWhole(const QString& path, const QByteArray& bytes) {

@@ -10,6 +10,9 @@ namespace Velmora {
 /// Reads a whole file. Throws Exception when it cannot.
 QByteArray ReadFileWhole(const QString& path);
 
+/// Whether it can be read to its end. False for one that is not there.
+bool IsWholeRecordFile(const QString& path);
+
 /// Puts all of the bytes in the place of what the file held, or throws Exception and leaves that as it was.
 void WriteFileWhole(const QString& path, const QByteArray& bytes);
 

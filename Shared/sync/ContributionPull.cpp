@@ -7,10 +7,12 @@
 #include "portal/KRTCmd.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "upload/AssetMetadata.h"
+#include "upload/ReleaseUpload.h"
 
 namespace Velmora {
 
@@ -58,6 +60,14 @@ void DecideDeleted(Asset& asset, const Batch& batch) {
         asset.SetIsDeleted(false);
 }
 
+/// The program ended during its submission, and could not tell that a release came too late for it.
+void TellOfLateReleases(const Asset& asset) {
+    HistoryItem job(HistoryItemType::Upload);
+    job.Action = Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + UploadStep::LabelOf(asset);
+    job.BatchName = asset.BatchName();
+    AddToHistory(job, std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission))));
+}
+
 void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& found, const Batch& batch) {
     const AssetChanges changes(found);
     const auto asset = found ? std::make_shared<Asset>(*found) : std::make_shared<Asset>(batch);
@@ -72,6 +82,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         contribution.ReadPortalsOwn(*asset);
     else
         TakeAll(*asset, contribution);
+    const bool wasInDoubt = asset->SubmissionInDoubt();
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
     if (found && IsAheadOf(*found, contribution))
@@ -87,6 +98,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         Macros::DownloadAssetThumbs().Request(stored->ID());
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSynced(Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()), changed, stored->BatchName());
+    if (wasInDoubt && !stored->AllowEdit() && ReleaseUpload::HaveChanged(*stored))
+        TellOfLateReleases(*stored);
 }
 
 /// The assets of a batch as they were when the portal was asked about them. Of what has changed since, its answer may

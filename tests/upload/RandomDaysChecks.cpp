@@ -99,11 +99,14 @@ void RandomDays::Check() {
     for (auto& [number, work] : works_) {
         const Content now = Shown(work);
         const auto asset = Dbs::Assets()[work.id];
-        // What was edited too late for the submission, as the history has said, gives way to what is on sale.
+        // What was edited too late for the submission, as the history has said, gives way to what is on sale. A crash
+        // before the next save would bring it back until the next sync.
         if (asset->StoredStatus() == Active)
             for (const char* part : {"title", "description", "keywords"})
-                if (now[part] != work.entered[part] && now[part] == Held(*OnPortal(asset->KRTID()))[part])
+                if (now[part] != work.entered[part] && now[part] == Held(*OnPortal(asset->KRTID()))[part]) {
                     work.entered[part] = now[part];
+                    Save();
+                }
         if (const auto lost = Difference("the catalogue loses the ", work.entered, now))
             throw *lost;
         if (asset->IsDeleted())
