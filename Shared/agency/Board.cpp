@@ -2,6 +2,7 @@
 
 #include "agency/Boards.h"
 #include "agency/Sales.h"
+#include "agency/SitePages.h"
 #include "catalogue/Assets.h"
 #include "catalogue/FilterData.h"
 #include "runtime/Dbs.h"
@@ -10,8 +11,6 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
-
-#include <QUrl>
 
 namespace Velmora {
 
@@ -64,9 +63,7 @@ bool BoardFields::UnpersistData(BinaryReader& from) {
 }
 
 QString Board::SiteURL() const {
-    const auto& pages = Deployment::Current().pages;
-    const QString& site = Data().Source == BoardSource::Quarrin ? pages.Quarrin : pages.Lumbre;
-    return site + "boards/" + QString::fromLatin1(QUrl::toPercentEncoding(Data().APIID));
+    return SitePages::Of(*this);
 }
 
 const AssetsSaleAggregate& Board::SaleAggregate() const {

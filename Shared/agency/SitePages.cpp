@@ -1,5 +1,6 @@
 #include "agency/SitePages.h"
 
+#include "agency/Board.h"
 #include "agency/Brief.h"
 #include "catalogue/Asset.h"
 #include "runtime/Dbs.h"
@@ -48,6 +49,12 @@ QString SitePages::Of(const Batch& batch) {
 
 QString SitePages::Of(const Brief& brief) {
     return Page(Dbs::Options().Map(Service::KRTSITE), "briefs/", brief.Data().KRTID);
+}
+
+QString SitePages::Of(const Board& board) {
+    const auto& sites = Deployment::Current().pages;
+    return Page(board.Data().Source == BoardSource::Quarrin ? sites.Quarrin : sites.Lumbre, "boards/",
+                board.Data().APIID);
 }
 
 QString SitePages::Of(const Asset& asset) {

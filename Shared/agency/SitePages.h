@@ -6,6 +6,7 @@ namespace Velmora {
 
 class Asset;
 class Batch;
+class Board;
 class Brief;
 enum class AssetType;
 
@@ -15,6 +16,9 @@ public:
     /// On the portal, whose batch pages show the assets too.
     static QString Of(const Batch& batch);
     static QString Of(const Brief& brief);
+
+    /// On the site that it comes from.
+    static QString Of(const Board& board);
 
     /// Where customers find it, on the site of the account.
     static QString Of(const Asset& asset);

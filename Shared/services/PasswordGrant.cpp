@@ -26,6 +26,12 @@ Task<AuthToken> PasswordGrant::SignInAsync(PasswordGrant grant, Credentials user
     }
 }
 
+Task<QString> PasswordGrant::TokenAsync(KeptToken kept, std::function<Task<AuthToken>()> signIn) {
+    if (kept->Token().isEmpty())
+        *kept = co_await signIn();
+    co_return kept->Token();
+}
+
 HttpRequest PasswordGrant::WithBearer(HttpRequest request, const QString& token) {
     request.headers.Set(ServiceWire::AuthorizationHeader, ServiceWire::BearerPrefix + token.toUtf8());
     return request;

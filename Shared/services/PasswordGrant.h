@@ -34,6 +34,13 @@ struct AuthToken : KRT_Response {
     }
 };
 
+/// The token of a sign-in while it is good. A sign-in that ends after another token took its place leaves that alone.
+using KeptToken = std::shared_ptr<AuthToken>;
+
+inline KeptToken NoToken() {
+    return std::make_shared<AuthToken>();
+}
+
 /// The password grant of OAuth 2.0 at one sign-in address.
 struct PasswordGrant {
     QString address;
@@ -44,6 +51,9 @@ struct PasswordGrant {
 
     /// One attempt. A refusal is no failure: it comes back without a token. Failures are reported.
     static Task<AuthToken> SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop);
+
+    /// The token kept, after a sign-in if it has run out. Empty when that is refused.
+    static Task<QString> TokenAsync(KeptToken kept, std::function<Task<AuthToken>()> signIn);
 
     static HttpRequest WithBearer(HttpRequest request, const QString& token);
 };

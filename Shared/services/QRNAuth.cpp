@@ -29,9 +29,13 @@ QString RefusalText(QRNKey key) {
 } // namespace
 
 // A token of the user before would bring that user's boards.
-QRNAuth::QRNAuth() : onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { lumbre_ = quarrin_ = {}; })) {}
+QRNAuth::QRNAuth()
+    : onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] {
+          lumbre_ = NoToken();
+          quarrin_ = NoToken();
+      })) {}
 
-QRN_AuthToken& QRNAuth::Slot(QRNKey key) {
+KeptToken& QRNAuth::Token(QRNKey key) {
     return QRN::KeyIsQuarrin(key) ? quarrin_ : lumbre_;
 }
 
@@ -48,12 +52,9 @@ Task<QRN_AuthToken> QRNAuth::GetLoginAsync(QRNKey key, Credentials user, std::st
 Task<HttpRequest> QRNAuth::AuthorizeRequestAsync(QRNKey key, HttpRequest request, bool allowFallback,
                                                  std::stop_token stop) {
     try {
-        QString token = Singleton<QRNAuth>::Instance().Token(key);
-        if (token.isEmpty()) {
-            const QRN_AuthToken answer = co_await GetLoginAsync(key, CredentialsFor(key, allowFallback), stop);
-            Singleton<QRNAuth>::Instance().Slot(key) = answer;
-            token = answer.Token();
-        }
+        const QString token = co_await PasswordGrant::TokenAsync(Singleton<QRNAuth>::Instance().Token(key), [=] {
+            return GetLoginAsync(key, CredentialsFor(key, allowFallback), stop);
+        });
         if (token.isEmpty())
             throw APIQRNAuthException(RefusalText(key));
         co_return PasswordGrant::WithBearer(std::move(request), token);

@@ -21,15 +21,13 @@ public:
     static Task<HttpRequest> AuthorizeRequestAsync(QRNKey key, HttpRequest request, bool allowFallback,
                                                    std::stop_token stop);
 
-    /// Empty when there is none that is still good.
-    QString Token(QRNKey key) { return Slot(key).Token(); }
+    /// That of the brand's latest sign-in.
+    KeptToken& Token(QRNKey key);
 
-    void InvalidateAuthToken(QRNKey key) { Slot(key) = {}; }
+    void InvalidateAuthToken(QRNKey key) { Token(key) = NoToken(); }
 
 private:
-    QRN_AuthToken& Slot(QRNKey key);
-
-    QRN_AuthToken lumbre_, quarrin_;
+    KeptToken lumbre_ = NoToken(), quarrin_ = NoToken();
     Connection onCredentials_;
 };
 

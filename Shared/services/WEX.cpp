@@ -16,8 +16,8 @@ namespace Velmora {
 namespace {
 
 struct SignIn {
-    WEX_AuthToken token;
-    Connection onCredentials = Dbs::Admin().CredentialsChanged.connect([this] { token = {}; });
+    KeptToken token = NoToken();
+    Connection onCredentials = Dbs::Admin().CredentialsChanged.connect([this] { token = NoToken(); });
 };
 
 Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
@@ -78,12 +78,9 @@ Task<WEX_AuthToken> WEXAuth::GetLoginAsync(Credentials user, std::stop_token sto
 
 Task<HttpRequest> WEXAuth::AuthorizeRequestAsync(HttpRequest request, std::stop_token stop) {
     try {
-        QString token = Singleton<SignIn>::Instance().token.Token();
-        if (token.isEmpty()) {
-            const WEX_AuthToken answer = co_await GetLoginAsync(Dbs::Admin().DomainCredentials(), stop);
-            Singleton<SignIn>::Instance().token = answer;
-            token = answer.Token();
-        }
+        const QString token = co_await PasswordGrant::TokenAsync(Singleton<SignIn>::Instance().token, [stop] {
+            return GetLoginAsync(Dbs::Admin().DomainCredentials(), stop);
+        });
         if (token.isEmpty())
             throw APIKRTAuthException();
         co_return PasswordGrant::WithBearer(std::move(request), token);
@@ -94,7 +91,7 @@ Task<HttpRequest> WEXAuth::AuthorizeRequestAsync(HttpRequest request, std::stop_
 }
 
 void WEXAuth::InvalidateAuthToken() {
-    Singleton<SignIn>::Instance().token = {};
+    Singleton<SignIn>::Instance().token = NoToken();
 }
 
 Task<> WEXCmd::TestAPIAsync() {

@@ -148,6 +148,14 @@ TEST_F(ImageApiTest, ATokenServesUntilItRunsOutOrIsRefused) {
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "bert", "other");
     Finish(Boards());
     EXPECT_EQ(LastBearer(), "Bearer token-5");
+
+    // The answer to the sign-in of the user before comes last.
+    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "carl", "other");
+    auto late = Boards();
+    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "dora", "other");
+    Finish(std::move(late));
+    Finish(Boards());
+    EXPECT_EQ(LastBearer(), "Bearer token-7");
 }
 
 TEST_F(ImageApiTest, LatePagesOfAnArtistFallBackOnTheInstallationsAccount) {
