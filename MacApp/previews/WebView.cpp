@@ -65,6 +65,8 @@ private:
 WebView::WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent)
     : QWebEngineView(parent), scheme_(scheme) {
     setObjectName(name);
+    // Tab stops at the view, whose place in the order can't be changed without this.
+    setFocusPolicy(Qt::StrongFocus);
     setPage(new Page(profile, *this));
     setContextMenuPolicy(Qt::NoContextMenu);
     setAcceptDrops(false);

@@ -48,8 +48,8 @@ void WebViewHost::JoinTabOrder() {
     QWidget* before = previousInFocusChain();
     while (before != this && (!(before->focusPolicy() & Qt::TabFocus) || isAncestorOf(before)))
         before = before->previousInFocusChain();
-    if (WebView* view = View(); view && view->focusProxy())
-        setTabOrder(before, view->focusProxy());
+    if (WebView* view = View())
+        setTabOrder(before, view);
 }
 
 void WebViewHost::OnUnload() {

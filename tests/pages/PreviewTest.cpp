@@ -81,22 +81,30 @@ protected:
     });
 };
 
-TEST_F(PreviewTest, TabLeadsFromTheListIntoThePageAndOut) {
+TEST_F(PreviewTest, TabLeadsFromTheSidebarThroughTheListIntoThePageAndBack) {
     Open(UISection::Batches);
     Show(AddAsset("Lighthouse"));
     ASSERT_TRUE(Shows("Lighthouse"));
     window_.Window().activateWindow();
-    List().setFocus();
-    ASSERT_TRUE(RunUntil([&] { return List().hasFocus(); }));
-    const auto tab = [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab); };
-    // Past the chooser and the slider.
-    for (int stop = 0; stop < 3; ++stop)
-        tab();
-    ASSERT_TRUE(View().hasFocus());
+    auto& account = Find<QWidget>(window_.Window(), "account");
+    account.setFocus();
+    ASSERT_TRUE(RunUntil([&] { return account.hasFocus(); }));
+    const auto press = [](Qt::Key key, Qt::KeyboardModifier modifier = Qt::NoModifier) {
+        QTest::keyClick(QApplication::focusWidget(), key, modifier);
+        return QApplication::focusWidget();
+    };
+    QStringList stops;
+    while (!View().hasFocus() && stops.size() < 10)
+        stops << press(Qt::Key_Tab)->objectName();
+    EXPECT_EQ(stops.join(' '), "status type viewSelector grid mode previewSlider ");
     EXPECT_TRUE(Becomes("document.activeElement.textContent === 'Edit'"));
 
+    press(Qt::Key_Tab, Qt::ShiftModifier);
+    EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "previewSlider").hasFocus(); }));
+    press(Qt::Key_Tab);
+    ASSERT_TRUE(RunUntil([] { return View().hasFocus(); }));
     Evaluate("[...document.querySelectorAll('a[href]')].at(-1).focus()");
-    tab();
+    press(Qt::Key_Tab);
     EXPECT_TRUE(RunUntil([] { return !View().hasFocus(); }));
 }
 
