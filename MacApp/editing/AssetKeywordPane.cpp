@@ -83,6 +83,10 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     ui_->keywordInputSplitter->setStretchFactor(1, 1);
     ui_->keywordInputSplitter->setSizes({72, 600});
     ui_->editKeywordSplitter->SetAutosaveName(host + "Keywords", 0.43);
+    // Where it has nothing to offer, its heading stays above.
+    QSizePolicy kept = ui_->tagPanel->sizePolicy();
+    kept.setRetainSizeWhenHidden(true);
+    ui_->tagPanel->setSizePolicy(kept);
     ui_->keywordRefineType->SetSegmentCount(3);
     int segment = 0;
     for (const char* icon : {"Tag", "Bulb", "CueCard"})
