@@ -100,6 +100,10 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
         review.contributionIDs << contribution->id;
         contribution->state = States[size_t(verdict)];
         contribution->updatedAt = at;
+        // After the review it tells whether the nomination succeeded.
+        if (constexpr QStringView nominated = u"nominate_for_tallisk_plus";
+            verdict == Verdict::Reject && contribution->fields.contains(nominated))
+            contribution->fields[nominated] = false;
         if (verdict == Verdict::Accept) {
             contribution->publishedAt = at;
             if (published)
