@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// A field for a short text, with a list of proposals for it. The list never touches the text by itself, and opening it
-/// is what it costs.
+/// A field for a short text, with a list of proposals for it. The list never touches the text by itself, and is
+/// filled only when it is opened.
 class NSComboBox : public QComboBox {
 public:
     explicit NSComboBox(QWidget* parent = nullptr);

@@ -16,7 +16,7 @@
 
 namespace Velmora {
 
-/// A list of what its collection has and what its records' own filter leaves.
+/// A list of those records of a collection that pass their own filter.
 template <typename T, auto Collection, typename Grid, typename Command, typename Sort>
 class CollectionGridVM final : public CommandGridVM<T, Grid, Command, Sort> {
 public:

@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// The list of batches. The one selected in it is the active batch, which the list of assets shows, whichever of the
-/// two is chosen.
+/// The list of batches. Selecting one makes it the active batch, whose assets the list of assets shows. When another
+/// one becomes active elsewhere, this list selects it.
 class BatchListController final : public ListController<BatchGridVM> {
 public:
     BatchListController();

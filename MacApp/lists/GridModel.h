@@ -21,7 +21,7 @@ public:
     /// How far the work has come that the cell tells of, in percent. 0 shows no bar.
     virtual int ProgressAt(int, ColumnID) const { return 0; }
 
-    /// The state of a row's check box, or none for the mixed one. Lists without check boxes have nothing to say.
+    /// The state of a row's check box. Lists without check boxes have nothing to say.
     virtual Qt::CheckState CheckStateAt(int) const { return Qt::Unchecked; }
 
     virtual bool AllowToggle() const { return false; }

@@ -95,7 +95,7 @@ public:
     /// The same in turns, unless they are few enough for one. To be stopped when the selection changes.
     Task<Selected<T>> TakeSelectedAsync(std::stop_token stop) const {
         constexpr int AtOnce = 60'000;
-        // What has just selected so many pieces has had the time of a turn.
+        // To select so many pieces has just taken the time of a turn.
         if (constexpr size_t ManyPieces = 5000; Selection().SelectedRuns().size() > ManyPieces) {
             co_await Yield();
             ThrowIfStopped(stop);
@@ -252,7 +252,7 @@ private:
             }
             co_return;
         }
-        // A million records take a turn of their own to be shown, and another one to be let go.
+        // It also ends this turn: to show a million rows, and to let go of the old ones below, takes one each.
         if (rows.size() > FewRecords)
             co_await PrepareMemoryFor(rows.size());
         NSVLTableView::Selection before, found;

@@ -28,7 +28,7 @@ struct CellIcon {
     bool operator==(const CellIcon&) const = default;
 };
 
-/// The small picture of an asset, release or brief, by the record's ID.
+/// The small picture of an asset, release or brief, by that record's ID. Batches, sales and others show an asset's.
 struct CellThumbnail {
     QUuid ID;
 

@@ -19,7 +19,7 @@ Selected<T> Select(std::vector<std::shared_ptr<T>> records) {
 /// Calls an action with each of them, and answers the user in between.
 template <typename T, typename Action>
 Task<> ForEachInTurns(Selected<T> records, Action action) {
-    // Whoever has just listed so many has had the time of a turn.
+    // To list so many has just taken the time of a turn.
     if (records->size() > 10'000)
         co_await Yield();
     Turns turns;

@@ -18,7 +18,8 @@ using SaleSort = ColumnSort<Sale>;
 using StatementSort = ColumnSort<Statement>;
 using TermSort = ColumnSort<Term>;
 
-/// Where releases can be chosen for assets, those that fewer of these have come first by the column of check boxes.
+/// Where releases are chosen for assets, the column of check boxes sorts them so: those that some of the assets have,
+/// those that none has, those that all have.
 class ReleaseSort : public FastSort<Release> {
 public:
     ReleaseSort(int direction, QStringView property, const ISelectionHandler<Release>* selection = nullptr);
@@ -32,7 +33,7 @@ public:
                                                 : ColumnSort<Asset>(direction, property)) {}
 };
 
-/// Briefs that a column has in common come in the order of their IDs in the brief feed.
+/// Briefs that are equal in a column come in the order of their IDs in the brief feed.
 class BriefSort : public FastSort<Brief> {
 public:
     BriefSort(int direction, QStringView property)

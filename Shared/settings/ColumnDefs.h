@@ -36,6 +36,7 @@ struct ColumnBase {
     Phrase ShortInfoRscID;
     ColumnType Type;
     ColumnGridAlign TextAlign;
+    /// Nothing acts on it: 0 for a new column.
     int TotalsType;
     int DefaultWidth;
     bool AllowSort;
