@@ -21,7 +21,8 @@ public:
 protected:
     QWidget* MakeView() override {
         auto* view = ListController::MakeView();
-        Outlets().itemCount->hide();
+        // Neither filters nor a count stand above it.
+        Outlets().strip->setFixedHeight(0);
         return view;
     }
 
