@@ -35,7 +35,7 @@ bool Asset::AllowMoveToQueue() const {
 
 bool Asset::AllowedUpdateToKRT() const {
     const auto batch = Batch();
-    return !IsLocal() && !PartlyUploaded() && !(batch && batch->Status() == BatchStatus::Closed)
+    return !IsLocal() && !PartlyUploaded() && !SubmissionInDoubt() && !(batch && batch->Status() == BatchStatus::Closed)
            && !IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Deleted}) && !HasErrors();
 }
 

@@ -12,7 +12,7 @@
 #include "submission/Batches.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "upload/AssetMetadata.h"
-#include "upload/ReleaseUpload.h"
+#include "upload/UploadStep.h"
 
 namespace Velmora {
 
@@ -60,8 +60,8 @@ void DecideDeleted(Asset& asset, const Batch& batch) {
         asset.SetIsDeleted(false);
 }
 
-/// The program ended during its submission, and could not tell that a release came too late for it.
-void TellOfLateReleases(const Asset& asset) {
+/// Nobody knew whether it was submitted, so nobody could tell that something was changed too late for that.
+void TellOfLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + UploadStep::LabelOf(asset);
     job.BatchName = asset.BatchName();
@@ -75,14 +75,14 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // The portfolio's import and the older layout bring assets whose batch they don't know.
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    // Of what is published, an edit can never be sent any more. An upload that was cut short may have sent everything.
-    const bool isOver =
-        contribution.Status() == Active || (asset->PartlyUploaded() && AssetMetadata::IsSent(*asset, contribution));
+    const bool wasInDoubt = asset->SubmissionInDoubt();
+    // Of what is published, an edit can never be sent any more. What was cut short may have sent everything.
+    const bool isOver = contribution.Status() == Active
+                        || ((asset->PartlyUploaded() || wasInDoubt) && AssetMetadata::IsSent(*asset, contribution));
     if (asset->StockDirty() && !isOver)
         contribution.ReadPortalsOwn(*asset);
     else
         TakeAll(*asset, contribution);
-    const bool wasInDoubt = asset->SubmissionInDoubt();
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
     if (found && IsAheadOf(*found, contribution))
@@ -98,8 +98,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         Macros::DownloadAssetThumbs().Request(stored->ID());
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSynced(Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()), changed, stored->BatchName());
-    if (wasInDoubt && !stored->AllowEdit() && ReleaseUpload::HaveChanged(*stored))
-        TellOfLateReleases(*stored);
+    if (wasInDoubt && AssetMetadata::HasLateEdits(*stored))
+        TellOfLateEdits(*stored);
 }
 
 /// The assets of a batch as they were when the portal was asked about them. Of what has changed since, its answer may

@@ -47,7 +47,14 @@ bool AssetMetadata::IsSent(const Asset& asset, const KRT_Contribution& contribut
     portalsOwn.SetImageHeight(all.ImageHeight());
     TermRefs terms;
     terms.RegisterAndAddTerms(contribution.Terms());
-    return all.Data() == portalsOwn.Data() && terms == asset.TermRefs() && !ReleaseUpload::HaveChanged(asset);
+    return all.Data() == portalsOwn.Data() && terms == asset.TermRefs() && !asset.ReImported()
+           && !ReleaseUpload::HaveChanged(asset);
+}
+
+bool AssetMetadata::HasLateEdits(const Asset& asset) {
+    // One that came back by now takes them along with its next submission.
+    return !asset.IsDeleted() && !asset.AllowEdit()
+           && (asset.StockDirty() || asset.ReImported() || ReleaseUpload::HaveChanged(asset));
 }
 
 Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {

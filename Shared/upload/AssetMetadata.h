@@ -19,6 +19,9 @@ public:
     /// Whether the portal has all that the user has entered, though the asset may still count as unsent.
     static bool IsSent(const Asset& asset, const KRT_Contribution& contribution);
 
+    /// Whether it was submitted without something that the user has changed since.
+    static bool HasLateEdits(const Asset& asset);
+
     /// For an asset that was edited after its upload.
     static Task<KRT_Contribution> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 

@@ -188,14 +188,14 @@ Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
 /// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as
 /// unsent, which keeps it from being overwritten by a sync.
 Task<> AssetSubmission::SendLateEditsAsync() {
-    // One that came back by now takes them along with its next submission.
-    if (asset_.IsDeleted() || asset_.AllowEdit() || (!asset_.StockDirty() && !ReleaseUpload::HaveChanged(asset_)))
+    if (!AssetMetadata::HasLateEdits(asset_))
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
+    const bool isTooLate = hadErrors_ || asset_.ReImported();
     std::exception_ptr failure;
-    if (!hadErrors_)
+    if (!isTooLate)
         failure = co_await FailureOf(WriteLateEditsAsync());
-    if (hadErrors_ || IsSubmittedAlready(failure))
+    if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
     if (failure)

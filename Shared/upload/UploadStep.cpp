@@ -112,6 +112,8 @@ Task<> UploadStep::NoticingLossAsync(Task<> work) const {
         co_return;
     if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
         std::rethrow_exception(failure);
+    // Or it could not be moved, as the failure advises.
+    asset_.SetCoreSubmissionInDoubt(false);
     throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }
 

@@ -67,6 +67,16 @@ protected:
         }
     }
 
+    /// The line dies with the answer to its submission, and nobody can ask what came of it.
+    void LeaveInDoubt(const std::shared_ptr<Asset>& photo) {
+        Queue({photo});
+        ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+        agency_.Disturb(1, Trouble::Fail, {}, 1000);
+        clock_.TimeOut();
+        Finish();
+        agency_.Behave();
+    }
+
     /// Everything is on the portal and in the catalogue once, and was submitted so often.
     void ExpectOnce(const Asset& asset, int submissions = 1) {
         EXPECT_EQ(ThePortal()->Contributions().size(), size_t(Dbs::Assets().Count())) << Told();
@@ -134,6 +144,22 @@ TEST_F(InterruptedUploadTest, ASyncLearnsOfASubmissionThatAKillHasHidden) {
     Sync();
     EXPECT_EQ(again->Status(), Submitted) << Told();
     EXPECT_FALSE(again->StockDirty());
+
+    // As the last save knows it, an edit was yet to be sent. It was, just before the submission.
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto edited = AddAsset(*again->Batch(), "Ships", Noise(100));
+    const QUuid editedID = edited->ID();
+    Upload({edited});
+    Retitle(edited, "Large ships");
+    Queue({edited});
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches/" + edited->Batch()->KRTID() + "/contributions/"
+                                       + edited->KRTID() + "/submit"));
+    Kill();
+    const auto after = Dbs::Assets()[editedID];
+    after->RemoveFromUploadQueue();
+    Sync();
+    EXPECT_EQ(after->Status(), Submitted) << Told();
+    EXPECT_FALSE(after->StockDirty());
 }
 
 TEST_F(InterruptedUploadTest, ACancelledSubmissionLeavesNoCopyToSubmit) {
@@ -303,13 +329,7 @@ TEST_F(InterruptedUploadTest, WhatTheReviewSentBackMeanwhileIsNotSubmittedAgain)
                 Sync();
                 Retitle(photo, "Revised");
             }
-            Queue({photo});
-            ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
-            // Nobody can ask what came of it either.
-            agency_.Disturb(1, Trouble::Fail, {}, 1000);
-            clock_.TimeOut();
-            Finish();
-            agency_.Behave();
+            LeaveInDoubt(photo);
             ThePortal()->Review(photo->KRTID(), Verdict::Revise);
             if (syncsFirst)
                 Sync();
@@ -368,13 +388,7 @@ TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         Upload({photo});
         EXPECT_TRUE(photo->AllowMove());
-        Queue({photo});
-        // The line dies with the answer, and nobody can be asked.
-        ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
-        agency_.Disturb(1, Trouble::Fail, {}, 1000);
-        clock_.TimeOut();
-        Finish();
-        agency_.Behave();
+        LeaveInDoubt(photo);
         EXPECT_EQ(photo->Status(), ReadySubmit) << Told();
         EXPECT_FALSE(photo->AllowMove());
         if (syncs)
@@ -385,6 +399,46 @@ TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
         EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
         EXPECT_FALSE(photo->SubmissionInDoubt());
     }
+    // Unless the portal no longer has it: then the history advises to move it.
+    const auto gone = AddWithOriginal("Gone");
+    Upload({gone});
+    LeaveInDoubt(gone);
+    ThePortal()->Remove(gone->KRTID());
+    Upload({gone});
+    EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << Told();
+    EXPECT_TRUE(gone->AllowMove());
+}
+
+TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTakenForSubmitted) {
+    const std::pair<const char*, std::function<void(const std::shared_ptr<Asset>&)>> changes[] = {
+        {"title", [](auto photo) { Retitle(photo, "Changed"); }},
+        {"release", [](auto photo) { Cover({photo}, *AddRelease("Quay", "signed")); }},
+        {"file",
+         [](auto photo) {
+             GiveAnotherFile(*photo, "another");
+             photo->SetCoreStockDirty(true);
+         }},
+    };
+    for (const auto& [name, change] : changes)
+        for (const bool syncs : {true, false}) {
+            SCOPED_TRACE(QStringLiteral("%1 %2").arg(name).arg(syncs).toStdString());
+            const auto photo = AddWithOriginal(QStringLiteral("%1 %2").arg(name).arg(syncs));
+            Upload({photo});
+            ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+            Sync();
+            Retitle(photo, "Revised");
+            LeaveInDoubt(photo);
+            change(photo);
+            Dbs::History().Clear();
+            if (syncs)
+                Sync(true);
+            else
+                Upload({photo});
+            EXPECT_EQ(photo->Status(), Resubmitted) << Told();
+            EXPECT_TRUE(photo->StockDirty());
+            EXPECT_EQ(Jobs().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(), 1) << Told();
+            EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
+        }
 }
 
 } // namespace
