@@ -55,9 +55,20 @@ Task<HttpRequest> CreateRequest(HttpRequest request) {
     co_return request;
 }
 
-Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
+void RequireJson(const QByteArray& body) {
+    try {
+        Json::Read<JsonValue>(body);
+    } catch (const JsonException&) {
+        throw APIParseException(nullptr);
+    }
+}
+
+Task<HttpResponse> HeedRefusal(HttpResponse answer) {
     if (answer.status == 401)
         KRTAuth::InvalidateAuthToken();
+    // Anything on the way can say "not found", and what is to be taken away would count as gone.
+    if (answer.status == 404 && !answer.body.isEmpty())
+        RequireJson(answer.body);
     co_return answer;
 }
 
@@ -69,13 +80,8 @@ void KRT::SetApiKeyHeader(const QString& key) {
 
 void KRT::RefuseForeignAnswer(const HttpResponse& answer) {
     // A few plain words are no page, whatever they say.
-    if (!answer.body.contains('<'))
-        return;
-    try {
-        Json::Read<JsonValue>(answer.body);
-    } catch (const JsonException&) {
-        throw APIParseException(nullptr);
-    }
+    if (answer.body.contains('<'))
+        RequireJson(answer.body);
 }
 
 const ServiceClient& KRT::Client() {
@@ -86,7 +92,7 @@ ServiceCall KRT::CallOf(HttpRequest request, std::stop_token stop, std::optional
     return {.request = std::move(request),
             .stop = std::move(stop),
             .authorize = CreateRequest,
-            .answered = DropRefusedToken,
+            .answered = HeedRefusal,
             .answerEvent = answerEvent};
 }
 

@@ -186,6 +186,11 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsTakenOffAfterItWasLinkedIsNotSubmittedWi
         if (isTheOnlyOne)
             photo->SetCoreStatus(AssetStatus::ReadySubmit);
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        // From anybody but the portal, that says nothing about the link.
+        agency_.Answer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
+                       AgencyAnswer{404, "Not found"}, 1);
+        Upload({photo});
+        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0) << Told();
         Upload({photo});
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
 
