@@ -50,8 +50,14 @@ public:
     int requests = 0, disturbed = 0, submissions = 0;
 
 private:
-    enum class Mishap { None, Refused, AnswerLost, CutOff, Outage };
-    static constexpr const char* MishapNames[] = {"", "refused", "done, but answered with 503", "done, but cut off",
+    /// From AnswerLost on the portal does what it was asked for, unless the line is down.
+    enum class Mishap { None, Refused, WebPage, Redirected, AnswerLost, CutOff, Outage };
+    static constexpr const char* MishapNames[] = {"",
+                                                  "refused",
+                                                  "answered with a web page",
+                                                  "sent to another host",
+                                                  "done, but answered with 503",
+                                                  "done, but cut off",
                                                   "line down"};
 
     /// What is submitted of a work, by the name of each part.
@@ -99,6 +105,7 @@ private:
     std::list<HeldLine::Request>::iterator Next();
     QString Run(const Step& step);
     void Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap);
+    QByteArray AnswerOf(Mishap mishap) const;
     QByteArray Ask(const HeldLine::Request& request);
 
     // The checks

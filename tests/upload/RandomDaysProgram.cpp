@@ -48,6 +48,7 @@ RandomDays::RandomDays() {
     line_.Deploy();
     // The stand-in would have to look for a picture in files that have none.
     agency_.Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
+    agency_.Answer("help", AgencyAnswer::Html("<html>Sign in!"));
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     using enum AdminFlag;
@@ -161,7 +162,7 @@ QString RandomDays::Run(const Step& step) {
             return "run until " + next->Name() + " is on its way";
         } else {
             const bool strikes = step.noise && noise.bounded(10) == 0;
-            Pass(next, strikes ? Mishap(1 + noise.bounded(3)) : Mishap::None);
+            Pass(next, strikes ? Mishap(1 + noise.bounded(5)) : Mishap::None);
         }
         Check();
     }
@@ -179,16 +180,32 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
         --downFor_;
         mishap = Mishap::Outage;
     }
-    if (request.answer.isEmpty() && mishap != Mishap::Refused && mishap != Mishap::Outage)
+    const bool arrives = mishap == Mishap::None || mishap == Mishap::AnswerLost || mishap == Mishap::CutOff;
+    if (request.answer.isEmpty() && arrives)
         request.answer = Ask(request);
     ++requests;
     if (mishap != Mishap::None) {
         story << "      " + request.Name() + ": " + MishapNames[int(mishap)];
         ++disturbed;
-        request.answer = mishap < Mishap::CutOff ? "HTTP/1.1 503 Trouble\r\nContent-Length: 0\r\n\r\n" : "";
+        request.answer = AnswerOf(mishap);
     }
     HeldLine::Answer(request, request.answer);
     clock_.Advance(200);
+}
+
+QByteArray RandomDays::AnswerOf(Mishap mishap) const {
+    switch (mishap) {
+    case Mishap::WebPage:
+        return "HTTP/1.1 200 Fine\r\nContent-Length: 14\r\n\r\n<html>Sign in!";
+    case Mishap::Redirected:
+        return "HTTP/1.1 302 Elsewhere\r\nContent-Length: 0\r\nLocation: "
+               + agency_.Address("help").replace("127.0.0.1", "localhost").toLatin1() + "\r\n\r\n";
+    case Mishap::CutOff:
+    case Mishap::Outage:
+        return {};
+    default:
+        return "HTTP/1.1 503 Trouble\r\nContent-Length: 0\r\n\r\n";
+    }
 }
 
 QByteArray RandomDays::Ask(const HeldLine::Request& request) {

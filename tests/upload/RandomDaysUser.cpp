@@ -180,7 +180,7 @@ QString RandomDays::Do(const Step& step) {
         if (step.act == Act::Hold)
             next->answer = Ask(*next);
         else
-            Pass(next, Mishap(1 + step.how % 4));
+            Pass(next, Mishap(1 + step.how % 6));
         return name + (step.act == Act::Hold ? " is done, but its answer is slow" : " is disturbed");
     }
     default:
