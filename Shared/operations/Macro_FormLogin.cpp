@@ -34,7 +34,7 @@ void Macro_FormLogin::Request() {
 Task<> Macro_FormLogin::RequestAsync() {
     const std::stop_token stop = stop_ = NewToken();
     tickCount_.reset();
-    failedToStart_ = false;
+    failure_.reset();
     SetRunning(true);
     try {
         Dbs::Admin().InvalidateLogin();
@@ -53,7 +53,7 @@ Task<> Macro_FormLogin::RequestAsync() {
         VL::ReportAppEvent(AppEvent::SignInPageFailed, std::current_exception());
         // After a cancellation it may be another sign-in that runs.
         if (!stop.stop_requested()) {
-            failedToStart_ = true;
+            failure_ = Phrase::SignInServiceFailed;
             SetRunning(false);
         }
     }
@@ -76,10 +76,16 @@ Task<> Macro_FormLogin::PollAsync() {
     try {
         if (co_await KRTAuth::GetLoginV2TokenAsync()) {
             tickCount_.reset();
-            const bool refreshed = co_await RefreshUserDataAsync(stop_);
+            const bool isKnown = co_await RefreshUserDataAsync(stop_);
+            // While nobody knows whose sign-in it is, a sync could mix another contributor's work into the account.
+            if (!isKnown && Dbs::Admin().Data().LoginData.AuthRefreshIsPossible()) {
+                SignOut();
+                if (!stop_.stop_requested())
+                    failure_ = Phrase::AccountNotRead;
+            }
             SetRunning(false);
-            if (Dbs::Admin().Data().LoginData.AuthRefreshIsPossible())
-                Macros::AfterLogin().Request(!refreshed);
+            if (isKnown)
+                Macros::AfterLogin().Request(false);
         }
     } catch (const std::exception&) {
         // The user may be half through the page, so the next poll tries again.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "operations/Macro.h"
+#include "runtime/Phrase.h"
 
 namespace Velmora {
 
@@ -16,8 +17,8 @@ public:
 
     bool IsPolling() const { return pollBusy_; }
 
-    /// Whether the last one ended before there was a page to open.
-    bool FailedToStart() const { return failedToStart_; }
+    /// Why the last one came to nothing, if the user must know.
+    std::optional<Phrase> Failure() const { return failure_; }
 
 private:
     Task<> RequestAsync();
@@ -27,7 +28,7 @@ private:
     /// Seconds since the page was opened. None while nobody waits for the user.
     std::optional<int> tickCount_;
     bool pollBusy_ = false;
-    bool failedToStart_ = false;
+    std::optional<Phrase> failure_;
 };
 
 } // namespace Velmora

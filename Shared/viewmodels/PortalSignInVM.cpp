@@ -36,9 +36,10 @@ void PortalSignInVM::ModelToView() {
     (running ? ui_.signInOrOut : ui_.cancel).SetVisible(false);
     ui_.progress.SetVisible(running);
     ui_.signedInMark.SetVisible(signedIn);
+    const std::optional<Phrase> failure = Macros::FormLogin().Failure();
     ui_.status.SetText(running ? Env::rsc(Phrase::SigningIn) + " – " + Env::rsc(Phrase::ContinueInYourBrowser)
-                       : !signedIn && Macros::FormLogin().FailedToStart() ? Env::rsc(Phrase::SignInServiceFailed)
-                                                                          : QString());
+                       : !signedIn && failure ? Env::rsc(*failure)
+                                              : QString());
     ui_.result.SetText(signedIn ? Env::rsc(Phrase::SignedInAs, login.UserName) : QString());
 }
 

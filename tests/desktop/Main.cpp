@@ -7,8 +7,8 @@
 
 /// What the sanitizers' runtime asks for before anything runs.
 extern "C" const char* __asan_default_options() {
-    // The web engine allocates and frees in ways of its own.
-    return "new_delete_type_mismatch=0";
+    // The web engine allocates and frees in ways of its own, and leaves much to the end of the process.
+    return "new_delete_type_mismatch=0:detect_leaks=0";
 }
 
 int main(int argc, char** argv) {

@@ -132,6 +132,13 @@ TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
         EXPECT_EQ(agency_.CountOf("portal/api/batches"), 0);
         Dbs::Admin().Reset();
     }
+    // Who it is can't be asked.
+    agency_.Answer("portal/api/accounts", AgencyAnswer::Json("{}"), 1);
+    signInAsOther();
+    EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::AccountNotRead);
+    EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible() || KRTAuth::IsLoggedIn());
+    EXPECT_EQ(Account().UserID, owner);
+
     Dbs::Assets().Remove(asset);
     signInAsOther();
     EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());

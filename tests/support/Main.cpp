@@ -4,6 +4,13 @@
 #include <QCoreApplication>
 #include <gmock/gmock.h>
 
+/// What the sanitizers' runtime asks for at the end.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libQt6Pdf\n"
+           // Nobody waits for an event, so the last one may still be on its way to the backend.
+           "leak:VL::SendAppEvent\n";
+}
+
 int main(int argc, char** argv) {
     qputenv("TZ", "Europe/Amsterdam");
     const QCoreApplication application(argc, argv);
