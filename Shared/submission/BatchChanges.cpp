@@ -49,7 +49,7 @@ QString BatchChanges::WhatHasChanged() const {
         changes << Env::rsc(Phrase::NewToRevise, revisable);
     if (!changes.isEmpty())
         return changes.join(Literals::ListSeparator % QStringLiteral(" "));
-    const QDateTime updated = now_->KRTUpdatedAt ? now_->KRTUpdatedAt->ToQDateTime() : QDateTime();
+    const QDateTime updated = now_->KRTUpdatedAt ? now_->KRTUpdatedAt->ToLocal().ToQDateTime() : QDateTime();
     return Env::rsc(Phrase::UpdatedOnPortalAt, QLocale().toString(updated.date(), QLocale::ShortFormat),
                     QLocale().toString(updated.time(), QLocale::ShortFormat));
 }

@@ -195,9 +195,9 @@ TEST_F(BatchTest, TellsWhatThePortalChanged) {
         // No line of its own for what only became less.
         {[](BatchFields& f) {
              f.ReviewedCount = 1;
-             f.KRTUpdatedAt = DateTime(2021, 7, 31, 8, 5);
+             f.KRTUpdatedAt = DateTime(2021, 7, 31, 22, 5, 0, 0, DateTime::Kind::Utc);
          },
-         true, "Updated on the portal on "},
+         true, "Updated on the portal on 1 Aug 2021 at 00:05:00"},
         // The portal has an asset that is missing here.
         {[](BatchFields& f) { f.AssetCount = 1; }, true, "Updated on the portal on "},
     };
