@@ -29,7 +29,17 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
             terms.push_back(made);
     TermRefs refs;
     refs.RegisterAndAddTerms(terms);
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(KeywordText::Lower(text), refs));
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, refs));
+}
+
+/// What had no answer before the program ended has lost its mark, since marks are not stored.
+void MarkAgain(Asset& asset, const QSet<QString>& newTags) {
+    QSet<QString> lost;
+    for (const QString& text : asset.Keywords().Texts)
+        if (newTags.contains(text) && !asset.Keywords().NeedsAutoMatch(text))
+            lost << text;
+    if (!lost.isEmpty())
+        asset.Change([&](AssetFields& f) { f.Keywords.Edit().AutoMatch.unite(lost); });
 }
 
 /// False while some of its keywords have no tag yet.
@@ -98,15 +108,19 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
     try {
         const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(batch, NewToken());
         Turns turns;
+        QSet<QString> newTags;
         for (const auto& [text, terms] : *answer.keywords) {
             if (turns.IsOver())
                 co_await turns.Next();
-            StoreTag(text, terms);
+            const QString lower = KeywordText::Lower(text);
+            if (!Dbs::Tags().ContainsKey(lower))
+                newTags << lower;
+            StoreTag(lower, terms);
         }
         for (const QString& text : batch)
             retrySet_.remove(text);
         lastError_ = RequestError::None;
-        co_await ProcessAssets();
+        co_await ProcessAssets(std::move(newTags));
     } catch (...) {
         lastError_ = RequestErrorOf(std::current_exception());
         retrySet_.unite({batch.begin(), batch.end()});
@@ -118,14 +132,17 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
     }
 }
 
-Task<> Macro_LookupKeywords::ProcessAssets() {
+Task<> Macro_LookupKeywords::ProcessAssets(QSet<QString> newTags) {
     Turns turns;
     co_await turns.Next();
     for (const QUuid& id : pendingAssets_.values()) {
         // The edit that brings the keywords may not have reached all assets yet.
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();
-        if (const auto asset = Dbs::Assets()[id]; !asset || GiveMatchedTerms(asset))
+        const auto asset = Dbs::Assets()[id];
+        if (asset)
+            MarkAgain(*asset, newTags);
+        if (!asset || GiveMatchedTerms(asset))
             pendingAssets_.remove(id);
     }
 }

@@ -34,7 +34,7 @@ public:
 private:
     Task<> ProcessKeywordsAsync();
     Task<> HandleAsync(QStringList batch);
-    Task<> ProcessAssets();
+    Task<> ProcessAssets(QSet<QString> newTags);
     void RetryTick();
 
     QStringList queue_;

@@ -67,6 +67,21 @@ TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
     }
 }
 
+TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
+    SignIn(agency_);
+    const auto forget = [](Asset& asset) { asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); }); };
+    const auto asset = Add({.tags = {"beach", "crane"}});
+    forget(*asset);
+    LookUp(asset);
+    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+
+    // An answer that is there already was for the user to use or not.
+    const auto later = Add({.tags = {"beach"}});
+    forget(*later);
+    LookUp(later);
+    EXPECT_EQ(later->TermRefs().Count(), 0);
+}
+
 TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {
     SignIn(agency_);
     std::vector<qsizetype> batches;
