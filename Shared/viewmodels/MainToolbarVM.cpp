@@ -12,6 +12,14 @@
 
 namespace Velmora {
 
+namespace {
+
+QString TextOf(const Batch& batch) {
+    return batch.IsPortfolio() ? batch.Name() : batch.NameWithCount();
+}
+
+} // namespace
+
 MainToolbarVM::MainToolbarVM(IButtonVM& createBatch, IChoiceVM& batches, IButtonVM& showAllBatches)
     : createBatch_(createBatch),
       batches_(batches),
@@ -65,7 +73,7 @@ void MainToolbarVM::RefreshBatches() {
     batches_.Clear();
     batches_.AddItem({}, {});
     for (const auto& batch : all)
-        batches_.AddItem(batch->IsPortfolio() ? batch->Name() : batch->NameWithCount(), batch->ID());
+        batches_.AddItem(TextOf(*batch), batch->ID());
     Localize();
     ShowActiveBatch();
 }
@@ -78,6 +86,9 @@ void MainToolbarVM::Localize() {
 void MainToolbarVM::ShowActiveBatch() {
     const auto active = Dbs::Admin().ActiveBatch();
     batches_.SetSelectedValue(active ? active->ID() : QUuid());
+    // Files still go to a batch that the filters of the list hide.
+    const bool isHidden = active && batches_.Control().SelectedIndex() < 0;
+    batches_.Control().SetPlaceholder(isHidden ? TextOf(*active) : QString());
     showAllBatches_.SetEnabled(active != nullptr);
 }
 

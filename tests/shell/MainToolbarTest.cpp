@@ -8,6 +8,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
 
@@ -78,6 +79,17 @@ TEST_F(MainToolbarTest, TheChooserFollowsTheBatches) {
     harbour->Delete();
     EXPECT_TRUE(RunUntil([this] { return Entries() == QStringList({"All Batches", "Storm (0)"}); }));
     EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled());
+}
+
+TEST_F(MainToolbarTest, TheChooserNamesTheActiveBatchAlsoWhileAFilterHidesIt) {
+    controller_.Activate();
+    Dbs::Admin().SetActiveBatch(MakeBatch("Storm"));
+    for (const bool isShown : {false, true}) {
+        Dbs::Options().SetFlag(FlagBank::BatchListType, isShown, ~0);
+        Dbs::Batches().NotifyReset(false);
+        EXPECT_EQ(batches_.currentText(), isShown ? "Storm (0)" : "");
+        EXPECT_EQ(batches_.placeholderText(), isShown ? "" : "Storm (0)");
+    }
 }
 
 TEST_F(MainToolbarTest, TheCountsFollowAMove) {
