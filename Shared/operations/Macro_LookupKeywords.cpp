@@ -32,7 +32,19 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, refs));
 }
 
-/// What had no answer before the program ended has lost its mark, since marks are not stored.
+/// Who has them, wherever they were typed: what had no answer before the program ended still waits for it.
+Task<QSet<QUuid>> FindAssetsWithAsync(QSet<QString> newTags) {
+    return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
+        QSet<QUuid> ids;
+        assets.ForEach([&](const auto& asset) {
+            if (std::ranges::any_of(asset->Keywords->Texts, [&](const auto& text) { return newTags.contains(text); }))
+                ids << asset->ID;
+        });
+        return ids;
+    });
+}
+
+/// It has lost its mark, since marks are not stored.
 void MarkAgain(Asset& asset, const QSet<QString>& newTags) {
     QSet<QString> lost;
     for (const QString& text : asset.Keywords().Texts)
@@ -120,6 +132,8 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
         for (const QString& text : batch)
             retrySet_.remove(text);
         lastError_ = RequestError::None;
+        if (!newTags.isEmpty())
+            pendingAssets_.unite(co_await FindAssetsWithAsync(newTags));
         co_await ProcessAssets(std::move(newTags));
     } catch (...) {
         lastError_ = RequestErrorOf(std::current_exception());
@@ -139,11 +153,12 @@ Task<> Macro_LookupKeywords::ProcessAssets(QSet<QString> newTags) {
         // The edit that brings the keywords may not have reached all assets yet.
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();
-        const auto asset = Dbs::Assets()[id];
-        if (asset)
+        if (const auto asset = Dbs::Assets()[id]; asset && asset->AllowEdit()) {
             MarkAgain(*asset, newTags);
-        if (!asset || GiveMatchedTerms(asset))
-            pendingAssets_.remove(id);
+            if (!GiveMatchedTerms(asset))
+                continue;
+        }
+        pendingAssets_.remove(id);
     }
 }
 

@@ -70,10 +70,17 @@ TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
 TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
     SignIn(agency_);
     const auto forget = [](Asset& asset) { asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); }); };
-    const auto asset = Add({.tags = {"beach", "crane"}});
-    forget(*asset);
+    const auto asset = Add({.tags = {"beach", "crane"}}), another = Add({.tags = {"beach", "lake"}}),
+               submitted = Add({.tags = {"beach"}, .status = AssetStatus::Submitted});
+    for (const auto& each : {asset, another, submitted})
+        forget(*each);
+    const auto before = submitted->Shared();
     LookUp(asset);
     EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+    // The user has opened only the first, and nobody asks for "beach" again.
+    EXPECT_EQ(TextsOf(another->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(another->Keywords().Texts, QStringList("lake"));
+    EXPECT_EQ(submitted->Shared(), before);
 
     // An answer that is there already was for the user to use or not.
     const auto later = Add({.tags = {"beach"}});
