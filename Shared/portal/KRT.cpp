@@ -55,20 +55,12 @@ Task<HttpRequest> CreateRequest(HttpRequest request) {
     co_return request;
 }
 
-void RequireJson(const QByteArray& body) {
-    try {
-        Json::Read<JsonValue>(body);
-    } catch (const JsonException&) {
-        throw APIParseException(nullptr);
-    }
-}
-
 Task<HttpResponse> HeedRefusal(HttpResponse answer) {
     if (answer.status == 401)
         KRTAuth::InvalidateAuthToken();
     // Anything on the way can say "not found", and what is to be taken away would count as gone.
     if (answer.status == 404 && !answer.body.isEmpty())
-        RequireJson(answer.body);
+        API::Deserialize<JsonValue>(answer.body);
     co_return answer;
 }
 
@@ -81,7 +73,7 @@ void KRT::SetApiKeyHeader(const QString& key) {
 void KRT::RefuseForeignAnswer(const HttpResponse& answer) {
     // A few plain words are no page, whatever they say.
     if (answer.body.contains('<'))
-        RequireJson(answer.body);
+        API::Deserialize<JsonValue>(answer.body);
 }
 
 const ServiceClient& KRT::Client() {

@@ -80,6 +80,10 @@ TEST_F(KRTCmdTest, AWebPageIsNoSuccess) {
     agency_.Answer("portal/api/", AgencyAnswer::Html("<!doctype html><title>Welcome</title>"));
     EXPECT_TRUE(FailureOf(KRTCmd::SubmitContributionAsync(*asset, {})));
     EXPECT_TRUE(FailureOf(KRTCmd::CreateReleaseAssociation("8", "9", {})));
+    // Nor does anybody else know what the portal has. The report tells what they said.
+    agency_.Answer("portal/api/", {404, "Not found"});
+    EXPECT_EQ(FailureOf(KRTCmd::DeleteContributionAsync("7", "8", {}))->Message(), Env::rsc(Phrase::AnswerUnreadable));
+    EXPECT_EQ(CountOf(AppEvent::AnswerUnreadable), 3);
 }
 
 TEST_F(KRTCmdTest, SomeRefusalsMeanSomethingElse) {
