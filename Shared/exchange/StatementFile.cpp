@@ -146,10 +146,14 @@ StatementFile::StatementFile(const QString& path) {
     SaleReader reader(header, headerLine_);
     for (int count = 0; !rest.isEmpty();) {
         const QStringView line = TakeLine(rest);
-        if (!line.contains(u'\t'))
+        // Where a disk or a download lost a part of the file, zeros stand for its sales.
+        const bool isDamaged = line.contains(QChar::Null);
+        if (!isDamaged && !line.contains(u'\t'))
             continue;
         ++count;
         try {
+            if (isDamaged)
+                throw Exception(QStringLiteral("A part of the file is missing."));
             reader.Read(line, contracts);
         } catch (const Exception&) {
             VL::ReportAppEvent(AppEvent::SaleUnreadable, std::current_exception(),

@@ -213,11 +213,15 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     incomplete.Add({});
     MadeStatement cut;
     cut.AddLine("C-77\t4711");
+    MadeStatement zeros;
+    zeros.Add({});
+    zeros.AddLine(QString(500, QChar::Null));
     const std::pair<QString, const char*> cases[] = {
         {Write("notes.txt", "Buy milk\nCall Otto"), "Error: Line 1 of the file could not be read."},
         {Write("empty.txt", ""), "Error: Line 1 of the file could not be read."},
         {incomplete.WriteTo(Folder("site.txt")), "Error: Line 1 of the file could not be read."},
         {cut.WriteTo(Folder("cut.txt")), "Error: Line 1 of the file could not be read."},
+        {zeros.WriteTo(Folder("zeros.txt")), "Error: Line 2 of the file could not be read."},
         {with("dollars.txt", {{"LicenseFee", "$5"}}), "Error: Line 2 of the file could not be read."},
         {with("day.txt", {{"SalesDate", "31-Jun-21"}}), "Error: Line 2 of the file could not be read."},
         {with("month.txt", {{"SalesDate", "3-Foo-21"}}), "Error: Line 2 of the file could not be read."},
@@ -238,10 +242,10 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::ImportPartlyFailed, 8)));
-    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 8);
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::ImportPartlyFailed, 9)));
+    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 9);
     EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);
-    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 4);
+    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 5);
 }
 
 TEST_F(StatementImportTest, TheEndOfTheProgramStopsIt) {
