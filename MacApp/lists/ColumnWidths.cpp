@@ -83,36 +83,44 @@ void ColumnWidths::KeepInView(ColumnID column) {
 }
 
 void ColumnWidths::RowChanged(int row) {
+    bool isWider = false;
     for (int column = 0; column < int(needs_.size()); ++column) {
+        if (row < RowsToMeasure)
+            isWider |= Grow(column, NeedOf(column, row, row + 1));
         const ColumnBase& definition = model_.Column(column);
         if (definition.ID != inView_ || stored_[column] != definition.DefaultWidth)
             continue;
         const int width =
             GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), table_.fontMetrics(), false);
-        if (width > needs_[column].least) {
-            needs_[column] = {width, width};
-            Fill();
-        }
+        isWider |= Grow(column, {width, width});
     }
+    if (isWider)
+        Fill();
+}
+
+bool ColumnWidths::Grow(int column, Need need) {
+    Need& known = needs_[column];
+    const Need before = known;
+    known = {std::max(known.least, need.least), std::max(known.wanted, need.wanted)};
+    return known.least > before.least || known.wanted > before.wanted;
 }
 
 void ColumnWidths::Measure() {
     measuredRows_ = std::min(model_.rowCount(), RowsToMeasure);
     needs_.clear();
     for (int column = 0; column < int(stored_.size()); ++column)
-        needs_.push_back(NeedOf(column));
+        needs_.push_back(NeedOf(column, 0, measuredRows_));
 }
 
 void ColumnWidths::Widen() {
     const std::vector<Need> before = needs_;
     Measure();
     for (size_t column = 0; column < std::min(before.size(), needs_.size()); ++column)
-        needs_[column] = {std::max(needs_[column].least, before[column].least),
-                          std::max(needs_[column].wanted, before[column].wanted)};
+        Grow(int(column), before[column]);
     Fill();
 }
 
-ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
+ColumnWidths::Need ColumnWidths::NeedOf(int column, int firstRow, int endRow) const {
     const auto fixed = [](int width) { return Need{width, width}; };
     const ColumnBase& definition = model_.Column(column);
     const int stored = stored_[column];
@@ -129,7 +137,7 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column) const {
     const QFontMetrics metrics(table_.font());
     const bool areFigures = definition.TextAlign == ColumnGridAlign::Right;
     int widest = 0;
-    for (int row = 0; row < measuredRows_; ++row)
+    for (int row = firstRow; row < endRow; ++row)
         widest = std::max(
             widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areFigures));
     const int most = std::max(stored, WidestText);

@@ -30,7 +30,8 @@ public:
     /// In a narrow list the widest text gives way, so that this column is seen without scrolling.
     void KeepInView(ColumnID column);
 
-    /// That column grows with what the row shows now. It doesn't shrink, or it would never stand still.
+    /// Columns grow with what the row shows now: all for one near the top, and the one that is kept in view for any.
+    /// They don't shrink, or they would never stand still.
     void RowChanged(int row);
 
     /// Looks at the texts again: in another language, or with another font.
@@ -52,7 +53,10 @@ private:
         int wanted;
     };
 
-    Need NeedOf(int column) const;
+    /// What a column needs to show these rows.
+    Need NeedOf(int column, int firstRow, int endRow) const;
+    /// Whether that is more than it had.
+    bool Grow(int column, Need need);
     /// Of those that the user has left alone.
     void FindWidestText();
     void MakeRoomInView();
