@@ -255,19 +255,25 @@ void NSVLTableView::PaintRows(QPainter& painter, const QRect& part) {
 
 void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
     setFocus(Qt::MouseFocusReason);
-    if (event->reason() == QContextMenuEvent::Keyboard)
-        menuCell_ = currentIndex();
-    else
-        menuCell_ = indexAt(event->pos());
+    const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
+    menuCell_ = isByKey ? currentIndex() : indexAt(event->pos());
+    // Select All makes no row the current one.
+    if (isByKey && !menuCell_.isValid() && selectionModel()->hasSelection())
+        menuCell_ = model()->index(SelectedRuns().front().begin, 0);
     if (!menuCell_.isValid())
         return;
     if (!selectionModel()->isRowSelected(menuCell_.row()))
         SelectRow(menuCell_.row());
     if (!selectionModel()->hasSelection())
         return;
-    const QPoint place = event->reason() == QContextMenuEvent::Keyboard
-                             ? viewport()->mapToGlobal(visualRect(menuCell_).bottomLeft())
-                             : event->globalPos();
+    QPoint place = event->globalPos();
+    if (isByKey) {
+        // The row may be scrolled far out of sight, and the menu would be too.
+        const QRect seen = viewport()->rect();
+        const QPoint below = visualRect(menuCell_).bottomLeft();
+        place = viewport()->mapToGlobal(
+            QPoint(std::clamp(below.x(), seen.left(), seen.right()), std::clamp(below.y(), seen.top(), seen.bottom())));
+    }
     Guarded([&] { MenuRequested(place); });
 }
 

@@ -4,6 +4,8 @@
 #include "settings/Options.h"
 #include "support/TestWorld.h"
 
+#include <QContextMenuEvent>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -421,10 +423,45 @@ TEST_F(GridVMTest, ALongerNumberThatComesToTheTopIsNotCut) {
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     const int before = table.Header().sectionSize(1);
-    notes.Add("ash", 1'234'567'890);
+    notes.Add("ash", 123'456'789);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return table.model()->index(0, 0).data() == "ash"; }));
-    EXPECT_GT(table.Header().sectionSize(1), before);
+    const int wider = table.Header().sectionSize(1);
+    EXPECT_GT(wider, before);
+
+    notes.Add("alder", 1'234'567'890);
+    clock.Advance(200);
+    RunDue();
+    ASSERT_EQ(Rows()[0], "alder");
+    EXPECT_GT(table.Header().sectionSize(1), wider) << "also when it comes alone, into a list that stays as it is";
+}
+
+TEST_F(GridVMTest, TheMenuKeyOpensTheMenuWhereverTheCurrentRowIs) {
+    for (int count = 0; count < 200; ++count)
+        notes.Add("oak", count);
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    std::vector<QPoint> menus;
+    const Connection onMenu = table.MenuRequested.connect([&](QPoint place) { menus.push_back(place); });
+    const auto pressMenuKey = [&] {
+        QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
+        QApplication::sendEvent(&table, &event);
+    };
+    const auto isSeen = [&](QPoint place) {
+        return table.viewport()->rect().contains(table.viewport()->mapFromGlobal(place));
+    };
+    table.selectAll();
+    ASSERT_FALSE(table.currentIndex().isValid());
+    pressMenuKey();
+    ASSERT_EQ(menus.size(), 1u);
+    EXPECT_TRUE(isSeen(menus[0]));
+    EXPECT_EQ(table.SelectedRowCount(), 200);
+
+    ClickRow(0);
+    table.verticalScrollBar()->setValue(table.verticalScrollBar()->maximum());
+    pressMenuKey();
+    ASSERT_EQ(menus.size(), 2u);
+    EXPECT_TRUE(isSeen(menus[1]));
 }
 
 TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
