@@ -43,6 +43,7 @@ QString SalesOpenHold();
 QString SalesSearchHold();
 QString SalesSortHold();
 QString SalesSelectHold();
+QString SalesTakeHold();
 QString ScatteredHold();
 QString KeywordsHold();
 QString KeywordPageHold();
@@ -96,6 +97,7 @@ inline constexpr Case Cases[] = {
     {"sales-search-hold", SalesSearchHold},
     {"sales-sort-hold", SalesSortHold},
     {"sales-select-hold", SalesSelectHold},
+    {"sales-take-hold", SalesTakeHold},
     {"scattered-hold", ScatteredHold},
     {"keywords-hold", KeywordsHold},
     {"keyword-page-hold", KeywordPageHold},

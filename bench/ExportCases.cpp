@@ -36,7 +36,8 @@ QString ExportHold() {
 /// All assets, as their list shows them.
 QString CopyHold() {
     OpenCatalogue();
-    return HoldAndTime([]() -> Task<> { co_await ExportColumns(ViewSectionID::Assets, Dbs::Assets().AsList()); });
+    return HoldAndTime(
+        []() -> Task<> { co_await ExportColumns(ViewSectionID::Assets, Select(Dbs::Assets().AsList())); });
 }
 
 } // namespace Velmora

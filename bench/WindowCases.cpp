@@ -1,7 +1,9 @@
 #include "Cases.h"
 #include "Measure.h"
+#include "appkit/NSButton.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/Theme.h"
+#include "dialogs/ExportFormController.h"
 #include "dialogs/MoveFormController.h"
 #include "lists/AssetListController.h"
 #include "lists/BatchListController.h"
@@ -16,6 +18,7 @@
 #include "support/TestWorld.h"
 
 #include <QScrollBar>
+#include <QTemporaryDir>
 #include <QTest>
 
 #include <numeric>
@@ -318,6 +321,33 @@ QString SalesSelectHold() {
     auto& table = window.List().Table();
     const double all = LongestHold([&] { return Do([&] { table.selectAll(); }); });
     return AsText(std::max(all, LongestHold([&] { return Do([&] { table.SelectRow(0); }); })));
+}
+
+static Task<> CopySelected(SaleGridVM* list, TestPlatform* platform) {
+    list->Run(SaleGridCommand::Copy);
+    while (platform->clipboard.isEmpty())
+        co_await Delay(5);
+}
+
+static Task<> ExportSelected(SaleGridVM* list, TestPlatform* platform) {
+    list->Run(SaleGridCommand::Export);
+    ExportFormController dialog(platform->exported);
+    dialog.Window().show();
+    dialog.Window().findChild<NSButton*>("ok")->click();
+    while (dialog.Window().isVisible())
+        co_await Delay(5);
+}
+
+/// All sales go to the clipboard, and to a file.
+QString SalesTakeHold() {
+    SalesWindow window;
+    auto* platform = static_cast<TestPlatform*>(&Env::Platform());
+    const QTemporaryDir folder;
+    platform->exportPath = folder.filePath("sales.csv");
+    window.List().Table().selectAll();
+    Await(Delay(1000));
+    const double copy = LongestHold([&] { return CopySelected(&window.List(), platform); });
+    return AsText(std::max(copy, LongestHold([&] { return ExportSelected(&window.List(), platform); })));
 }
 
 /// Every so many rows are selected, as a search leaves them that is cleared after Select All. They are shown, sorted by

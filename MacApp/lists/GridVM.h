@@ -107,7 +107,7 @@ public:
         }
         if (!taken_)
             taken_ = Select(std::move(items));
-        co_return taken_;
+        co_return TakeSelected();
     }
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }

@@ -76,24 +76,20 @@ struct All<Activity> {
     }
 };
 
+/// The places of the records in the file.
 template <typename T>
-Task<Records<T>> Sorted(Records<T> records) {
+Task<std::vector<qint32>> Order(Selected<T> records) {
     const FastSort<T> sort = All<T>::template Sort<T>();
     SortKeys keys;
     Turns turns;
-    for (const auto& record : records) {
+    for (const auto& record : *records) {
         keys.Add(sort.KeyOf(*record));
         if (turns.IsOver())
             co_await turns.Next();
     }
-    const auto order = co_await OnPool([keys = std::move(keys), ascending = sort.IsAscending()]() mutable {
+    co_return co_await OnPool([keys = std::move(keys), ascending = sort.IsAscending()]() mutable {
         return std::move(keys).Order(ascending);
     });
-    Records<T> sorted;
-    sorted.reserve(records.size());
-    for (const qint32 place : order)
-        sorted.push_back(std::move(records[place]));
-    co_return sorted;
 }
 
 void Require(bool succeeded, const QSaveFile& file) {
@@ -108,16 +104,16 @@ void Append(QSaveFile& file, const QString& text) {
 
 /// The old file makes way only when the new one is complete.
 template <typename T>
-Task<> Write(QString path, Records<T> records) {
+Task<> Write(QString path, Selected<T> records) {
     constexpr qsizetype BlockSize = 1 << 20;
     const ExportLines<T> lines;
     const auto file = std::make_shared<QSaveFile>(path);
     Require(file->open(QFile::WriteOnly), *file);
     QString text = lines.Header() + '\n';
-    records = co_await Sorted(std::move(records));
+    const auto order = co_await Order(records);
     Turns turns;
-    for (const auto& record : records) {
-        text += lines.Line(*record) + '\n';
+    for (const qint32 place : order) {
+        text += lines.Line(*(*records)[place]) + '\n';
         if (text.size() >= BlockSize)
             co_await OnPool([file, block = std::exchange(text, {})] { Append(*file, block); });
         if (turns.IsOver())
@@ -132,10 +128,10 @@ Task<> Write(QString path, Records<T> records) {
 } // namespace
 
 template <typename T>
-Task<> WriteExportFile(QString path, std::optional<Records<T>> records) {
+Task<> WriteExportFile(QString path, Selected<T> records) {
     std::exception_ptr failure;
     try {
-        co_await Write(path, records ? std::move(*records) : All<T>::List());
+        co_await Write(path, records ? records : Select(All<T>::List()));
     } catch (...) {
         failure = std::current_exception();
     }
@@ -145,13 +141,13 @@ Task<> WriteExportFile(QString path, std::optional<Records<T>> records) {
     Env::Platform().ShowAlertDialog(MessageOf(failure), AlertStyle::Warning);
 }
 
-template Task<> WriteExportFile(QString path, std::optional<Records<Activity>> records);
-template Task<> WriteExportFile(QString path, std::optional<Records<Asset>> records);
-template Task<> WriteExportFile(QString path, std::optional<Records<Batch>> records);
-template Task<> WriteExportFile(QString path, std::optional<Records<Board>> records);
-template Task<> WriteExportFile(QString path, std::optional<Records<Release>> records);
-template Task<> WriteExportFile(QString path, std::optional<Records<Sale>> records);
-template Task<> WriteExportFile(QString path, std::optional<Records<Statement>> records);
-template Task<> WriteExportFile(QString path, std::optional<Records<Term>> records);
+template Task<> WriteExportFile(QString path, Selected<Activity> records);
+template Task<> WriteExportFile(QString path, Selected<Asset> records);
+template Task<> WriteExportFile(QString path, Selected<Batch> records);
+template Task<> WriteExportFile(QString path, Selected<Board> records);
+template Task<> WriteExportFile(QString path, Selected<Release> records);
+template Task<> WriteExportFile(QString path, Selected<Sale> records);
+template Task<> WriteExportFile(QString path, Selected<Statement> records);
+template Task<> WriteExportFile(QString path, Selected<Term> records);
 
 } // namespace Velmora

@@ -1,10 +1,6 @@
 #pragma once
 
-#include "base/Task.h"
-
-#include <memory>
-#include <optional>
-#include <vector>
+#include "grids/Selected.h"
 
 namespace Velmora {
 
@@ -14,6 +10,6 @@ namespace Velmora {
 /// It never throws: the user is told what went wrong, and a file that was there before is still the old one. For the
 /// kinds that have files, which reviews and the history don't.
 template <typename T>
-Task<> WriteExportFile(QString path, std::optional<std::vector<std::shared_ptr<T>>> records = {});
+Task<> WriteExportFile(QString path, Selected<T> records = {});
 
 } // namespace Velmora

@@ -1,11 +1,9 @@
 #pragma once
 
+#include "grids/Selected.h"
 #include "settings/Export.h"
 
-#include <memory>
-#include <optional>
 #include <variant>
-#include <vector>
 
 namespace Velmora {
 
@@ -20,13 +18,10 @@ class Term;
 /// The records that a list hands to the export, or none when it is opened from the menu.
 class ExportItems {
 public:
-    template <typename T>
-    using Records = std::vector<std::shared_ptr<T>>;
-
     ExportItems() = default;
 
     template <typename T>
-    ExportItems(Records<T> records) : count_(records.size()), records_(std::move(records)) {}
+    ExportItems(Selected<T> records) : count_(records->size()), records_(std::move(records)) {}
 
     ExportType Type() const { return ExportType(records_.index()); }
 
@@ -34,22 +29,16 @@ public:
 
     /// None unless they are of that kind.
     template <typename T>
-    std::optional<Records<T>> As() const {
-        return std::visit(
-            []<typename Held>(const Held& held) -> std::optional<Records<T>> {
-                if constexpr (std::is_same_v<Held, Records<T>>)
-                    return held;
-                else
-                    return {};
-            },
-            records_);
+    Selected<T> As() const {
+        const auto* records = std::get_if<Selected<T>>(&records_);
+        return records ? *records : nullptr;
     }
 
 private:
     size_t count_ = 0;
     /// In the order of ExportType's numbers.
-    std::variant<std::monostate, Records<Asset>, Records<Release>, Records<Batch>, Records<Term>, Records<Board>,
-                 Records<Statement>, Records<Sale>>
+    std::variant<std::monostate, Selected<Asset>, Selected<Release>, Selected<Batch>, Selected<Term>, Selected<Board>,
+                 Selected<Statement>, Selected<Sale>>
         records_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "base/Turns.h"
 #include "export/ExportFields.h"
+#include "grids/Selected.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -67,18 +68,20 @@ private:
 /// What copying these records puts on the clipboard: the columns that the list shows, below their names. For a few
 /// records it is there at once.
 template <typename T>
-Task<QString> ExportColumns(ViewSectionID list, std::vector<std::shared_ptr<T>> records) {
+Task<QString> ExportColumns(ViewSectionID list, Selected<T> records) {
     const ExportLines<std::remove_const_t<T>> lines(Dbs::Options().View(list).Settings.Active().Columns);
-    const bool isShort = records.size() <= 100;
+    const bool isShort = records->size() <= 100;
     QStringList text{lines.Header()};
+    text.reserve(qsizetype(records->size() + 1));
     Turns turns;
-    for (const auto& record : records) {
+    for (const auto& record : *records) {
         text << lines.Line(*record);
         if (!isShort && turns.IsOver())
             co_await turns.Next();
     }
-    const auto join = [text] { return text.join(QStringLiteral("\r\n")); };
-    co_return isShort ? join() : co_await OnPool(join);
+    // To free a million lines takes as long as to join them, so that is done there too.
+    auto join = [text = std::move(text)]() mutable { return std::exchange(text, {}).join(QStringLiteral("\r\n")); };
+    co_return isShort ? join() : co_await OnPool(std::move(join));
 }
 
 } // namespace Velmora

@@ -214,7 +214,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         Dbs::Admin().CountUse(UIEvent::MoveAssets);
         return MoveAssets(assets);
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportAssets, assets);
+        return ListCommands::ExecExport(UIEvent::ExportAssets, Select(assets));
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(argument))
@@ -240,7 +240,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, V
         return CommandExec(command, assets);
     if (assets.size() == 1)
         Env::Current().ClipboardAsset = assets.front()->ID();
-    ListCommands::Copy(UIEvent::CopyAssets, list, assets);
+    ListCommands::Copy(UIEvent::CopyAssets, list, Select(assets));
 }
 
 } // namespace Velmora

@@ -152,9 +152,9 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
             Env::Platform().ShowInBrowser(SitePages::Of(*batches.front()->Brief()));
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyBatches, ViewSectionID::Batches, batches);
+        return ListCommands::Copy(UIEvent::CopyBatches, ViewSectionID::Batches, Select(batches));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportBatches, batches);
+        return ListCommands::ExecExport(UIEvent::ExportBatches, Select(batches));
     default:
         return;
     }

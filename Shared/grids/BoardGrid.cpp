@@ -95,9 +95,9 @@ void BoardGrid::CommandExec(BoardGridCommand command, const Selection& boards, c
             boards.front()->RemoveAsset(argument);
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyBoards, ViewSectionID::Boards, boards);
+        return ListCommands::Copy(UIEvent::CopyBoards, ViewSectionID::Boards, Select(boards));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportBoards, boards);
+        return ListCommands::ExecExport(UIEvent::ExportBoards, Select(boards));
     }
 }
 

@@ -28,7 +28,7 @@ CommandState HistoryGrid::CommandAllow(HistoryGridCommand command, const Selecti
 
 void HistoryGrid::CommandExec(HistoryGridCommand command, const Selection& items) {
     if (command == HistoryGridCommand::Copy)
-        ListCommands::Copy(UIEvent::CopyHistory, ViewSectionID::History, items);
+        ListCommands::Copy(UIEvent::CopyHistory, ViewSectionID::History, Select(items));
 }
 
 } // namespace Velmora

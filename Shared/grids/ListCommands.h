@@ -28,9 +28,9 @@ void Copy(Task<QString> text);
 
 /// Puts the selected records on the clipboard, with the columns that the list shows: for spreadsheets.
 template <typename T>
-void Copy(UIEvent event, ViewSectionID list, const std::vector<std::shared_ptr<T>>& selected) {
+void Copy(UIEvent event, ViewSectionID list, Selected<T> selected) {
     Dbs::Admin().CountUse(event);
-    Copy(ExportColumns(list, selected));
+    Copy(ExportColumns(list, std::move(selected)));
 }
 
 /// Opens the export dialog for the selected records.

@@ -93,9 +93,9 @@ void ReleaseGrid::CommandExec(ReleaseGridCommand command, const Selection& relea
             Forget(DeleteAll(releases));
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyReleases, ViewSectionID::Releases, releases);
+        return ListCommands::Copy(UIEvent::CopyReleases, ViewSectionID::Releases, Select(releases));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportReleases, releases);
+        return ListCommands::ExecExport(UIEvent::ExportReleases, Select(releases));
     default:
         return;
     }

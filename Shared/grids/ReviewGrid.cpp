@@ -87,7 +87,7 @@ void ReviewGrid::CommandExec(ReviewGridCommand command, const Selection& reviews
             Env::Platform().ShowInBrowser(SitePages::Of(*reviews.front()->Batch()));
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyReviews, ViewSectionID::Reviews, reviews);
+        return ListCommands::Copy(UIEvent::CopyReviews, ViewSectionID::Reviews, Select(reviews));
     default:
         return;
     }

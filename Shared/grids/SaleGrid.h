@@ -1,9 +1,8 @@
 #pragma once
 
 #include "grids/GridCommand.h"
+#include "grids/Selected.h"
 #include "runtime/Enum.h"
-
-#include <memory>
 
 namespace Velmora {
 
@@ -35,7 +34,9 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(SaleGridCommand command, const Selection& sales);
-    static void CommandExec(SaleGridCommand command, const Selection& sales);
+    static void CommandExec(SaleGridCommand command, const Selected<Sale>& sales);
+
+    static void CommandExec(SaleGridCommand command, const Selection& sales) { CommandExec(command, Select(sales)); }
 };
 
 } // namespace Velmora

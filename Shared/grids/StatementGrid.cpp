@@ -85,9 +85,9 @@ void StatementGrid::CommandExec(StatementGridCommand command, const Selection& s
         Dbs::Admin().CountUse(UIEvent::DeleteStatements);
         return DeleteStatements(statements);
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyStatements, ViewSectionID::Statements, statements);
+        return ListCommands::Copy(UIEvent::CopyStatements, ViewSectionID::Statements, Select(statements));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportStatements, statements);
+        return ListCommands::ExecExport(UIEvent::ExportStatements, Select(statements));
     default:
         return;
     }

@@ -47,9 +47,9 @@ void TermGrid::CommandExec(TermGridCommand command, const Selection& terms, cons
         Dbs::Admin().CountUse(UIEvent::TermGoToBatch);
         return ListCommands::GoToAsset(argument);
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyTerms, ViewSectionID::Terms, terms);
+        return ListCommands::Copy(UIEvent::CopyTerms, ViewSectionID::Terms, Select(terms));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportTerms, terms);
+        return ListCommands::ExecExport(UIEvent::ExportTerms, Select(terms));
     }
 }
 

@@ -73,7 +73,7 @@ TEST_F(ExportFormTest, EveryKindGetsAFileWithItsColumnsInPlace) {
 
 TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) {
     const qint64 stored = Dbs::Admin().Data().Export.WantedGroups;
-    const ExportItems one(std::vector{Dbs::Batches().AsList().front()});
+    const ExportItems one(Select<Batch>({Dbs::Batches().AsList().front()}));
     Platform().exportPath = out_.filePath("one.tsv");
     Open<ExportFormController>(one);
     EXPECT_FALSE(Button("Assets").isChecked() || Button("Assets").isEnabled());

@@ -219,7 +219,7 @@ TEST_F(ExportTest, EveryFieldCanBeReadBack) {
 TEST_F(ExportTest, CopiesWhatTheListShows) {
     const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
     const auto copy = [&](std::vector<std::shared_ptr<Batch>> batches) {
-        return Await(ExportColumns(ViewSectionID::Batches, batches)).toStdString();
+        return Await(ExportColumns(ViewSectionID::Batches, Select(batches))).toStdString();
     };
     using enum ColumnID;
     // The picture has no text, and what the user leaves out of files is copied all the same.
@@ -257,16 +257,16 @@ TEST_F(ExportTest, AFileHasAllRecordsInOrderOrThoseGiven) {
     const auto gone = add("11", true);
     constexpr qint64 batchAndCollection = 1 << 1;
     SetExport(ExportFormat::Comma, 1);
-    const auto idsOf = [&](std::optional<std::vector<std::shared_ptr<Asset>>> assets) {
-        Await(WriteExportFile<Asset>(Folder("export.csv"), std::move(assets)));
+    const auto idsOf = [&](Selected<Asset> assets) {
+        Await(WriteExportFile<Asset>(Folder("export.csv"), assets));
         QStringList ids;
         for (const QString& line : Written().split('\n'))
             ids << line.section(',', 0, 0);
         return ids.join(' ').toStdString();
     };
     EXPECT_EQ(idsOf({}), "MasterID 10 9 ");
-    EXPECT_EQ(idsOf({{nine, gone}}), "MasterID 11 9 ");
-    EXPECT_EQ(idsOf(std::vector<std::shared_ptr<Asset>>()), "MasterID ");
+    EXPECT_EQ(idsOf(Select<Asset>({nine, gone})), "MasterID 11 9 ");
+    EXPECT_EQ(idsOf(Select<Asset>({})), "MasterID ");
     SetExport(ExportFormat::Comma, batchAndCollection);
     EXPECT_TRUE(idsOf({}).starts_with("BatchKRTID")) << Written().toStdString();
 

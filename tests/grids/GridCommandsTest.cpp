@@ -166,7 +166,7 @@ TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {
     const QString copied = Platform().clipboard;
     EXPECT_EQ(copied.count('\n'), 1);
     // They take turns, so that the longer text is the last to be there.
-    Await(ExportColumns(ViewSectionID::Assets, AssetGrid::Selection(10'000, asset)));
+    Await(ExportColumns(ViewSectionID::Assets, Select(AssetGrid::Selection(10'000, asset))));
     EXPECT_EQ(Platform().clipboard, copied);
 }
 

@@ -332,7 +332,9 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTurnsWhileOtherRowsGo) {
     notes.CollectionChanged({CollectionChange<Note>::Removed, top});
     auto reading = grid.TakeSelectedAsync({});
     EXPECT_FALSE(reading.isReady());
-    EXPECT_TRUE(*Await(std::move(reading)) == expected);
+    const auto selected = Await(std::move(reading));
+    EXPECT_TRUE(*selected == expected);
+    EXPECT_EQ(grid.TakeSelected(), selected) << "so many are read once for all who ask";
     EXPECT_TRUE(grid.SelectedItems() == expected);
     EXPECT_EQ(grid.SelectedIndex(), 0);
 }

@@ -219,7 +219,7 @@ void ShootListDialogs() {
     ShootDialog(PasteFormController(assets[3], {assets.begin() + 10, assets.begin() + 24}), "paste");
     ShootDialog(MoveFormController({assets.front(), assets.back(), assets[assets.size() - 2]}), "move");
     ShootDialog(ExportFormController(ExportItems()), "export");
-    ShootDialog(ExportFormController(assets), "export-selected");
+    ShootDialog(ExportFormController(Select(assets)), "export-selected");
     ShootDialog(AboutController(), "about");
 }
 
