@@ -247,6 +247,21 @@ TEST_F(LanguageTest, AListTellsItsCountAsTheLanguageDoes) {
     }
 }
 
+TEST_F(LanguageTest, TheSmallestWindowHoldsTheFormBesideTheAssets) {
+    Env::Current().DownloadedPhrases = {};
+    MadeCatalogue({.assets = 200}).Fill();
+    window_.Window().resize(window_.Window().minimumSize());
+    OpenFilled(UISection::Assets);
+    List().selectRow(0);
+    for (const char* language : {"en", "de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
+        Speak(language);
+        ChooseMode(3);
+        EndWork();
+        const auto& form = Find<QWidget>(Pane(), "tabPanel");
+        EXPECT_LE(form.mapTo(&window_.Window(), QPoint(form.width(), 0)).x(), window_.Window().width()) << language;
+    }
+}
+
 TEST_F(LanguageTest, QtSpeaksEveryLanguageToo) {
     const QtTexts texts;
     QLineEdit field;
