@@ -4,8 +4,8 @@
 #include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
+#include "interface/ui_About.h"
 #include "runtime/Env.h"
-#include "ui_About.h"
 #include "viewmodels/AboutVM.h"
 
 namespace Velmora {

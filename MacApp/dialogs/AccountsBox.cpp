@@ -4,7 +4,7 @@
 #include "controls/ButtonVM.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
-#include "ui_AccountsBox.h"
+#include "interface/ui_AccountsBox.h"
 
 #include <deque>
 

@@ -6,9 +6,9 @@
 #include "controls/SliderVM.h"
 #include "controls/ToolbarItemVM.h"
 #include "editing/AssetForm.h"
+#include "interface/ui_AssetsWindow.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
-#include "ui_AssetsWindow.h"
 
 #include <QScreen>
 #include <QShortcut>

@@ -3,7 +3,7 @@
 #include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
-#include "ui_BatchForm.h"
+#include "interface/ui_BatchForm.h"
 
 namespace Velmora {
 

@@ -7,9 +7,9 @@
 #include "controls/SegmentsVMs.h"
 #include "controls/TextFieldVM.h"
 #include "controls/TextViewVM.h"
+#include "interface/ui_BatchFields.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
-#include "ui_BatchFields.h"
 
 namespace Velmora {
 

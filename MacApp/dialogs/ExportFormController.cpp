@@ -7,7 +7,7 @@
 #include "controls/ImageViewVM.h"
 #include "controls/LabelVM.h"
 #include "controls/SegmentsVMs.h"
-#include "ui_ExportForm.h"
+#include "interface/ui_ExportForm.h"
 #include "viewmodels/ExportFormVM.h"
 
 #include <QPainter>

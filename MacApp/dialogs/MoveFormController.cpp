@@ -4,9 +4,9 @@
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
+#include "interface/ui_MoveForm.h"
 #include "lists/CatalogueGrids.h"
 #include "settings/ViewSections.h"
-#include "ui_MoveForm.h"
 #include "viewmodels/MoveFormVM.h"
 
 namespace Velmora {

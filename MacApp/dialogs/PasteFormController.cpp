@@ -5,7 +5,7 @@
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
-#include "ui_PasteForm.h"
+#include "interface/ui_PasteForm.h"
 #include "viewmodels/PasteFormVM.h"
 
 #include <deque>

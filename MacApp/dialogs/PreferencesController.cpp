@@ -7,9 +7,9 @@
 #include "controls/DropDownVM.h"
 #include "controls/LabelVM.h"
 #include "dialogs/AccountsBox.h"
+#include "interface/ui_Preferences.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
-#include "ui_Preferences.h"
 #include "viewmodels/PreferencesVM.h"
 
 #include <QScopedValueRollback>

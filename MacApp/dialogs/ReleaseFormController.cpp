@@ -9,7 +9,7 @@
 #include "controls/LabelVM.h"
 #include "controls/SegmentsVMs.h"
 #include "controls/TextFieldVM.h"
-#include "ui_ReleaseForm.h"
+#include "interface/ui_ReleaseForm.h"
 #include "viewmodels/ReleaseFormVM.h"
 
 namespace Velmora {

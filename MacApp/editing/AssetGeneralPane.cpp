@@ -12,8 +12,8 @@
 #include "controls/FieldStatusVM.h"
 #include "controls/LabelVM.h"
 #include "controls/TextViewVM.h"
+#include "interface/ui_AssetGeneralPane.h"
 #include "shell/WindowKeys.h"
-#include "ui_AssetGeneralPane.h"
 
 #include <QCheckBox>
 #include <QGridLayout>

@@ -5,10 +5,10 @@
 #include "controls/LabelVM.h"
 #include "controls/SegmentsVMs.h"
 #include "controls/TextViewVM.h"
+#include "interface/ui_AssetKeywordPane.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Phrases.h"
-#include "ui_AssetKeywordPane.h"
 
 #include <QKeyEvent>
 

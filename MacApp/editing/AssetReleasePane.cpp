@@ -4,9 +4,9 @@
 #include "controls/CheckBoxVM.h"
 #include "controls/FieldStatusVM.h"
 #include "controls/TextFieldVM.h"
+#include "interface/ui_AssetReleasePane.h"
 #include "lists/CatalogueGrids.h"
 #include "runtime/Phrase.h"
-#include "ui_AssetReleasePane.h"
 
 namespace Velmora {
 

@@ -4,7 +4,7 @@
 #include "controls/ImageViewVM.h"
 #include "controls/LabelVM.h"
 #include "controls/SliderVM.h"
-#include "ui_AssetThumbnails.h"
+#include "interface/ui_AssetThumbnails.h"
 
 namespace Velmora {
 

@@ -2,6 +2,7 @@
 
 #include "appkit/Guard.h"
 #include "controls/SegmentsVMs.h"
+#include "interface/ui_RecordList.h"
 #include "previews/ListPreviewVMs.h"
 #include "previews/PreviewPane.h"
 #include "runtime/Dbs.h"
@@ -12,7 +13,6 @@
 #include "shell/EmptySection.h"
 #include "shell/MainWindowController.h"
 #include "shell/NSVLViewController.h"
-#include "ui_RecordList.h"
 #include "viewmodels/ListFilterVM.h"
 #include "viewmodels/ViewSelectorVM.h"
 

@@ -4,11 +4,11 @@
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
+#include "interface/ui_SyncPane.h"
 #include "lists/CatalogueGrids.h"
 #include "previews/PreviewPane.h"
 #include "previews/SyncPreviewVM.h"
 #include "runtime/VL.h"
-#include "ui_SyncPane.h"
 #include "viewmodels/SyncControlVM.h"
 
 namespace Velmora {

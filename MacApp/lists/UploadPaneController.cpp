@@ -6,9 +6,9 @@
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
+#include "interface/ui_UploadPane.h"
 #include "lists/CatalogueGrids.h"
 #include "runtime/VL.h"
-#include "ui_UploadPane.h"
 #include "viewmodels/UploadControlVM.h"
 #include "viewmodels/UploadVM.h"
 
