@@ -257,8 +257,9 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
     setFocus(Qt::MouseFocusReason);
     const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
     menuCell_ = isByKey ? currentIndex() : indexAt(event->pos());
-    // Select All makes no row the current one.
-    if (isByKey && !menuCell_.isValid() && selectionModel()->hasSelection())
+    // Select All makes no row the current one, and Ctrl+click one that it takes out of the selection.
+    if (isByKey && selectionModel()->hasSelection()
+        && !(menuCell_.isValid() && selectionModel()->isRowSelected(menuCell_.row())))
         menuCell_ = model()->index(SelectedRuns().front().begin, 0);
     if (!menuCell_.isValid())
         return;

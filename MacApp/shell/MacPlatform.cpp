@@ -177,6 +177,14 @@ void MacPlatform::GoToUISection(UISection section, const QUuid& item) {
     AppDelegate::GoToUISection(section, item);
 }
 
+MacPlatform::MacPlatform() {
+    // Some desktops tell of what another program has copied again and again, so only what is copied here counts.
+    QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, &context_, [this] {
+        if (QGuiApplication::clipboard()->ownsClipboard())
+            Copied();
+    });
+}
+
 void MacPlatform::StoreToClipboard(const QString& text) {
     if (!text.isEmpty())
         QGuiApplication::clipboard()->setText(text);

@@ -11,6 +11,8 @@ enum class Phrase;
 /// What the core asks of the desktop. The start-up makes the one object and gives it to Env.
 class MacPlatform final : public IPlatform {
 public:
+    MacPlatform();
+
     static std::unique_ptr<VLImage> CreateVLImage();
 
     void Log(const QString& line) override;
@@ -57,6 +59,7 @@ public:
 
 private:
     PowerManagement power_;
+    QObject context_;
 };
 
 } // namespace Velmora

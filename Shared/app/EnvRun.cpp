@@ -2,6 +2,7 @@
 #include "base/Contained.h"
 #include "base/HttpClient.h"
 #include "catalogue/Refs.h"
+#include "export/ExportFile.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
@@ -75,6 +76,7 @@ Task<> SaveEverything(std::stop_source saved) {
     co_await Dbs::PersistIfDirtyAsync(true);
     co_await EndImports();
     co_await Dbs::PersistIfDirtyAsync(true);
+    co_await ExportGate().Enter();
     saved.request_stop();
 }
 

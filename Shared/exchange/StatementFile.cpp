@@ -157,7 +157,7 @@ StatementFile::StatementFile(const QString& path) {
             reader.Read(line, contracts);
         } catch (const Exception&) {
             VL::ReportAppEvent(AppEvent::SaleUnreadable, std::current_exception(),
-                               QStringLiteral("%1, line %2: %3").arg(path).arg(count).arg(line));
+                               QStringLiteral("%1, line %2: %3").arg(path).arg(count).arg(line.left(10'000)));
             throw Exception(Env::rsc(Phrase::LineUnreadable, count));
         }
     }

@@ -127,6 +127,11 @@ Task<> Write(QString path, Selected<T> records) {
 
 } // namespace
 
+Gate& ExportGate() {
+    static Gate gate;
+    return gate;
+}
+
 template <typename T>
 Task<> WriteExportFile(QString path, Selected<T> records) {
     std::exception_ptr failure;

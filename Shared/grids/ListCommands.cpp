@@ -27,6 +27,7 @@ void Show(const Asset& asset) {
 Task<> StoreLatest(Task<QString> text) {
     static int copies = 0;
     const int copy = ++copies;
+    const Connection onOther = Env::Platform().Copied.connect([] { ++copies; });
     const BusySign busy;
     const QString copied = co_await text;
     if (copy == copies)

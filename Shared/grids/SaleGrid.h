@@ -1,8 +1,9 @@
 #pragma once
 
 #include "grids/GridCommand.h"
-#include "grids/Selected.h"
 #include "runtime/Enum.h"
+
+#include <memory>
 
 namespace Velmora {
 
@@ -34,9 +35,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(SaleGridCommand command, const Selection& sales);
-    static void CommandExec(SaleGridCommand command, const Selected<Sale>& sales);
-
-    static void CommandExec(SaleGridCommand command, const Selection& sales) { CommandExec(command, Select(sales)); }
+    static void CommandExec(SaleGridCommand command, const Selection& sales);
 };
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Event.h"
 #include "runtime/UISection.h"
 
 #include <QStringList>
@@ -100,6 +101,9 @@ public:
     virtual void GoToUISection(UISection section, const QUuid& item = {}) = 0;
 
     virtual void StoreToClipboard(const QString& text) = 0;
+
+    /// Something was copied in the program, in whatever way.
+    Event<> Copied;
 
     virtual void ExitApplication() = 0;
     virtual void RestartApplication() = 0;

@@ -1,5 +1,6 @@
 #include "viewmodels/ExportFormVM.h"
 
+#include "export/ExportFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -161,6 +162,7 @@ Task<> ExportFormVM::WriteExportFiles() {
     const ExportItems items = WritesItems() ? items_ : ExportItems();
     isWriting_ = true;
     UpdateEnableStates();
+    const auto pass = co_await ExportGate().Enter();
     for (const File& file : files)
         co_await file.kind->Write(file.path, items);
     if (closed.stop_requested())

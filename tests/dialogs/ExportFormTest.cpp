@@ -120,6 +120,19 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     EXPECT_TRUE(RunUntil([this] { return Read("VL-Sales.tsv").size() > 100; })) << "it goes on without its window";
 }
 
+TEST_F(ExportFormTest, TheFileOfTheLatestExportStaysAndTheEndOfTheProgramWaitsForIt) {
+    const auto batch = Dbs::Batches().AsList().front();
+    Platform().exportPath = out_.filePath("batches.tsv");
+    for (const int count : {20'000, 1}) {
+        Open<ExportFormController>(ExportItems(Select(std::vector(count, batch))));
+        Click({"ok"});
+    }
+    dialog_.reset();
+    EXPECT_TRUE(Files().isEmpty());
+    Await(Env::HandleApplicationClosing());
+    EXPECT_EQ(CellsOf("batches.tsv", '\t').size(), 2);
+}
+
 TEST_F(ExportFormTest, WithoutAFileTheChoicesStillStay) {
     Platform().exportPath.clear();
     Open<ExportFormController>(ExportItems());

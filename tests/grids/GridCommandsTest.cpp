@@ -168,6 +168,11 @@ TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {
     // They take turns, so that the longer text is the last to be there.
     Await(ExportColumns(ViewSectionID::Assets, Select(AssetGrid::Selection(10'000, asset))));
     EXPECT_EQ(Platform().clipboard, copied);
+
+    AssetGrid::CommandExec(Copy, AssetGrid::Selection(5'000, asset));
+    Platform().StoreToClipboard("a word");
+    Await(ExportColumns(ViewSectionID::Assets, Select(AssetGrid::Selection(10'000, asset))));
+    EXPECT_EQ(Platform().clipboard, "a word");
 }
 
 TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {

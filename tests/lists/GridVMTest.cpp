@@ -459,11 +459,16 @@ TEST_F(GridVMTest, TheMenuKeyOpensTheMenuWhereverTheCurrentRowIs) {
     EXPECT_TRUE(isSeen(menus[0]));
     EXPECT_EQ(table.SelectedRowCount(), 200);
 
+    table.SelectRows({0, 1, 2});
+    ClickRow(1, Qt::ControlModifier);
+    pressMenuKey();
+    EXPECT_EQ(table.SelectedRows(), (std::vector{0, 2})) << "the menu is about what is selected";
+
     ClickRow(0);
     table.verticalScrollBar()->setValue(table.verticalScrollBar()->maximum());
     pressMenuKey();
-    ASSERT_EQ(menus.size(), 2u);
-    EXPECT_TRUE(isSeen(menus[1]));
+    ASSERT_EQ(menus.size(), 3u);
+    EXPECT_TRUE(isSeen(menus[2]));
 }
 
 TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {

@@ -87,7 +87,10 @@ public:
 
     void GoToUISection(UISection section, const QUuid& item) override { shown.emplace_back(section, item); }
 
-    void StoreToClipboard(const QString& text) override { clipboard = text; }
+    void StoreToClipboard(const QString& text) override {
+        clipboard = text;
+        Copied();
+    }
 
     void ExitApplication() override { ++exits; }
 
