@@ -16,6 +16,7 @@ namespace {
 
 constexpr int TextWidth = 380;
 constexpr int ImageSize = 32;
+constexpr qint64 TypingPauseMs = 500;
 
 QIcon ImageFor(AlertStyle style) {
     switch (style) {
@@ -78,6 +79,7 @@ void NSAlert::AddButton(const QString& title) {
         pressed_ = number;
         accept();
     });
+    button->installEventFilter(this);
     buttons_->insertWidget(count_++, button);
     if (count_ == 1)
         button->setFocus();
@@ -85,8 +87,16 @@ void NSAlert::AddButton(const QString& title) {
 
 int NSAlert::RunModal() {
     pressed_ = -1;
+    sinceKey_.start();
     exec();
     return pressed_;
+}
+
+/// A message may come up while the user is typing, who would close it unread.
+bool NSAlert::eventFilter(QObject*, QEvent* event) {
+    if (event->type() != QEvent::KeyPress || count_ > 1)
+        return false;
+    return sinceKey_.restart() < TypingPauseMs;
 }
 
 } // namespace Velmora

@@ -3,6 +3,7 @@
 #include "runtime/IPlatform.h"
 
 #include <QDialog>
+#include <QElapsedTimer>
 
 class QHBoxLayout;
 
@@ -20,10 +21,14 @@ public:
     /// runs meanwhile.
     int RunModal();
 
+protected:
+    bool eventFilter(QObject* button, QEvent* event) override;
+
 private:
     QHBoxLayout* buttons_;
     int count_ = 0;
     int pressed_ = -1;
+    QElapsedTimer sinceKey_;
 };
 
 } // namespace Velmora

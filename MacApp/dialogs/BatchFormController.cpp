@@ -26,7 +26,7 @@ BatchFormController::BatchFormController(const std::shared_ptr<Batch>& batch, QW
 
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
     adapters_->errors.SetColor(ColorName::Error.toString());
-    CancelOn(ui_->cancel->Activated);
+    CancelOn(*ui_->cancel);
     CloseOn(adapters_->batch.Done);
     adapters_->batch.Load();
     adapters_->batch.ModelToView(batch);

@@ -1,5 +1,7 @@
 #include "dialogs/DialogController.h"
 
+#include "appkit/NSButton.h"
+
 #include <QLayout>
 
 namespace Velmora {
@@ -28,8 +30,14 @@ void DialogController::CloseOn(Event<>& done) {
     connections_.emplace_back(done.connect([this] { window_.accept(); }));
 }
 
-void DialogController::CancelOn(Event<>& cancel) {
-    connections_.emplace_back(cancel.connect([this] { window_.reject(); }));
+void DialogController::CancelOn(NSButton& cancel) {
+    window_.cancel = &cancel;
+    connections_.emplace_back(cancel.Activated.connect([this] { window_.reject(); }));
+}
+
+void DialogController::Frame::reject() {
+    if (!cancel || cancel->isEnabled())
+        QDialog::reject();
 }
 
 } // namespace Velmora

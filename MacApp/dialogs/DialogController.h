@@ -8,6 +8,8 @@
 
 namespace Velmora {
 
+class NSButton;
+
 /// The frame of every modal dialog. A controller is made for one opening, so its texts and its theme are always those
 /// of the moment. Its constructor sets up its form in Window(), binds the controls to its view-model, says what closes
 /// it, and calls the view-model's Load and ModelToView.
@@ -35,11 +37,20 @@ protected:
     /// For the view-model's Done.
     void CloseOn(Event<>& done);
 
-    /// For the Cancel button, which needs no view-model.
-    void CancelOn(Event<>& cancel);
+    /// It needs no view-model. While it is disabled, Escape and the close box do nothing either.
+    void CancelOn(NSButton& cancel);
 
 private:
-    QDialog window_;
+    class Frame final : public QDialog {
+    public:
+        using QDialog::QDialog;
+
+        void reject() override;
+
+        const QWidget* cancel = nullptr;
+    };
+
+    Frame window_;
     std::vector<Connection> connections_;
 };
 

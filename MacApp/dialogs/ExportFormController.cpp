@@ -131,7 +131,7 @@ ExportFormController::ExportFormController(const ExportItems& items, QWidget* pa
     ui_->what->SetSegmentCount(2);
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
     ChainFocus(QWidgetList{ui_->what} + adapters_->tabStops + QWidgetList{ui_->format, ui_->cancel, ui_->ok});
-    CancelOn(ui_->cancel->Activated);
+    CancelOn(*ui_->cancel);
     CloseOn(adapters_->form.Done);
     adapters_->form.Load();
     adapters_->form.ModelToView(items);

@@ -61,7 +61,7 @@ MoveFormController::MoveFormController(const MoveFormVM::Assets& assets, QWidget
                + QWidgetList{ui_->batchGrid, ui_->setBatchActive, ui_->cancel, ui_->ok});
 
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
-    CancelOn(ui_->cancel->Activated);
+    CancelOn(*ui_->cancel);
     CloseOn(adapters_->form->Done);
     adapters_->form->Load();
     adapters_->form->ModelToView(assets);

@@ -85,7 +85,7 @@ PasteFormController::PasteFormController(const std::shared_ptr<Asset>& source, c
     ui_->boxes->setRowMinimumHeight(GapRow, Theme::Spacing);
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
     ChainFocus({ui_->card, ui_->cancel, ui_->ok});
-    CancelOn(ui_->cancel->Activated);
+    CancelOn(*ui_->cancel);
     CloseOn(adapters_->form.Done);
     adapters_->form.Load();
     adapters_->form.ModelToView(source, targets);

@@ -62,7 +62,7 @@ ReleaseFormController::ReleaseFormController(const std::shared_ptr<Release>& rel
                 ui_->cancel, ui_->ok});
 
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
-    CancelOn(ui_->cancel->Activated);
+    CancelOn(*ui_->cancel);
     CloseOn(adapters_->form.Done);
     adapters_->form.Load();
     adapters_->form.ModelToView(release);

@@ -39,7 +39,7 @@ Task<HttpResponse> ServiceClient::Send(ServiceClient client, ServiceCall call) {
         HttpResponse answer = co_await client.http_.Send(std::move(request), call.stop);
         if (call.answered)
             answer = co_await call.answered(std::move(answer));
-        if (attempt == waits.size() || !API::WorthRetrying(answer.status))
+        if (call.isSentOnce || attempt == waits.size() || !API::WorthRetrying(answer.status))
             co_return answer;
         if (waits[attempt] > 0)
             co_await Delay(waits[attempt] * 1000LL, call.stop);

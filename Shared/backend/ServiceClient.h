@@ -19,6 +19,8 @@ struct ServiceCall {
     std::function<void(const HttpResponse&)> check = {};
     /// Reported with the body of the answer, whatever its status.
     std::optional<AppEvent> answerEvent = {};
+    /// Whatever the answer is.
+    bool isSentOnce = false;
 };
 
 /// Reads an answer's body as API::Deserialize does, off the main thread.

@@ -4,8 +4,7 @@
 
 namespace Velmora {
 
-/// Exports pass it one after another, so that the file that the user asked for last is the one that stays. The end of
-/// the program waits for them.
+/// Exports pass it one after another, and the end of the program waits for them.
 Gate& ExportGate();
 
 /// Writes a text file with a line for each of these records, or for all of their kind, the latest or best ones first.

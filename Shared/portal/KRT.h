@@ -22,6 +22,10 @@ public:
         return Client().ReadAsync<T>(std::move(call));
     }
 
+    /// The same for what can't be taken back, but once: before another attempt, whoever asks for it has to see whether
+    /// it is still wanted.
+    static Task<> SendOnceAsync(HttpRequest request, std::stop_token stop);
+
 private:
     static const ServiceClient& Client();
     /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success.

@@ -263,8 +263,9 @@ Task<KRT_Contribution> KRTCmd::UpdateContributionMetadataAsync(
 
 Task<> KRTCmd::SubmitContributionAsync(const Asset& asset, Stop stop) {
     return Making(SubmitContributionFailed, [&] {
-        return Tell(SubmitContributionFailed, Bare("PUT", AddressOf(Path::Submit, BatchIDOf(asset), asset.KRTID())),
-                    stop);
+        return ReportingAs(
+            SubmitContributionFailed,
+            KRT::SendOnceAsync(Bare("PUT", AddressOf(Path::Submit, BatchIDOf(asset), asset.KRTID())), stop));
     });
 }
 

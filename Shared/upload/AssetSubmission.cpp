@@ -131,11 +131,32 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
     co_await WaitForSubmittable();
     // Also after a kill nobody would know.
     asset_.SetCoreSubmissionInDoubt(true);
-    const auto failure = co_await FailureOf(WriteLastEditsAndSendAsync(submitted));
+    const auto failure = co_await FailureOf(SendWithRetriesAsync(submitted));
     if (asset_.SubmissionInDoubt() && !isInDoubt_)
         asset_.SetCoreSubmissionInDoubt(false);
     if (failure)
         std::rethrow_exception(failure);
+}
+
+/// While the portal is busy the user may cancel, or go on editing. So each attempt starts with the asset as it is then.
+Task<> AssetSubmission::SendWithRetriesAsync(AssetStatus submitted) {
+    for (const qint64 pause : {5'000, 30'000}) {
+        isPortalBusy_ = false;
+        const auto failure = co_await FailureOf(WriteLastEditsAndSendAsync(submitted));
+        if (!failure)
+            co_return;
+        if (!isPortalBusy_)
+            std::rethrow_exception(failure);
+        co_await Delay(pause, stop_);
+    }
+    co_await WriteLastEditsAndSendAsync(submitted);
+}
+
+bool AssetSubmission::WasJustEdited() const {
+    const auto editedAt = asset_.UpdatedAt();
+    const qint64 passed = editedAt ? DateTime::Now().MillisecondsSince(*editedAt) : AfterEditMs;
+    // The clock may have been set back.
+    return passed >= 0 && passed < AfterEditMs;
 }
 
 Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
@@ -149,7 +170,7 @@ Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
             co_await LinkReleasesAsync();
         contribution = co_await metadata.WriteAsync();
         Dbs::UndoHandler().EditsDue();
-        if (metadata.IsCurrent() && AreReleasesLinked() && !Dbs::UndoHandler().IsBusy())
+        if (metadata.IsCurrent() && AreReleasesLinked() && !Dbs::UndoHandler().IsBusy() && !WasJustEdited())
             break;
     }
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
@@ -181,8 +202,11 @@ Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
     const auto now = co_await GetContributionAsync({});
     isInDoubt_ = false;
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
-    if (!TakeUnknownSubmission(now))
-        std::rethrow_exception(failure);
+    if (TakeUnknownSubmission(now))
+        co_return;
+    const auto* refusal = FailureAs<APIHttpException>(failure);
+    isPortalBusy_ = refusal && refusal->Status() && refusal->WorthRetrying();
+    std::rethrow_exception(failure);
 }
 
 /// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as

@@ -29,6 +29,8 @@ private:
 
     void RequireFit() const;
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
+    Task<> SendWithRetriesAsync(AssetStatus submitted);
+    bool WasJustEdited() const;
     Task<> WriteLastEditsAndSendAsync(AssetStatus submitted);
     Task<> SendSubmitAsync(AssetStatus submitted);
     Task<> SendLateEditsAsync();
@@ -37,6 +39,8 @@ private:
     bool portalLacksFiles_ = false;
     /// The request to submit was sent, and nobody knows what became of it.
     bool isInDoubt_ = false;
+    /// It was refused for now.
+    bool isPortalBusy_ = false;
 };
 
 } // namespace Velmora

@@ -36,6 +36,22 @@ TEST(NSAlertTest, AnswersWithTheButtonPressed) {
     EXPECT_EQ(alert.RunModal(), 1);
 }
 
+TEST(NSAlertTest, WhoIsTypingAsAMessageComesUpDoesNotCloseItUnread) {
+    NSAlert alert("Upload", "Not everything could be uploaded.", AlertStyle::Warning, nullptr);
+    alert.AddButton("OK");
+    alert.show();
+    QTimer::singleShot(0, &alert, [&] {
+        for (const Qt::Key key : {Qt::Key_A, Qt::Key_Space, Qt::Key_Return, Qt::Key_Escape}) {
+            QTest::keyClick(alert.focusWidget(), key);
+            EXPECT_TRUE(alert.isVisible()) << key;
+        }
+        QTest::qWait(600);
+        QTest::keyClick(alert.focusWidget(), Qt::Key_Escape);
+        EXPECT_FALSE(alert.isVisible());
+    });
+    EXPECT_EQ(alert.RunModal(), -1);
+}
+
 } // namespace
 
 } // namespace Velmora

@@ -207,6 +207,8 @@ Task<> Fill(QString name, QString text) {
 
 Task<> Acknowledge(QString text) {
     co_await Read(text);
+    // A message that comes up while somebody is typing takes no key at first.
+    co_await WaitUntil("the text to be read", [reading = QDeadlineTimer(600)] { return reading.hasExpired(); });
     co_await Press(Qt::Key_Return);
 }
 

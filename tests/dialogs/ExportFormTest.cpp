@@ -116,6 +116,8 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     Open<ExportFormController>(ExportItems());
     Click({"ok"});
     EXPECT_FALSE(Button("ok").isEnabled());
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Window().isVisible()) << "the user could delete what is yet to be written";
     dialog_.reset();
     EXPECT_TRUE(RunUntil([this] { return Read("VL-Sales.tsv").size() > 100; })) << "it goes on without its window";
 }

@@ -188,6 +188,12 @@ int Run(const QStringList& arguments) {
 } // namespace
 } // namespace Velmora
 
+/// What the sanitizers' runtime asks for before anything runs.
+extern "C" const char* __asan_default_options() {
+    // The program ends while it still reports what went wrong.
+    return "detect_leaks=0";
+}
+
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     try {

@@ -121,6 +121,50 @@ TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
     EXPECT_EQ(OnPortal(*late).fields["headline"], "Typed");
 }
 
+TEST_F(EditsOnTheWayTest, NothingIsSubmittedHalfTyped) {
+    const auto first = QueuePhoto();
+    const auto second = QueuePhoto();
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    Upload({first, second});
+    // The form gives away what is there by now when the other one is submitted, and its user types on.
+    const QString title = "Harbor";
+    qint64 typedAt = 0;
+    const Connection onEditsDue = Dbs::UndoHandler().EditsDue.connect([&] {
+        if (second->Title() == title || clock_.Elapsed() - typedAt < 1000)
+            return;
+        Retitle(second, title.left(title.startsWith(second->Title()) ? second->Title().size() + 1 : 1));
+        typedAt = clock_.Elapsed();
+    });
+    Upload({first, second});
+    EXPECT_EQ(OnPortal(*second).timesSubmitted, 1);
+    EXPECT_EQ(OnPortal(*second).fields["headline"], title);
+}
+
+TEST_F(EditsOnTheWayTest, WhatThePortalWasTooBusyToTakeCanBeEditedOrKeptBack) {
+    const auto refusedOnce = [&] {
+        const auto photo = QueueUploadedPhoto();
+        agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2/submit")
+                           .arg(photo->Batch()->KRTID(), photo->KRTID()),
+                       AgencyAnswer::Fail(), 1);
+        EXPECT_TRUE(StartAndStallAtSubmit(*photo));
+        return photo;
+    };
+    const auto edited = refusedOnce();
+    Retitle(edited, "After");
+    Cover({edited}, *AddRelease("Quay", "signed"));
+    Finish();
+    EXPECT_EQ(OnPortal(*edited).timesSubmitted, 1) << Told();
+    EXPECT_EQ(OnPortal(*edited).fields["headline"], "After");
+    EXPECT_EQ(OnPortal(*edited).releaseIDs.size(), 1);
+
+    const auto kept = refusedOnce();
+    Macros::UploadAssets().Cancel();
+    Finish();
+    EXPECT_EQ(OnPortal(*kept).timesSubmitted, 0);
+    EXPECT_FALSE(kept->SubmissionInDoubt());
+    EXPECT_TRUE(kept->AllowDelete());
+}
+
 TEST_F(EditsOnTheWayTest, AnEditFollowsItsSubmissionIfThePortalStillTakesIt) {
     for (const QString title : {"After", ""}) {
         const auto photo = QueueUploadedPhoto();
