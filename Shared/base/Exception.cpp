@@ -1,5 +1,7 @@
 #include "base/Exception.h"
 
+#include <QFileDevice>
+
 namespace Velmora {
 
 Exception::Exception(QString message, std::exception_ptr inner)
@@ -19,6 +21,10 @@ QString MessageOf(const std::exception_ptr& failure) {
     } catch (...) {
         return QStringLiteral("Unknown failure");
     }
+}
+
+QString WriteErrorOf(const QFileDevice& file) {
+    return file.error() == QFileDevice::NoError ? qt_error_string() : file.errorString();
 }
 
 std::exception_ptr InnerOf(const std::exception_ptr& failure) {

@@ -4,6 +4,8 @@
 
 #include <exception>
 
+class QFileDevice;
+
 namespace Velmora {
 
 /// The base of every failure of the program: a message for people and, where there is one, the failure behind it.
@@ -34,6 +36,9 @@ public:
 
 /// The message of any exception, ours or the standard library's. Empty for none.
 QString MessageOf(const std::exception_ptr& failure);
+
+/// Why a file could not be written, asked at once. Qt keeps no reason when only a part had room on a full disk.
+QString WriteErrorOf(const QFileDevice& file);
 
 /// The failure that stands behind another one, if any.
 std::exception_ptr InnerOf(const std::exception_ptr& failure);

@@ -1,5 +1,7 @@
 #include "base/HttpTransfer.h"
 
+#include "base/Exception.h"
+
 namespace Velmora {
 
 namespace {
@@ -165,7 +167,7 @@ bool HttpTransfer::SaveBody(QByteArrayView bytes) {
     }
     if (file_.write(bytes.data(), bytes.size()) == bytes.size())
         return true;
-    failure = file_.errorString();
+    failure = WriteErrorOf(file_);
     return false;
 }
 

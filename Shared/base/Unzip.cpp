@@ -40,11 +40,11 @@ void WriteEntry(zip_t* archive, zip_uint64_t index, QFile& file) {
     zip_int64_t count = 0;
     while ((count = zip_fread(entry.get(), buffer.data(), buffer.size())) > 0)
         if (file.write(buffer.constData(), count) != count)
-            throw Exception(file.errorString());
+            throw Exception(WriteErrorOf(file));
     if (count < 0)
         throw Exception(QString::fromUtf8(zip_file_strerror(entry.get())));
     if (!file.flush())
-        throw Exception(file.errorString());
+        throw Exception(WriteErrorOf(file));
 }
 
 } // namespace

@@ -94,7 +94,7 @@ Task<std::vector<qint32>> Order(Selected<T> records) {
 
 void Require(bool succeeded, const QSaveFile& file) {
     if (!succeeded)
-        throw Exception(Env::rsc(Phrase::ExportNotWritten, file.fileName(), file.errorString()));
+        throw Exception(Env::rsc(Phrase::ExportNotWritten, file.fileName(), WriteErrorOf(file)));
 }
 
 void Append(QSaveFile& file, const QString& text) {

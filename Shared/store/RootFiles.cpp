@@ -25,7 +25,7 @@ fs::path Native(const QString& path) {
 }
 
 [[noreturn]] void ThrowFor(const QFileDevice& file) {
-    throw Exception(file.fileName() + ": " + file.errorString());
+    throw Exception(file.fileName() + ": " + WriteErrorOf(file));
 }
 
 /// Some file systems know no second names; there the file is moved.
@@ -58,7 +58,7 @@ void WriteAndSync(const QString& path, const QByteArray& bytes) {
         ThrowFor(file);
     if (file.write(bytes) == bytes.size() && ::fsync(file.handle()) == 0)
         return;
-    const QString reason = file.error() == QFile::NoError ? qt_error_string() : file.errorString();
+    const QString reason = WriteErrorOf(file);
     file.remove();
     throw Exception(path + ": " + reason);
 }

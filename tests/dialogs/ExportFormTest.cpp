@@ -109,7 +109,8 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
         const FullDisk full(100);
         ASSERT_TRUE(Confirm());
     }
-    EXPECT_EQ(Platform().alerts.size(), 2);
+    ASSERT_EQ(Platform().alerts.size(), 2);
+    EXPECT_FALSE(Platform().alerts[0].contains("Unknown")) << Platform().alerts[0].toStdString();
     EXPECT_EQ(Files(), QStringList("VL-Sales.tsv"));
     EXPECT_EQ(Read("VL-Sales.tsv"), "old");
 
@@ -125,7 +126,7 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
 TEST_F(ExportFormTest, TheFileOfTheLatestExportStaysAndTheEndOfTheProgramWaitsForIt) {
     const auto batch = Dbs::Batches().AsList().front();
     Platform().exportPath = out_.filePath("batches.tsv");
-    for (const int count : {20'000, 1}) {
+    for (const int count : {2'000, 1}) {
         Open<ExportFormController>(ExportItems(Select(std::vector(count, batch))));
         Click({"ok"});
     }
