@@ -1290,6 +1290,8 @@ enum class Phrase {
     AccountOfAnotherContributor = 1470,
     BoardsNotAvailable = 1471,
     ServerUnreachable = 1472,
+    NoFilesToClosedBatch = 1473,
+    DiskDoesNotRespond = 1474,
 };
 
 } // namespace Velmora
