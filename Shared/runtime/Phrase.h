@@ -1292,6 +1292,11 @@ enum class Phrase {
     ServerUnreachable = 1472,
     NoFilesToClosedBatch = 1473,
     DiskDoesNotRespond = 1474,
+    DeletionCanBeUndone = 1475,
+    DeletionIsFinal = 1476,
+    AgencyKeepsAssets = 1477,
+    ReviseNeedsChange = 1478,
+    MoveAwaitsSync = 1479,
 };
 
 } // namespace Velmora
