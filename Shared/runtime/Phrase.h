@@ -1297,6 +1297,10 @@ enum class Phrase {
     AgencyKeepsAssets = 1477,
     ReviseNeedsChange = 1478,
     MoveAwaitsSync = 1479,
+    SettingsNotRead = 1480,
+    LocalDataRemains = 1481,
+    VideoToolsNotThereYet = 1482,
+    VideoToolNotStarted = 1483,
 };
 
 } // namespace Velmora
