@@ -1301,6 +1301,9 @@ enum class Phrase {
     LocalDataRemains = 1481,
     VideoToolsNotThereYet = 1482,
     VideoToolNotStarted = 1483,
+    PortalKeepsRemoved = 1484,
+    KeywordWithoutTextNotSent = 1485,
+    TypeFixedDuringUpload = 1486,
 };
 
 } // namespace Velmora
