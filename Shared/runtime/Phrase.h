@@ -1304,6 +1304,9 @@ enum class Phrase {
     PortalKeepsRemoved = 1484,
     KeywordWithoutTextNotSent = 1485,
     TypeFixedDuringUpload = 1486,
+    FileIncomplete = 1487,
+    ReleaseNotFound = 1488,
+    MetadataMisread = 1489,
 };
 
 } // namespace Velmora
