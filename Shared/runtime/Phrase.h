@@ -1307,6 +1307,7 @@ enum class Phrase {
     FileIncomplete = 1487,
     ReleaseNotFound = 1488,
     MetadataMisread = 1489,
+    BatchGoneFromPortal = 1490,
 };
 
 } // namespace Velmora
