@@ -1308,6 +1308,7 @@ enum class Phrase {
     ReleaseNotFound = 1488,
     MetadataMisread = 1489,
     BatchGoneFromPortal = 1490,
+    NothingChanged = 1491,
 };
 
 } // namespace Velmora
