@@ -20,6 +20,8 @@ AgencyAnswer Backend::Answer(const AgencyRequest& request) {
         auto data = Json::Read<UiData>(request.body);
         auto content = Crypto::DecryptAesString(Deployment::Current().passphrases.Event, data.e240054);
         events_.push_back({std::move(data), std::move(content)});
+        if (received)
+            received(events_.back());
     } catch (const Exception& e) {
         return {400, e.Message().toUtf8()};
     }

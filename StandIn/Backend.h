@@ -5,6 +5,8 @@
 
 #include <QJsonObject>
 
+#include <functional>
+
 namespace Velmora {
 
 class AgencyServer;
@@ -20,6 +22,9 @@ public:
 
     /// What it tells of the latest versions: `versions["ReleaseVersion"] = "1.2.0"`.
     QJsonObject versions;
+
+    /// Hears of each event, on the stand-in's thread.
+    std::function<void(const Event&)> received;
 
     explicit Backend(AgencyServer& server) : server_(server) {}
 

@@ -1,4 +1,5 @@
 #include "StandIn/AgencyServer.h"
+#include "StandIn/Backend.h"
 #include "StandIn/Blob.h"
 #include "StandIn/MadeAccount.h"
 #include "StandIn/MadePast.h"
@@ -8,16 +9,34 @@
 #include "catalogue/Refs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
+#include "runtime/Util.h"
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QRegularExpression>
 
 #include <iostream>
+
+namespace {
+
+using namespace Velmora;
+
+/// The program tells its failures to its maker. Under ./run that is whoever looks at the terminal.
+void PrintFailure(const Backend::Event& event) {
+    static const QString names = Util::FileReadAllText(QStringLiteral(VELMORA_SOURCE "/Shared/runtime/AppEvent.h"));
+    constexpr int FirstInformation = 4000;
+    if (event.data.type >= FirstInformation)
+        return;
+    const auto name = QRegularExpression(QStringLiteral("(\\w+) = %1,").arg(event.data.type)).match(names).captured(1);
+    std::cout << "The program reports " << event.data.type << ' ' << qPrintable(name) << ": "
+              << qPrintable(event.content) << std::endl;
+}
+
+} // namespace
 
 /// The stand-in for all outside services, at the address where the program looks for them: `agency FOLDER`.
 /// `agency --account FOLDER` only prepares the folder in which the program will keep its data folder.
 int main(int argc, char** argv) {
-    using namespace Velmora;
     const QCoreApplication application(argc, argv);
     const bool makesAccount = argc == 3 && std::string_view(argv[1]) == "--account";
     if (argc != 2 && !makesAccount) {
@@ -39,6 +58,7 @@ int main(int argc, char** argv) {
         MakePast(agency, statements);
         std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
         agency.The<Portal>()->habits.reviewAfter = 20;
+        agency.The<Backend>()->received = PrintFailure;
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
         // The dictionary's terms take a moment, in which the program is served already.
         const QByteArray termData = MadeVocabulary::File(Lexicon::Whole(), Refs::Languages().DefaultLanguage());

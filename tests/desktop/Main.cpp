@@ -15,6 +15,8 @@ int main(int argc, char** argv) {
     using namespace Velmora;
     // No test may keep the machine that runs it awake, let alone switch it off.
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nonexistent");
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
     NSApplication application(argc, argv);
     NSApplication::setQuitOnLastWindowClosed(false);
     Theme::Install();
