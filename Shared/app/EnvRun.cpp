@@ -67,8 +67,11 @@ Task<> EndImports() {
     // Files that were dropped in the last moment may begin a run of their own.
     for (Macros::CancelAll(); Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun()
                               || Macros::AddStatements().HasRun() || Macros::ReImportAsset().HasRun();
-         Macros::CancelAll())
+         Macros::CancelAll()) {
         co_await Delay(20);
+        // One may hang on a drive that doesn't answer. What the others have stored must not wait for it.
+        co_await Dbs::PersistIfDirtyAsync(false);
+    }
 }
 
 Task<> SaveEverything(std::stop_source saved) {
@@ -89,6 +92,11 @@ Task<> SaveForAMinute() {
     } catch (const TaskCancelled&) {
         // Everything that can be saved is.
     }
+}
+
+/// Why changes would be lost now. Empty when none would.
+QString UnsavedBecause() {
+    return Dbs::SaveTrouble().isEmpty() && Dbs::IsSaving() ? Env::rsc(Phrase::DiskDoesNotRespond) : Dbs::SaveTrouble();
 }
 
 Task<> SaveWhatChanged() {
@@ -178,11 +186,13 @@ Task<> Env::HandleApplicationClosing() {
     Macros::CancelAll();
     Dbs::UndoHandler().Finish();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
+    QString why;
     do {
         co_await SaveForAMinute();
-    } while (!Dbs::SaveTrouble().isEmpty()
-             && !Platform().UserConfirmsDialog(rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble()), Phrase::Quit,
-                                               Phrase::Retry, Phrase::Quit));
+        why = UnsavedBecause();
+    } while (
+        !why.isEmpty()
+        && !Platform().UserConfirmsDialog(rsc(Phrase::AskQuitUnsaved, why), Phrase::Quit, Phrase::Retry, Phrase::Quit));
 }
 
 } // namespace Velmora

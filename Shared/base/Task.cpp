@@ -111,7 +111,14 @@ bool IsMainThread() {
 }
 
 void Detail::StartOnPool(std::function<void()> work) {
-    QThreadPool::globalInstance()->start(std::move(work));
+    // A drive that doesn't answer holds each thread that reads from it. The others must still be able to save.
+    static constexpr int MostThreads = 64;
+    static auto* const pool = [] {
+        auto* const common = QThreadPool::globalInstance();
+        common->setMaxThreadCount(std::max(MostThreads, common->maxThreadCount()));
+        return common;
+    }();
+    pool->start(std::move(work));
 }
 
 struct Gate::Waiter : Wake {

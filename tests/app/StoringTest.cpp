@@ -2,6 +2,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "store/RootFiles.h"
@@ -12,8 +13,11 @@
 #include <QDir>
 #include <QImage>
 #include <QProcess>
+#include <QThread>
 
+#include <fcntl.h>
 #include <random>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -117,6 +121,43 @@ TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
     EXPECT_EQ(changes, 2);
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 1);
+}
+
+TEST_F(Storing, WorkThatHangsKeepsNobodyFromSaving) {
+    Start();
+    std::promise<void> end;
+    const auto drive = end.get_future().share();
+    std::vector<Task<>> hanging;
+    for (int i = 0; i < 2 * QThread::idealThreadCount(); ++i)
+        hanging.push_back(OnPool([drive] { drive.wait(); }));
+    AddBatch("first");
+    const auto saving = Dbs::PersistIfDirtyAsync(true);
+    EXPECT_TRUE(RunUntil([&] { return saving.isReady(); }));
+    EXPECT_FALSE(Dbs::Batches().DiskDirty());
+    end.set_value();
+    for (auto& task : hanging)
+        Await(std::move(task));
+}
+
+TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
+    ManualClock clock;
+    Start();
+    Await(Dbs::PersistIfDirtyAsync(true));
+    AddBatch("first");
+    // Nobody reads from it yet, so whoever writes to it waits.
+    const QByteArray pipe = QFile::encodeName(Dbs::Batches().NewPath());
+    ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
+    auto closing = Env::HandleApplicationClosing();
+    RunDue();
+    EXPECT_EQ(Platform().questions.size(), 0);
+    Platform().answers = {true};
+    clock.Advance(60'000);
+    EXPECT_TRUE(RunUntil([&] { return closing.isReady(); }));
+    EXPECT_EQ(Platform().questions,
+              QStringList(Env::rsc(Phrase::AskQuitUnsaved, Env::rsc(Phrase::DiskDoesNotRespond))));
+    const int reader = ::open(pipe.constData(), O_RDONLY | O_NONBLOCK);
+    EndWork();
+    ::close(reader);
 }
 
 TEST_F(Storing, WhatCannotBeReadEndsTheStartAndStaysAsItIs) {
