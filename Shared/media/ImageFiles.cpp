@@ -1,5 +1,6 @@
 #include "media/ImageFiles.h"
 
+#include "media/FileKind.h"
 #include "media/Img.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -69,6 +70,10 @@ JpegFacts Inspect(QFile& file) {
     return facts;
 }
 
+/// The formats of the package that reads TIFF. Only releases may be such a file: a photo that is one inside, whatever
+/// its name says, would be refused by the agency.
+constexpr QByteArrayView FormatsWithTiff[] = {"icns", "jp2", "mng", "tga", "tif", "tiff", "wbmp", "webp"};
+
 struct Picture {
     QImage Image;
     /// The size of the original, as it is looked at.
@@ -80,6 +85,8 @@ Picture Read(QFile& file, int box) {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(2048), true);
     Q_UNUSED(limitIsSet);
     QImageReader reader(&file);
+    if (FileKindOf(file.fileName()) != FileKind::Tiff && std::ranges::count(FormatsWithTiff, reader.format()))
+        return {};
     reader.setAutoTransform(true);
     const QSize stored = reader.size();
     // The decoder is much faster when it may leave out detail.

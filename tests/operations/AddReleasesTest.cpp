@@ -21,10 +21,10 @@ protected:
 
     ~AddReleasesTest() override { Macros::Close(); }
 
-    QString Paint(const QString& name, int width = 200, int height = 100) {
+    QString Paint(const QString& name, int width = 200, int height = 100, const char* format = "JPEG") {
         QImage page(width, height, QImage::Format_RGB32);
         page.fill(Qt::white);
-        EXPECT_TRUE(page.save(Folder(name), "JPEG"));
+        EXPECT_TRUE(page.save(Folder(name), format));
         return Folder(name);
     }
 };
@@ -77,6 +77,13 @@ TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {
     EXPECT_GT(page.pixelColor(800, 400).green(), 240);
     EXPECT_LT(page.pixelColor(800, 400).red(), 20);
     EXPECT_EQ(Dbs::History().AsList().back()->Result, "Error: Invalid file");
+}
+
+TEST_F(AddReleasesTest, AScanMayBeATiff) {
+    Await(Macros::AddReleases().ImportAsync({Paint("scan.tif", 2480, 3508, "TIFF")}, ReleaseType::Model));
+    const auto scan = Dbs::Releases().GetForName("scan");
+    ASSERT_TRUE(scan);
+    EXPECT_EQ(QImage(scan->UploadPath()).height(), 1600);
 }
 
 TEST_F(AddReleasesTest, DocumentsThatComeMeanwhileFollow) {
