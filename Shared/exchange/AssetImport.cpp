@@ -95,6 +95,8 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
         AssetVideo& video = f.Video.Edit();
         video.ClipLength = info.Duration;
         video.Format = info.FormatLongName;
+        video.AudioCodec.clear();
+        f.Set(AssetFlag::Audio, false);
         bool hasVideo = false;
         for (const MediaInfo::Stream& stream : info.Streams) {
             if (stream.CodecType == QStringLiteral("audio")) {

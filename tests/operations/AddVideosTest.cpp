@@ -106,4 +106,16 @@ TEST_F(AddVideosTest, AReplacementIsRefusedWhenShortAndSparesWhatTheUserChoseMea
     EXPECT_EQ(asset->Data().Video->FrameSize, before + "++");
 }
 
+TEST_F(AddVideosTest, ASilentReplacementHasNoSound) {
+    Add(Film("loud.mp4", "2"));
+    const auto asset = Dbs::Assets().AsList().at(0);
+    ASSERT_FALSE(asset->Data().Video->AudioCodec.isEmpty());
+    const QString silent = "-v error -f lavfi -i color=red:s=640x360:d=2";
+    ASSERT_EQ(QProcess::execute("ffmpeg", silent.split(' ') << Folder("silent.mp4")), 0);
+    Macros::ReImportAsset().Request(asset->ID(), Folder("silent.mp4"));
+    ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(asset->Data().Video->AudioCodec, "");
+    EXPECT_FALSE(asset->Data().Has(AssetFlag::Audio));
+}
+
 } // namespace Velmora
