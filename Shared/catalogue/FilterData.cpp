@@ -6,22 +6,35 @@
 
 namespace Velmora {
 
-void FilterData::SetRawText(const QString& text) {
-    rawText_ = text;
+namespace {
+
+/// Accents and Turkish letters may be written in several ways.
+bool IsPlain(const QString& text) {
+    const bool isTurkish = QLocale().language() == QLocale::Turkish;
+    return std::ranges::all_of(text,
+                               [&](QChar c) { return c.unicode() < 0x80 && !(isTurkish && c.toLower() == u'i'); });
+}
+
+} // namespace
+
+void FilterData::SetRawText(const QString& rawText) {
+    rawText_ = rawText;
+    const QString text = Util::Comparable(rawText);
     termAnswers_ = {};
     sharedAnswers_.clear();
     MatchFullString = text.startsWith('=');
-    if (!MatchFullString) {
-        words_ = Util::ParseFindString(text);
-        return;
-    }
     qsizetype from = 0;
     while (from < text.size() && text[from] == '=')
         ++from;
-    words_ = {text.sliced(from)};
+    words_ = MatchFullString ? QStringList(text.sliced(from)) : Util::ParseFindString(text);
+    isPlain_ = IsPlain(rawText);
 }
 
 bool FilterData::StringContains(const QString& text, const QString& word) const {
+    return isPlain_ ? Matches(text, word) : Matches(Util::Comparable(text), word);
+}
+
+bool FilterData::Matches(const QString& text, const QString& word) const {
     if (MatchFullString)
         return Util::StringEquals(text, word);
     if (FindWholeWordsOnly)

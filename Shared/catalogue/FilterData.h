@@ -28,6 +28,7 @@ public:
     /// Takes the text apart into words; what stands in quotes is one. Behind a leading `=` the whole text must match.
     void SetRawText(const QString& text);
 
+    /// As texts are compared (see Util::Comparable).
     const QStringList& Words() const { return words_; }
 
     bool IsEmpty() const { return words_.isEmpty(); }
@@ -67,6 +68,8 @@ public:
     std::function<bool(const HistoryItem&)> HistoryPredicate;
 
 private:
+    bool Matches(const QString& text, const QString& word) const;
+
     struct TermAnswers {
         quint64 revision = 0;
         bool wholeWords = false;
@@ -75,6 +78,8 @@ private:
 
     QString rawText_;
     QStringList words_;
+    /// Whether its words are found in each text as that is written. Most searches are such, and they are faster.
+    bool isPlain_ = true;
     mutable TermAnswers termAnswers_;
     mutable QHash<QString, QHash<quint64, bool>> sharedAnswers_;
 };

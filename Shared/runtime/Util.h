@@ -32,6 +32,10 @@ public:
 
     static bool StringEquals(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
 
+    /// A text to compare with others that come from elsewhere: accents stand with their letters, which a Mac keeps
+    /// apart, and Turkish has one i in place of four, since I and İ are the capitals of other letters there.
+    static QString Comparable(const QString& text);
+
     /// The words that a search text asks for. What stands in quotes is one word.
     static QStringList ParseFindString(const QString& text);
 

@@ -61,7 +61,27 @@ bool IsWordBoundary(const QString& text, qsizetype at) {
     return before != after;
 }
 
+/// Whether a text may have what Comparable changes. Lists ask this of each text that they search, so it has no
+/// branches.
+bool HasLettersToFold(const QString& text) {
+    quint16 found = 0;
+    for (const QChar c : text) {
+        const auto isIn = [code = c.unicode()](quint16 first, quint16 last) {
+            return quint16(quint16(code - first) <= quint16(last - first));
+        };
+        // Turkish, accents, voiced Japanese, Korean in parts.
+        found |= isIn(u'İ', u'ı') | isIn(0x300, 0x36F) | isIn(0x3099, 0x309A) | isIn(0x1100, 0x11FF);
+    }
+    return found;
+}
+
 } // namespace
+
+QString Util::Comparable(const QString& text) {
+    if (!HasLettersToFold(text))
+        return text;
+    return text.normalized(QString::NormalizationForm_C).replace(u'İ', u'i').replace(u'ı', u'i');
+}
 
 bool Util::StringContainsWholeWord(const QString& text, const QString& word) {
     for (qsizetype at = 0; (at = text.indexOf(word, at, Qt::CaseInsensitive)) >= 0; ++at)

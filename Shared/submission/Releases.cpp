@@ -20,9 +20,11 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
 
 Releases::Item Releases::GetForName(const QString& name) const {
     Item newest;
+    const QString wanted = Util::Comparable(name);
     for (const Item& release : *this) {
-        const QString own = release->Name();
-        const bool matches = Util::StringEquals(own, name) || Util::StringEquals(own.left(own.lastIndexOf('.')), name);
+        const QString own = Util::Comparable(release->Name());
+        const bool matches =
+            Util::StringEquals(own, wanted) || Util::StringEquals(own.left(own.lastIndexOf('.')), wanted);
         if (matches && (!newest || release->Data().AddedAt > newest->Data().AddedAt))
             newest = release;
     }
@@ -86,14 +88,14 @@ Task<> Releases::CalcMissingHashes() {
             [=] { return std::pair(hashOf(scaledPath, lacksScaled), hashOf(before->FilePath, lacksFile)); });
         if (!release->IsStored() || (scaled.isEmpty() && file.isEmpty()))
             continue;
-        const auto copy = std::make_shared<Release>(*release);
-        copy->Change([&](ReleaseFields& f) {
+        // For its assets it stays the same release, whose upload still counts.
+        release->Change([&](ReleaseFields& f) {
             if (!scaled.isEmpty())
                 f.ScaledFileHash = scaled;
             if (!file.isEmpty())
                 f.FileHash = file;
         });
-        AddOrUpdate(copy);
+        NotifyItemChanged(release, true);
     }
 }
 

@@ -154,7 +154,10 @@ TEST_F(ReleaseTest, GetsTheDigestsThatItLacks) {
     document.close();
     const auto here = Store([&](ReleaseFields& f) { f.FilePath = document.fileName(); });
     const auto gone = Store([&](ReleaseFields& f) { f.FilePath = Folder("gone.txt"); });
+    const auto asset = StoreAssetWith({here});
+    asset->SetCoreStatus(AssetStatus::ReadySubmit);
     Await(Dbs::Releases().CalcMissingHashes());
+    EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit) << "the portal has it already";
     EXPECT_EQ(here->Data().FileHash.toHex(), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_TRUE(here->Data().ScaledFileHash.isEmpty());
     EXPECT_TRUE(gone->Data().FileHash.isEmpty());
