@@ -308,6 +308,9 @@ public:
     /// Whether the batch holds its kind of media, whatever else may forbid the move.
     bool MayMoveToBatch(const Velmora::Batch& batch) const;
 
+    /// Makes a copy, or an asset that isn't stored yet, one of this batch: its type too, and its brief or event.
+    void FitToBatch(const Velmora::Batch& batch);
+
     /// Moves an asset of the catalogue. One that the agency has already stays behind, deleted, and a new one takes its
     /// place in the other batch.
     static Task<> MoveToBatch(QUuid assetID, QUuid batchID);
@@ -367,8 +370,9 @@ public:
     /// Folds another record of the same asset into this copy: whatever this one lacks, and the higher figures.
     void MergeToThis(const Asset& other);
 
-    /// Takes place and date out of a press caption, and its beginning off the title. For new assets.
-    void DetectAndHandleAsEditorial();
+    /// Takes place and date out of a press caption, and its beginning off the title. For new assets. Tells whether
+    /// there was one.
+    bool DetectAndHandleAsEditorial();
 
     /// Whether its title holds the one text or its description the other, in any case. An empty text is never found.
     bool HasTitleOrDescription(const QString& title, const QString& description, bool onlyIfEditable) const;

@@ -12,19 +12,21 @@ bool Asset::HasTitleOrDescription(const QString& title, const QString& descripti
     return (!onlyIfEditable || AllowEdit()) && (holds(Title(), title) || holds(Description(), description));
 }
 
-void Asset::DetectAndHandleAsEditorial() {
+bool Asset::DetectAndHandleAsEditorial() {
     const auto inTitle = Dateline::Parse(Title());
     const auto dateline = inTitle ? inTitle : Dateline::Parse(Description());
     if (!dateline)
-        return;
+        return false;
     if (inTitle)
         SetTitle(inTitle->Caption);
     if (!ShootCountry() && dateline->Country) {
         SetShootCountry(dateline->Country);
         Dbs::Admin().SetShootCountry(dateline->Country);
     }
-    if (dateline->Date)
+    // What a caption leaves out is a guess; the camera knew.
+    if (dateline->Date && (dateline->DateIsWhole || !ShootDate()))
         SetShootDate(dateline->Date);
+    return true;
 }
 
 } // namespace Velmora

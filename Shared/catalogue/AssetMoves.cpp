@@ -92,6 +92,15 @@ bool Asset::MayMoveToBatch(const Velmora::Batch& batch) const {
     return AssetMediaType() != MediaType::None && AssetMediaType() == batch.BatchMediaType();
 }
 
+void Asset::FitToBatch(const Velmora::Batch& batch) {
+    Change([&](AssetFields& f) {
+        f.BatchID = batch.ID();
+        FitFilesToType(f, TypeForBatchType(batch.Type()));
+    });
+    if (!batch.BriefOrEventID().isEmpty())
+        SetEventIDFromBatchIfAllowed();
+}
+
 Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
     auto& assets = Dbs::Assets();
     auto source = assets[assetID];
@@ -108,12 +117,7 @@ Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
             DeletePictures(moved->ID());
         co_return;
     }
-    moved->Change([&](AssetFields& f) {
-        f.BatchID = batchID;
-        FitFilesToType(f, TypeForBatchType(batch->Type()));
-    });
-    if (!batch->BriefOrEventID().isEmpty())
-        moved->SetEventIDFromBatchIfAllowed();
+    moved->FitToBatch(*batch);
     if (staysBehind)
         source->SetCoreIsDeleted(true);
     assets.AddOrUpdate(moved, false)->UpdateStatusAfterEdit(false);

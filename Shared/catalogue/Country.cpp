@@ -2,7 +2,27 @@
 
 #include "catalogue/Refs.h"
 
+#include <QLocale>
+
 namespace Velmora {
+
+namespace {
+
+/// What the agency and the countries themselves say: "Ivory Coast", "Deutschland".
+QHash<QString, const Country*> FindOtherNames() {
+    QHash<QString, const Country*> names;
+    for (const QLocale& locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyTerritory))
+        if (const auto* country = Refs::Countries().GetForIsoCode(QLocale::territoryToCode(locale.territory())))
+            for (const QString& name : {QLocale::territoryToString(locale.territory()), locale.nativeTerritoryName()})
+                names.insert(Countries::LettersOf(name), country);
+    for (const Country& country : Refs::Countries().List())
+        names.insert(Countries::LettersOf(country.QuarrinCode), &country);
+    names.remove(QString());
+    return names;
+}
+
+} // namespace
 
 Country::Place Country::ParseCountryAndState(const QString& text) {
     const auto& countries = Refs::Countries();
@@ -14,8 +34,15 @@ Country::Place Country::ParseCountryAndState(const QString& text) {
         state = states.GetForIsoCode(text);
     if (state)
         return {Refs::UnitedStates(), state};
-    const auto* alias = Refs::Aliases().GetForNameCaseInsensitive(text);
-    return {alias ? countries.GetForIsoCode(alias->IsoCode) : nullptr, nullptr};
+    if (const auto* alias = Refs::Aliases().GetForNameCaseInsensitive(text))
+        return {countries.GetForIsoCode(alias->IsoCode), nullptr};
+    static const auto otherNames = FindOtherNames();
+    return {otherNames.value(Countries::LettersOf(text)), nullptr};
+}
+
+const Country* Country::ParseCountry(const QString& text) {
+    const auto* country = Refs::Countries().GetForIsoCode(text.toUpper());
+    return country ? country : ParseCountryAndState(text).country;
 }
 
 Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
@@ -32,10 +59,19 @@ Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
         enter(byKRTCode_, row.KRTCode, row);
         enter(byQuarrinCode_, row.QuarrinCode, row);
         enter(byName_, row.Name, row);
-        enter(byFoldedName_, row.Name.toLower(), row);
+        enter(byLetters_, LettersOf(row.Name), row);
     }
     std::ranges::stable_sort(
         sorted_, [](const Country* a, const Country* b) { return a->Name.compare(b->Name, Qt::CaseInsensitive) < 0; });
+}
+
+QString Countries::LettersOf(const QString& name) {
+    QString letters;
+    for (const QChar c : name.normalized(QString::NormalizationForm_KD).toLower())
+        if (c.isLetterOrNumber())
+            letters += c;
+    // The Netherlands, the Gambia
+    return letters.startsWith(u"the") ? letters.sliced(3) : letters;
 }
 
 const Country* Countries::operator[](qint32 index) const {

@@ -28,8 +28,11 @@ struct Country {
         bool operator==(const Place&) const = default;
     };
 
-    /// Understands a country's name or common short form, a state's name, and a state's code.
+    /// Understands a country's name, also a common short form or its own, a state's name, and a state's code.
     static Place ParseCountryAndState(const QString& text);
+
+    /// The same for a field that is meant for a country: there "CA" is Canada.
+    static const Country* ParseCountry(const QString& text);
 };
 
 /// A table of countries or states. Records store positions in it, so its rows keep their order for good. Lookups give
@@ -54,7 +57,10 @@ public:
     /// Takes the portal's text too.
     const Country* GetForQuarrinCode(const QString& code) const;
 
-    const Country* GetForNameCaseInsensitive(const QString& name) const { return byFoldedName_.value(name.toLower()); }
+    /// Accents, blanks and marks don't count either.
+    const Country* GetForNameCaseInsensitive(const QString& name) const { return byLetters_.value(LettersOf(name)); }
+
+    static QString LettersOf(const QString& name);
 
     /// By name.
     const std::vector<const Country*>& SortedCountries() const { return sorted_; }
@@ -72,7 +78,7 @@ private:
     Index byKRTCode_;
     Index byQuarrinCode_;
     Index byName_;
-    Index byFoldedName_;
+    Index byLetters_;
 };
 
 } // namespace Velmora

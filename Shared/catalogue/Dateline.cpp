@@ -7,6 +7,42 @@
 
 namespace Velmora {
 
+namespace {
+
+struct Day {
+    std::optional<DateTime> date;
+    /// Whether the text itself had the day and the year.
+    bool isWhole = false;
+};
+
+/// An English date. Without a year it is the latest such day, without a day the first of the month.
+Day ParseDate(QString text) {
+    static const QRegularExpression ordinal(QStringLiteral(R"((\d)(st|nd|rd|th)\b)"),
+                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression filler(QStringLiteral(R"(\bcirca\b|[,.])"),
+                                           QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression september(QStringLiteral(R"(\bSept\b)"), QRegularExpression::CaseInsensitiveOption);
+    text.replace(september, QStringLiteral("Sep"));
+    text = text.replace(ordinal, QStringLiteral("\\1")).replace(filler, QStringLiteral(" ")).simplified();
+
+    const QLocale english(QLocale::English, QLocale::UnitedStates);
+    for (const QString format :
+         {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy", "yyyy-M-d", "M/d/yyyy", "MMMM yyyy", "MMM yyyy"})
+        if (const QDate date = english.toDate(text, format); date.isValid() && date.year() > 0)
+            return {DateTime::FromDate(date), format.contains('d')};
+
+    const DateTime today = DateTime::Today();
+    for (const char* format : {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy"})
+        for (const int year : {today.Year(), today.Year() - 1}) {
+            const QDate date = english.toDate(text + ' ' + QString::number(year), QString(format));
+            if (date.isValid() && date <= today.Date())
+                return {DateTime::FromDate(date)};
+        }
+    return {};
+}
+
+} // namespace
+
 std::optional<Dateline> Dateline::Parse(const QString& text) {
     // Every date has a digit; without that, many a title with a comma, a hyphen and a colon would lose its beginning.
     static const QRegularExpression pattern(
@@ -20,33 +56,11 @@ std::optional<Dateline> Dateline::Parse(const QString& text) {
 
     const QStringList places = match.captured(2).split('/');
     const QString place = places.size() == 2 ? places[1] : match.captured(2);
-    return Dateline{match.captured(1).trimmed(), Country::ParseCountryAndState(place.trimmed()).country,
-                    ParseDate(match.captured(3)), text.mid(match.capturedEnd()).trimmed()};
-}
-
-std::optional<DateTime> Dateline::ParseDate(QString text) {
-    static const QRegularExpression ordinal(QStringLiteral(R"((\d)(st|nd|rd|th)\b)"),
-                                            QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression filler(QStringLiteral(R"(\bcirca\b|[,.])"),
-                                           QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression september(QStringLiteral(R"(\bSept\b)"), QRegularExpression::CaseInsensitiveOption);
-    text.replace(september, QStringLiteral("Sep"));
-    text = text.replace(ordinal, QStringLiteral("\\1")).replace(filler, QStringLiteral(" ")).simplified();
-
-    const QLocale english(QLocale::English, QLocale::UnitedStates);
-    for (const char* format :
-         {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy", "yyyy-M-d", "M/d/yyyy", "MMMM yyyy", "MMM yyyy"})
-        if (const QDate date = english.toDate(text, QString(format)); date.isValid() && date.year() > 0)
-            return DateTime::FromDate(date);
-
-    const DateTime today = DateTime::Today();
-    for (const char* format : {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy"})
-        for (const int year : {today.Year(), today.Year() - 1}) {
-            const QDate date = english.toDate(text + ' ' + QString::number(year), QString(format));
-            if (date.isValid() && date <= today.Date())
-                return DateTime::FromDate(date);
-        }
-    return {};
+    const auto* country = Country::ParseCountryAndState(place.trimmed()).country;
+    const auto [date, isWhole] = ParseDate(match.captured(3));
+    if (!country && !date)
+        return {};
+    return Dateline{match.captured(1).trimmed(), country, date, isWhole, text.mid(match.capturedEnd()).trimmed()};
 }
 
 } // namespace Velmora

@@ -16,14 +16,14 @@ struct Dateline {
     /// None when the place isn't known.
     const Velmora::Country* Country = nullptr;
     std::optional<DateTime> Date;
+    /// Whether the text itself had the day and the year.
+    bool DateIsWhole = false;
     /// What follows.
     QString Caption;
 
-    /// None for a text without a dateline, or with several.
+    /// None for a text without a dateline, or with several. Where neither the country nor the date is understood, it
+    /// was none.
     static std::optional<Dateline> Parse(const QString& text);
-
-    /// An English date. Without a year it is the latest such day.
-    static std::optional<DateTime> ParseDate(QString text);
 };
 
 } // namespace Velmora

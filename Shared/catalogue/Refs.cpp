@@ -22,6 +22,19 @@ const Velmora::Countries& Refs::Aliases() {
         {-1, "UK", {}, {}, "UK"},
         {-1, "UK", {}, {}, "Großbritannien"},
         {-1, "US", {}, {}, "USA"},
+        {-1, "UK", {}, {}, "GB"},
+        {-1, "UK", {}, {}, "Britain"},
+        {-1, "US", {}, {}, "US"},
+        {-1, "AE", {}, {}, "UAE"},
+        {-1, "CD", {}, {}, "DR Congo"},
+        {-1, "CG", {}, {}, "Republic of the Congo"},
+        {-1, "CN", {}, {}, "People's Republic of China"},
+        {-1, "IE", {}, {}, "Republic of Ireland"},
+        {-1, "KR", {}, {}, "Korea"},
+        {-1, "KR", {}, {}, "Republic of Korea"},
+        {-1, "MM", {}, {}, "Burma"},
+        {-1, "NL", {}, {}, "Holland"},
+        {-1, "VA", {}, {}, "Vatican"},
     });
     return aliases;
 }

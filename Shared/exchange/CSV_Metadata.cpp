@@ -147,7 +147,11 @@ std::optional<bool> CSV_Metadata::ExclusiveToQuarrin() const {
 }
 
 const Country* CSV_Metadata::Country() const {
-    return Velmora::Country::ParseCountryAndState(GetValue("Country")).country;
+    return Velmora::Country::ParseCountry(GetValue("Country"));
+}
+
+bool CSV_Metadata::NamesCountry() const {
+    return !GetValue("Country").isEmpty();
 }
 
 qint32 CSV_Metadata::Color() const {

@@ -58,6 +58,8 @@ public:
     std::optional<bool> ReadyForSale() const;
     std::optional<bool> ExclusiveToQuarrin() const;
     const Velmora::Country* Country() const;
+    /// Also one that isn't known here.
+    bool NamesCountry() const;
     /// The place in the field's value list, 0 when it says none.
     qint32 Color() const;
     std::optional<DateTime> CreatedDate() const;

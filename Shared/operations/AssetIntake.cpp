@@ -108,29 +108,27 @@ Task<> AssetIntake::ReadFiles() {
     });
 }
 
-QString AssetIntake::FillIn(const CSV_Metadata* row) {
+QString AssetIntake::FillIn(const CSV_Metadata* row, const Country* usualCountry) {
     if (asset_->AssetMediaType() == MediaType::Video)
         asset_->SetShotSpeed(1);
     if (PortalKnows(*asset_, FieldDef::AlternateId))
         asset_->SetAlternateId(QLocale().toLower(asset_->FileOrRasterOrigName()));
     asset_->SetFieldDefaults();
-    FillInMetaData();
+    const bool namesCountry = FillInMetaData() || (row && row->NamesCountry());
     const QString wrong = row ? asset_->UpdateFromCSVMetadata(*row) : QString();
-    if (!asset_->ShootCountry())
-        asset_->SetShootCountry(Dbs::Admin().ShootCountry());
+    if (!namesCountry)
+        asset_->SetShootCountry(usualCountry);
     if (!Dbs::Options().Is(Switch::SkipAutoNomination)
         && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
         asset_->SetTPlusNominated(true);
-    if (const auto batch = asset_->Batch(); batch && !batch->BriefOrEventID().isEmpty())
-        asset_->SetEventIDFromBatchIfAllowed();
     return wrong;
 }
 
-void AssetIntake::FillInMetaData() {
+bool AssetIntake::FillInMetaData() {
     const EmbeddedMetaData& said = facts_.MetaData;
     const bool hasCity = !said.City.isEmpty() && PortalKnows(*asset_, FieldDef::City);
     const bool hasState = !said.ProvinceState.isEmpty() && PortalKnows(*asset_, FieldDef::ProvinceState);
-    const Country* country = Country::ParseCountryAndState(said.Country).country;
+    const Country* country = Country::ParseCountry(said.Country);
     asset_->Change([&](AssetFields& f) {
         Take(f.Title, said.Title);
         Take(f.Description, said.Description);
@@ -151,10 +149,11 @@ void AssetIntake::FillInMetaData() {
         if (f.Type == AssetType::Illustration && !f.ShootDate)
             f.ShootDate = facts_.CreatedAt;
     });
-    if (asset_->IsEditorial() && !Dbs::Options().Is(Switch::SkipAutoEditorialCountryState))
-        asset_->DetectAndHandleAsEditorial();
+    const bool hasDateline = asset_->IsEditorial() && !Dbs::Options().Is(Switch::SkipAutoEditorialCountryState)
+                             && asset_->DetectAndHandleAsEditorial();
     if (Dbs::Options().IsFlagSet(FlagBank::Import, 1))
         asset_->LimitTitleLength();
+    return hasDateline || !said.Country.isEmpty();
 }
 
 Task<> AssetIntake::ReadVideo() {

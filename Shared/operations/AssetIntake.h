@@ -32,9 +32,10 @@ public:
     /// Checks the files, and reads what they say about themselves.
     Task<> ReadFiles();
 
-    /// Fills in what the portal, the files, the line of a metadata file (if there is one), the account and the batch
-    /// say, in this order: the later ones know better. Returns what is wrong with the line, or nothing.
-    QString FillIn(const CSV_Metadata* row);
+    /// Fills in what the portal, the files and the line of a metadata file (if there is one) say, in this order: the
+    /// later ones know better. Where none of them names a country, it is the usual one. Returns what is wrong with the
+    /// line, or nothing.
+    QString FillIn(const CSV_Metadata* row, const Country* usualCountry);
 
     /// Makes the previews. Beside that the files are copied, if the account wants that, and get their digests.
     Task<> MakePictures();
@@ -62,7 +63,8 @@ private:
     Task<> MakePreviews();
 
     static Facts Read(const FileGroup& group);
-    void FillInMetaData();
+    /// Tells whether the files name a country, be it one that isn't known here.
+    bool FillInMetaData();
 
     std::shared_ptr<Asset> asset_;
     FileGroup group_;

@@ -17,6 +17,7 @@
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
@@ -26,9 +27,11 @@
 namespace Velmora {
 
 struct Macro_AddAssets::Job {
-    /// As it was when the files came.
-    Batch batch;
+    /// As it is when the files' turn comes. What changes later, each asset takes over when it is stored.
+    std::shared_ptr<const Batch> batch;
     QStringList paths;
+    /// That of the last photo before these. Captions among them may change it.
+    const Country* usualCountry;
     std::vector<FileGroup> groups = {};
     CSV_MetadataGroup rows = {};
     size_t next = 0;
@@ -44,12 +47,23 @@ void LogMetadataProblem(const Batch& batch, const QString& result) {
     Dbs::History().Add(std::move(item), result);
 }
 
-void AddKeywords(Asset& asset, const Batch& batch) {
+/// The user may have changed the batch, or deleted it, while the files were read.
+void FitToBatchAsItIs(Asset& asset, const Batch& before) {
+    const auto batch = Dbs::Batches()[before.ID()];
+    if (!batch)
+        throw Exception(before.Name() % Literals::LabelSeparator % Env::rsc(Phrase::Deleted));
+    if (!asset.AllowMoveToBatchType(batch->Type()))
+        throw Exception(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, asset.TypeStr(), batch->TypeStr()));
+    asset.FitToBatch(*batch);
+}
+
+void AddKeywords(Asset& asset) {
+    const auto batch = asset.Batch();
     Keywords keywords = asset.Keywords();
     const auto& language = KeywordText::Language();
     for (const QString& keyword : Util::ConditionKeywordString(asset.IptcKeywords(), true, language.CultureInfo()))
         keywords.Add(keyword, true);
-    const auto brief = batch.LockedToBrief() ? Dbs::Briefs().GetForMEID(batch.BriefOrEventID()) : nullptr;
+    const auto brief = batch->LockedToBrief() ? Dbs::Briefs().GetForMEID(batch->BriefOrEventID()) : nullptr;
     // The agency writes the keywords of its briefs in English.
     if (brief && &language == &Refs::Languages().List().front()
         && !Dbs::Options().Is(Switch::SkipAutoKeywordAddFromBrief))
@@ -70,10 +84,12 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     if (!TestAndReportExecIsAllowed())
         co_return;
     if (batch->Status() == BatchStatus::Closed) {
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::NoFilesToPortfolioBatch), AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(batch->IsPortfolio() ? Env::rsc(Phrase::NoFilesToPortfolioBatch)
+                                                             : Env::rsc(Phrase::NoFilesToClosedBatch, batch->Name()),
+                                        AlertStyle::Warning);
         co_return;
     }
-    jobs_.push_back(std::make_shared<Job>(Job{Batch(*batch), std::move(paths)}));
+    jobs_.push_back(std::make_shared<Job>(Job{batch, std::move(paths), Dbs::Admin().ShootCountry()}));
     if (Running())
         co_return;
     {
@@ -88,12 +104,13 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
 }
 
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
+    job->batch = std::make_shared<Batch>(*job->batch);
     if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
-        LogMetadataProblem(job->batch, problem);
-    job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
+        LogMetadataProblem(*job->batch, problem);
+    job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch->Type());
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
     // Without the tool no video can come in, and right after the first start it is still on its way.
-    if (job->batch.BatchMediaType() == MediaType::Video)
+    if (job->batch->BatchMediaType() == MediaType::Video)
         co_await Singleton<RuntimeItems>::Instance().TestIfValidAsync(RuntimeExe::FFProbe);
     std::vector<Task<>> workers;
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
@@ -113,7 +130,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     const FileGroup group = job->groups[index];
     ReportAction(Env::rsc(Phrase::ImportingFile, group.FileName()));
     HistoryItem item(HistoryItemType::AssetImport);
-    item.BatchName = job->batch.Name();
+    item.BatchName = job->batch->Name();
     item.Action = group.HistoryAction();
     if (!group.IsValid()) {
         item.Failed = true;
@@ -121,19 +138,18 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         Dbs::History().Add(std::move(item), group.HistoryResult());
         co_return;
     }
-    AssetIntake intake(std::make_shared<Asset>(job->batch), group);
+    AssetIntake intake(std::make_shared<Asset>(*job->batch), group);
     const auto& asset = intake.Result();
     std::exception_ptr failure;
     try {
         co_await intake.ReadFiles();
         item.FileSize = asset->FileSize();
-        const QString wrong = intake.FillIn(job->rows.GetForFilePath(group.RasterOrMainPath()));
+        const QString wrong = intake.FillIn(job->rows.GetForFilePath(group.RasterOrMainPath()), job->usualCountry);
         if (!wrong.isEmpty())
-            LogMetadataProblem(job->batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % wrong);
+            LogMetadataProblem(*job->batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % wrong);
         co_await intake.MakePictures();
         ThrowIfStopped(stop);
-        if (!Dbs::Batches().ContainsKey(job->batch.ID()))
-            throw Exception(job->batch.Name() % Literals::LabelSeparator % Env::rsc(Phrase::Deleted));
+        FitToBatchAsItIs(*asset, *job->batch);
     } catch (...) {
         failure = std::current_exception();
     }
@@ -145,8 +161,8 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         Dbs::History().Add(std::move(item), failures_.Add(group.FileName(), failure));
         co_return;
     }
-    AddKeywords(*asset, job->batch);
-    item.Result = group.HistoryResult();
+    AddKeywords(*asset);
+    item.Result = Env::rsc(Phrase::ImportedAs, asset->TypeStr());
     if (const auto duplicate = FindDuplicate(*asset))
         item.Result += AssetIntake::DuplicateNote(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);

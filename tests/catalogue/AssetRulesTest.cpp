@@ -140,7 +140,7 @@ TEST_F(AssetRules, DatelinesAreUnderstood) {
         {"PARIS, FRANCE - JULY 14, 2019: Fireworks", "France", DateTime(2019, 7, 14), "Fireworks"},
         {"New York, NY – 3rd March 2020 : A: b", "United States", DateTime(2020, 3, 3), "A: b"},
         {"LEEDS, NORTH/NORWAY - Dec 24th: Snow", "Norway", DateTime(2020, 12, 24), "Snow"},
-        {"X-Town, Nowhere - circa 1950s: Old", "", {}, "Old"},
+        {"X-Town, Nowhere - June 1950: Old", "", DateTime(1950, 6, 1), "Old"},
     };
 
     for (const auto& [text, country, date, caption] : cases) {
@@ -151,7 +151,7 @@ TEST_F(AssetRules, DatelinesAreUnderstood) {
         EXPECT_EQ(dateline->Caption, caption);
     }
     for (const char* text : {"Tea, coffee - my favourites: a list", "A photo of Paris, France", "",
-                             "PARIS, FRANCE - JULY 1: One. ROME, ITALY - JULY 2: Two",
+                             "Sun, sand - 20 days: my summer", "PARIS, FRANCE - JULY 1: One. ROME, ITALY - JULY 2: Two",
                              "Seen in PARIS. PARIS, FRANCE - on the long way to July 14 2019: x"})
         EXPECT_FALSE(Dateline::Parse(text)) << text;
 }
@@ -194,6 +194,22 @@ TEST_F(AssetRules, TheSearchTextFindsTermsAndNames) {
     EXPECT_TRUE(asset->PassesFilter(gull));
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7, "Tern"));
     EXPECT_FALSE(asset->PassesFilter(gull)) << "the agency renamed the term";
+}
+
+TEST_F(AssetRules, ASearchFindsAccentsAndTurkishLettersHoweverTheyAreWritten) {
+    const QString title = "Café Łódź, Işık, İstanbul, Island, ガラス";
+    const auto composed = AddAsset(photos, [&](AssetFields& f) { f.Title = title; });
+    const auto fromMac =
+        AddAsset(photos, [&](AssetFields& f) { f.Title = title.normalized(QString::NormalizationForm_D); });
+    QLocale::setDefault(QLocale("tr"));
+    for (const QString word : {"CAFÉ", "łódź", "ışık", "istanbul", "İSTANBUL", "island", "ガラス", "="})
+        for (const auto& asset : {composed, fromMac})
+            for (const QString& text : {word, word.normalized(QString::NormalizationForm_D)})
+                EXPECT_TRUE(asset->PassesFilter(FilterData(text == "=" ? "=" + title.toUpper() : text)))
+                    << text.toStdString();
+    EXPECT_FALSE(composed->PassesFilter(FilterData("cafè")));
+    QLocale::setDefault(QLocale::c());
+    EXPECT_TRUE(composed->PassesFilter(FilterData("İstanbul")));
 }
 
 TEST_F(AssetRules, PosterFramesAreTimes) {

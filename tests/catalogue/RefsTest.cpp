@@ -48,7 +48,7 @@ TEST(Refs, UnderstandsPlacesInMetadata) {
         {"uk", {CountryAt(220), nullptr}},
         {"Usa", {CountryAt(221), nullptr}},
         {"NO", {}},
-        {" Norway", {}},
+        {"Czechia", {Refs::Countries().GetForIsoCode("CZ"), nullptr}},
     };
 
     for (const auto& [text, place] : cases)

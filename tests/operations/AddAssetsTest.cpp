@@ -1,4 +1,5 @@
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
@@ -57,6 +58,14 @@ protected:
         const QString path = Folder("drop/" + name);
         EXPECT_TRUE(picture.save(path, "JPEG"));
         return path;
+    }
+
+    /// What isn't what its name says.
+    QString PaintAs(const char* format, const QString& name) {
+        QImage picture(2000, 1500, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        EXPECT_TRUE(picture.save(Folder("drop/" + name), format));
+        return Folder("drop/" + name);
     }
 
     static void Add(const std::shared_ptr<Batch>& batch, const QStringList& paths) {
@@ -142,6 +151,8 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
                                Write("text.jpg", "no picture"),
                                Write("empty.jpg", ""),
                                Paint("grey.jpg", 2000, 1500, Qt::gray, QImage::Format_Grayscale8),
+                               PaintAs("tiff", "tiff.jpg"),
+                               PaintAs("webp", "webp.jpg"),
                                vanished,
                                whole};
     Add(AddBatch(BatchType::Photo), paths);
@@ -153,15 +164,17 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
         {"text.jpg", "Invalid file"},
         {"empty.jpg", "Invalid file"},
         {"grey.jpg", "The color format"},
+        {"tiff.jpg", "Invalid file"},
+        {"webp.jpg", "Invalid file"},
         {"vanished.jpg", "No such file or directory"},
     };
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith("Not everything could be imported. Failed: 5."));
+    EXPECT_TRUE(Platform().alerts[0].startsWith("Not everything could be imported. Failed: 7."));
     for (const auto& [name, reason] : reasons) {
         EXPECT_TRUE(ResultOf(name).startsWith(QString("Error: ") + reason)) << qPrintable(ResultOf(name));
         EXPECT_TRUE(Platform().alerts[0].contains(QString("\n• %1: %2").arg(name, reason))) << name;
     }
-    EXPECT_EQ(CountOf(AppEvent::FileNotImported), 5);
+    EXPECT_EQ(CountOf(AppEvent::FileNotImported), 7);
 }
 
 TEST_F(AddAssetsTest, AFullDiskIsToldAndLeavesNoHalfCopies) {
@@ -236,6 +249,104 @@ TEST_F(AddAssetsTest, ThePortfolioTakesNoFiles) {
     Add(Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo), {Paint("sea.jpg")});
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     EXPECT_EQ(Platform().alerts, QStringList("Files cannot be added to a portfolio batch. Choose another batch."));
+}
+
+TEST_F(AddAssetsTest, AClosedBatchTakesNoFiles) {
+    const auto batch = AddBatch(BatchType::Photo);
+    batch->Change([](BatchFields& f) {
+        f.KRTID = "7";
+        f.Status = BatchStatus::Closed;
+    });
+    Add(batch, {Paint("sea.jpg")});
+    EXPECT_EQ(Platform().alerts, QStringList("The batch “New” is closed on the portal. Choose another batch."));
+}
+
+TEST_F(AddAssetsTest, AnAssetFitsItsBatchAsThatIsWhenItIsStored) {
+    AllowPlainFields();
+
+    const struct {
+        BatchType type;
+        AssetType becomes;
+    } cases[] = {
+        {BatchType::EditorialPhoto, AssetType::EditorialPhoto},
+        {BatchType::Illustration, AssetType::Illustration},
+        {BatchType::Video, AssetType::None},
+    };
+
+    for (const auto& [type, becomes] : cases) {
+        const auto batch = AddBatch(BatchType::Photo);
+        const QString name = Enum<BatchType>::NameOf(type).toString() + ".jpg";
+        auto running = Macros::AddAssets().ImportAsync(batch, {Paint(name)});
+        batch->Change([&](BatchFields& f) {
+            f.Type = type;
+            f.EventID = f.BriefID = "1234567";
+        });
+        Await(std::move(running));
+        const auto asset = Find(name);
+        ASSERT_EQ(asset != nullptr, becomes != AssetType::None) << name.toStdString();
+        if (asset) {
+            EXPECT_EQ(asset->Type(), becomes);
+            EXPECT_EQ(asset->EventID(), "1234567") << name.toStdString();
+            EXPECT_EQ(asset->RasterOrigName(), type == BatchType::Illustration ? name : "");
+        }
+    }
+    EXPECT_TRUE(Platform().alerts.back().endsWith(": Assets of type Photo cannot go into a batch of type Video."));
+}
+
+TEST_F(AddAssetsTest, OnlyWhoNamesNoCountryGetsTheUsualOne) {
+    Dbs::Admin().SetShootCountry(Refs::Countries().GetForIsoCode("NO"));
+    const std::pair<const char*, const char*> cases[] = {
+        {"", "NO"},
+        {"Czechia", "CZ"},
+        {"Türkiye", "TR"},
+        {"The Netherlands", "NL"},
+        {"U.S.A.", "US"},
+        {"Atlantis", ""},
+        {"DE", "DE"},
+        {"IN", "IN"},
+        {"CA", "CA"},
+        {"GB", "UK"},
+        {"Texas", "US"},
+        {"TX", "US"},
+        {"Cote d'Ivoire", "CI"},
+        {"Deutschland", "DE"},
+    };
+    QStringList paths;
+    QByteArray rows = "FileName,Country\n";
+    for (const auto& [said, code] : cases) {
+        const QString name = QString::number(paths.size());
+        paths << Paint(name + ".jpg") << Paint(name + "-sheet.jpg");
+        rows += name.toUtf8() + "-sheet.jpg," + said + '\n';
+        if (!*said)
+            continue;
+        const auto file = Exiv2::ImageFactory::open(paths[paths.size() - 2].toStdString());
+        file->xmpData()["Xmp.photoshop.Country"] = said;
+        file->writeMetadata();
+    }
+    Add(AddBatch(BatchType::Photo), paths + QStringList(Write("rows.csv", rows)));
+    for (qsizetype i = 0; i < paths.size(); ++i) {
+        const auto& [said, code] = cases[i / 2];
+        const auto asset = Find(QFileInfo(paths[i]).fileName());
+        ASSERT_TRUE(asset);
+        EXPECT_EQ(asset->ShootCountry() ? asset->ShootCountry()->IsoCode : "", code)
+            << said << (i % 2 ? " in a sheet" : "");
+    }
+}
+
+TEST_F(AddAssetsTest, CaptionsDoNotChangeTheUsualCountryOfTheirImport) {
+    Dbs::Admin().SetShootCountry(Refs::Countries().GetForIsoCode("NO"));
+    QStringList paths;
+    for (int i = 0; i < 12; ++i)
+        paths << Paint(QString("%1.jpg").arg(i));
+    const auto file = Exiv2::ImageFactory::open(paths[0].toStdString());
+    file->xmpData()["Xmp.dc.title"] = "PARIS, FRANCE - AUGUST 3: Fireworks";
+    file->exifData()["Exif.Photo.DateTimeOriginal"] = "2019:08:03 12:30:05";
+    file->writeMetadata();
+    Add(AddBatch(BatchType::EditorialPhoto), paths);
+    EXPECT_EQ(Find("0.jpg")->ShootCountryName(), "France");
+    EXPECT_EQ(Find("0.jpg")->ShootDate(), DateTime(2019, 8, 3, 12, 30, 5)) << "the caption has no year";
+    EXPECT_EQ(Find("11.jpg")->ShootCountryName(), "Norway");
+    EXPECT_EQ(Dbs::Admin().ShootCountry()->IsoCode, "FR");
 }
 
 TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
