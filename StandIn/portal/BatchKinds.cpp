@@ -99,7 +99,7 @@ constexpr Field Fields[] = {
     {u"mastered_to_compression", Text, QuarrinVideos},
 };
 
-/// They have no rule, and stay when a write leaves them out.
+/// They have no rule.
 constexpr QStringView FileMembers[] = {u"file_name", u"mime_type", u"raster_file_name", u"raster_mime_type",
                                        u"upload_bucket"};
 
@@ -194,13 +194,7 @@ QJsonObject BatchKind::Rules() const {
 }
 
 QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sent) const {
-    QJsonObject fields, errors;
-    for (const QStringView name : FileMembers)
-        if (before.contains(name))
-            fields[name] = before[name];
-    // Keywords are cleared by an empty list. Any other field can only be cleared by leaving it out.
-    if (before.contains("keywords"))
-        fields["keywords"] = before["keywords"];
+    QJsonObject fields = before, errors;
     for (auto member = sent.begin(); member != sent.end(); ++member) {
         const QString name = member.key();
         const auto* field = std::ranges::find(Fields, QStringView(name), &Field::name);
@@ -214,6 +208,8 @@ QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sen
         else if ((!(field->kinds & BitOf(*this)) && name != "poster_timecode")
                  || field->restriction == PortalWire::Restriction::ReadOnly)
             errors[name] = QJsonArray{"can't be set in a batch of this type"};
+        else if (IsEmptyValue(*member))
+            fields.remove(name);
         else if (!Fits(*field, *member))
             errors[name] = QJsonArray{"is not valid"};
         else
@@ -233,6 +229,11 @@ QJsonObject BatchKind::Missing(const QJsonObject& fields) const {
             errors[field.name] = QJsonArray{"is required"};
     }
     return errors;
+}
+
+bool IsEmptyValue(const QJsonValue& value) {
+    return value.isNull() || (value.isString() && value.toString().isEmpty())
+           || (value.isArray() && value.toArray().isEmpty());
 }
 
 QJsonObject PortalValueLists() {

@@ -25,12 +25,16 @@ struct BatchKind {
     /// By the names of the fields, as the portal tells them.
     QJsonObject Rules() const;
 
-    /// The fields of a contribution after a write of its metadata. Throws Refusal with all that is wrong in it.
+    /// The fields of a contribution after a write of its metadata. What that doesn't name stays, and an empty value
+    /// takes a field away. Throws Refusal with all that is wrong in it.
     QJsonObject Written(const QJsonObject& before, const QJsonObject& sent) const;
 
     /// What a contribution with these fields lacks to be submitted, as the `errors` of an answer.
     QJsonObject Missing(const QJsonObject& fields) const;
 };
+
+/// Null, or a text or list without anything in it.
+bool IsEmptyValue(const QJsonValue& value);
 
 /// The values of all fields that take one out of a list, by field.
 QJsonObject PortalValueLists();

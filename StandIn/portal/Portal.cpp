@@ -2,6 +2,7 @@
 
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Wire.h"
+#include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/PortalAPI.h"
 #include "StandIn/portal/PortalJson.h"
@@ -57,7 +58,7 @@ Portal::Portal(AgencyServer& server)
 Portal::~Portal() = default;
 
 AgencyAnswer Portal::Answer(const AgencyRequest& request) {
-    ReviewDue();
+    CatchUp();
     if (request.path.startsWith("portal/api/"))
         return PortalAPI(server_, *this, request).Answer();
     if (const auto ids = MatchPath(u"portal/pictures/%1/%2", request.path))
@@ -109,7 +110,7 @@ PortalContribution* Portal::ForMasterID(const QString& masterID) {
 
 void Portal::ForEachPublished(AgencySite site,
                               const std::function<void(const PortalBatch&, const PortalContribution&)>& visit) {
-    ReviewDue();
+    CatchUp();
     for (const auto& [id, batch] : batches_)
         for (const PortalContribution& contribution : batch.contributions)
             if (batch.site == site && contribution.state == PortalContribution::State::Published)
@@ -223,6 +224,51 @@ void Portal::Remove(QString id) {
     for (const bool raster : {false, true})
         server_.The<ObjectStorage>()->Remove(StorageKey(id, raster));
     Changed(batch);
+}
+
+void Portal::TakeFile(PortalContribution& contribution) {
+    contribution.fileAt = AgencyNow();
+    contribution.extractionLooks = habits.extractionLooks;
+    contribution.isConfirmed = contribution.isRead = false;
+    if (habits.unreadableFiles > 0) {
+        --habits.unreadableFiles;
+        contribution.isUnreadable = true;
+    }
+    if (!unread_.contains(contribution.id))
+        unread_ << contribution.id;
+    ReadDue();
+}
+
+void Portal::CatchUp() {
+    ReadDue();
+    ReviewDue();
+}
+
+void Portal::ReadDue() {
+    const QDateTime now = AgencyNow();
+    unread_.removeIf([&](const QString& id) {
+        if (!batchIDs_.contains(id))
+            return true;
+        PortalBatch& batch = BatchOf(id);
+        PortalContribution& contribution = Contribution(id);
+        const QDateTime confirmed = contribution.fileAt.addSecs(habits.confirmsAfter);
+        if (!contribution.isConfirmed && confirmed <= now) {
+            contribution.isConfirmed = true;
+            Changed(batch);
+        }
+        if (contribution.isRead || confirmed.addSecs(habits.readsAfter) > now)
+            return contribution.isRead;
+        contribution.isRead = true;
+        if (contribution.isUnreadable) {
+            contribution.state = PortalContribution::State::Invalid;
+        } else if (habits.takesTextsOfVideos && BatchKind::Of(batch.Type()).medium == BatchKind::Video) {
+            contribution.fields["headline"] = contribution.fields["file_name"];
+            contribution.fields["caption"] = "Recorded by the camera";
+        }
+        contribution.updatedAt = now;
+        Changed(batch);
+        return true;
+    });
 }
 
 void Portal::Changed(PortalBatch& batch) {

@@ -21,12 +21,22 @@ class PortalWebSite;
 /// An ID that it doesn't know throws.
 class Portal : public AgencyService {
 public:
-    /// Where it is slower or harsher than usual.
+    /// Where it is slower, harsher or odder than usual.
     struct Habits {
         /// So many looks at a new file find its metadata not yet extracted.
         int extractionLooks = 0;
-        /// New files turn out to be unreadable.
-        bool invalidUploads = false;
+        /// Seconds until it says that it has a new file, and then until it has read it.
+        int confirmsAfter = 0, readsAfter = 0;
+        /// So many of the next files turn out to be unreadable.
+        int unreadableFiles = 0;
+        /// What it reads out of a video replaces the title and the description that were written before.
+        bool takesTextsOfVideos = false;
+        /// A written member that holds this text is not taken. The answer has status 200, and names it in `errors`.
+        QString refusedText = {};
+        /// It knows all keywords that hold this text, and under IDs that are not those of the vocabulary.
+        QString renumberedText = {};
+        /// Minutes east of Greenwich, in which it tells all times.
+        int utcOffset = 0;
         /// Seconds after which a submission is reviewed by itself. None: when it is told to.
         std::optional<int> reviewAfter = {};
     } habits;
@@ -104,10 +114,15 @@ public:
     /// Reviews a batch's waiting contributions, as of that time.
     void ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at);
 
-    /// Reviews what has waited long enough. Each request to the portal begins with this.
-    void ReviewDue();
+    /// A contribution has got a file, which is now to be read.
+    void TakeFile(PortalContribution& contribution);
+
+    /// Reads and reviews what has waited long enough. Each request to the portal begins with this.
+    void CatchUp();
 
 private:
+    void ReadDue();
+    void ReviewDue();
     void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
                 const QDateTime& at);
     void ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
@@ -124,6 +139,8 @@ private:
     /// By the IDs of contributions and releases.
     QHash<QString, QString> batchIDs_;
     QHash<QString, QString> idsByMasterID_;
+    /// The contributions whose files are not yet read.
+    QStringList unread_;
     /// All have eight digits, so that they sort as texts too.
     int lastID_ = 10'000'000;
     std::unique_ptr<PortalWebSite> webSite_;

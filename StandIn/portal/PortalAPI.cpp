@@ -9,6 +9,8 @@
 #include "portal/PortalWire.h"
 
 #include <QJsonDocument>
+#include <QRegularExpression>
+#include <QTimeZone>
 
 namespace Velmora {
 
@@ -26,6 +28,32 @@ AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
     if (request.headers.Get(PortalWire::Header::Language).isEmpty())
         throw Refusal(400, "The language is missing.");
     return *site;
+}
+
+/// Tells all times in it as clocks show them so many minutes east of Greenwich.
+QJsonValue WithOffset(const QJsonValue& value, int minutes) {
+    if (minutes == 0)
+        return value;
+    if (value.isArray()) {
+        QJsonArray items;
+        for (const QJsonValue item : value.toArray())
+            items << WithOffset(item, minutes);
+        return items;
+    }
+    if (value.isObject()) {
+        QJsonObject members = value.toObject();
+        for (auto member = members.begin(); member != members.end(); ++member)
+            *member = WithOffset(*member, minutes);
+        return members;
+    }
+    static const QRegularExpression time(R"(^\d{4}-\d\d-\d\dT.*Z$)");
+    if (!time.match(value.toString()).hasMatch())
+        return value;
+    const QTimeZone zone(minutes * 60);
+    // A day begins there at midnight.
+    const auto at = QDateTime::fromString(value.toString(), Qt::ISODateWithMs);
+    const bool isDay = value.toString().endsWith("T00:00:00Z");
+    return (isDay ? QDateTime(at.date(), at.time(), zone) : at.toTimeZone(zone)).toString(Qt::ISODateWithMs);
 }
 
 } // namespace
@@ -76,7 +104,7 @@ AgencyAnswer PortalAPI::Answer() {
     for (const Route& route : Routes)
         if (const auto ids = request_.method == route.method ? MatchPath(route.path, path) : std::nullopt) {
             ids_ = *ids;
-            return JsonAnswer((this->*route.operation)());
+            return JsonAnswer(WithOffset((this->*route.operation)(), portal_.habits.utcOffset));
         }
     throw Refusal(404, "The portal has no such operation.");
 }
@@ -115,7 +143,19 @@ QJsonValue PortalAPI::LookUpKeywords() {
     if (const QByteArray list = RawFormValues(request_.rawQuery, u"keywords").value(0); !list.isEmpty())
         for (const QByteArray& text : list.split(PortalWire::KeywordSeparator[0].toLatin1()))
             texts << FormDecoded(text);
-    return QJsonObject{{"keywords", Lexicon::LookUpAll(texts, KeywordLocale())}};
+    QJsonObject found = Lexicon::LookUpAll(texts, KeywordLocale());
+    for (const QString& text : found.keys())
+        if (IsRenumbered(text))
+            found[text] = QJsonArray{QJsonObject{{"term_id", OwnKeywordID(text)}, {"term", text}, {"aliases", {}}}};
+    return QJsonObject{{"keywords", found}};
+}
+
+bool PortalAPI::IsRenumbered(const QString& keyword) const {
+    return !portal_.habits.renumberedText.isEmpty() && keyword.contains(portal_.habits.renumberedText);
+}
+
+QString PortalAPI::OwnKeywordID(const QString& keyword) {
+    return QString::number(500'000'000 + qHash(keyword, 0) % 100'000'000);
 }
 
 QJsonValue PortalAPI::SuggestKeywords() {

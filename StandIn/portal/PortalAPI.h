@@ -72,6 +72,10 @@ private:
     QString Query(QStringView name) const { return FormValue(request_.rawQuery, name); }
 
     QString KeywordLocale() const;
+    bool IsRenumbered(const QString& keyword) const;
+    static QString OwnKeywordID(const QString& keyword);
+    QJsonObject WithOwnKeywordIDs(QJsonObject fields) const;
+    QJsonObject TakeRefused(QJsonObject& sent) const;
 
     AgencyServer& server_;
     Portal& portal_;

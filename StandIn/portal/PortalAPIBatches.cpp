@@ -48,11 +48,15 @@ QJsonValue PortalAPI::GetBatch() {
 }
 
 QJsonObject PortalAPI::BatchFields(const QJsonObject& body, const QString& type, const QString& ownID) {
-    QJsonObject fields{{"submission_type", type}}, errors;
+    // What isn't named stays.
+    QJsonObject fields = ownID.isEmpty() ? QJsonObject{{"submission_type", type}} : portal_.Batch(ownID).fields;
+    QJsonObject errors;
     for (const QString name : {"submission_name", "note", "brief_id", "event_id", "event_type"})
-        if (body[name].isString())
+        if (body.contains(name) && IsEmptyValue(body[name]))
+            fields.remove(name);
+        else if (body[name].isString())
             fields[name] = body[name];
-    const QString name = body["submission_name"].toString();
+    const QString name = fields["submission_name"].toString();
     const auto hasName = [&](const auto& other) {
         const PortalBatch& batch = other.second;
         return batch.id != ownID && batch.site == account_.site && batch.Type() == type
@@ -63,9 +67,9 @@ QJsonObject PortalAPI::BatchFields(const QJsonObject& body, const QString& type,
         errors["submission_name"] = QJsonArray{"is required"};
     else if (!keepsName && std::ranges::any_of(portal_.Batches(), hasName))
         errors["submission_name"] = QJsonArray{PortalWire::Marker::BatchNameTaken.toString()};
-    if (body.contains("event_type")
+    if (fields.contains("event_type")
         && (type != PortalWire::SubmissionType::EditorialVideo
-            || std::ranges::count(PortalWire::EventTypes, body["event_type"].toString()) == 0))
+            || std::ranges::count(PortalWire::EventTypes, fields["event_type"].toString()) == 0))
         errors["event_type"] = QJsonArray{"is not valid"};
     if (!errors.isEmpty())
         throw Refusal(errors);

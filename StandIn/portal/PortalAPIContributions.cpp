@@ -8,6 +8,7 @@
 
 #include <QFileInfo>
 #include <QImageReader>
+#include <QJsonDocument>
 
 namespace Velmora {
 
@@ -56,7 +57,7 @@ void PortalAPI::Changed(PortalContribution& contribution) {
 
 QJsonObject PortalAPI::Told(const PortalContribution& contribution, const PortalBatch& batch) {
     QJsonObject json = PortalJson::Of(contribution, batch);
-    if (!contribution.HasAllFiles())
+    if (!contribution.HasAllFiles() || !contribution.isConfirmed)
         return json;
     json["thumbnail_url"] = portal_.PictureAddress(contribution.id, ThumbnailSize);
     for (const bool raster : {false, true}) {
@@ -132,6 +133,8 @@ QJsonValue PortalAPI::ReplaceFile() {
     contribution.fields["upload_bucket"] = Query(u"upload_bucket");
     contribution.picture.clear();
     (raster ? contribution.hasRaster : contribution.hasFile) = false;
+    contribution.isRead = true;
+    contribution.isUnreadable = false;
     if (contribution.state == State::Invalid)
         contribution.state = contribution.timesSubmitted > 0 ? State::Revisable : State::Open;
     server_.The<ObjectStorage>()->Remove(StorageKey(contribution.id, raster));
@@ -163,27 +166,53 @@ QJsonValue PortalAPI::CompleteFile() {
     CheckNamed(contribution, raster);
     server_.The<ObjectStorage>()->Join(StorageKey(contribution.id, raster), body["etags"].toArray());
     (raster ? contribution.hasRaster : contribution.hasFile) = true;
-    contribution.extractionLooks = portal_.habits.extractionLooks;
-    if (portal_.habits.invalidUploads || body["etags"].toArray().isEmpty())
+    portal_.TakeFile(contribution);
+    if (body["etags"].toArray().isEmpty())
         contribution.state = State::Invalid;
     Changed(contribution);
     return {};
 }
 
+/// Takes away what it dislikes, and tells why.
+QJsonObject PortalAPI::TakeRefused(QJsonObject& sent) const {
+    QJsonObject errors;
+    const QString& refused = portal_.habits.refusedText;
+    for (const QString& name : sent.keys())
+        if (!refused.isEmpty() && QJsonDocument(QJsonArray{sent[name]}).toJson().contains(refused.toUtf8())) {
+            sent.remove(name);
+            errors[name] = QJsonArray{QStringLiteral("must not contain \"%1\"").arg(refused)};
+        }
+    return errors;
+}
+
+QJsonObject PortalAPI::WithOwnKeywordIDs(QJsonObject fields) const {
+    QJsonArray keywords;
+    for (const QJsonValue keyword : fields["keywords"].toArray())
+        if (const QString text = keyword["term"].toString(); IsRenumbered(text))
+            keywords << QJsonObject{{"term_id", OwnKeywordID(text)}, {"term", text}, {"valid", true}};
+        else
+            keywords << keyword;
+    if (!keywords.isEmpty())
+        fields["keywords"] = keywords;
+    return fields;
+}
+
 QJsonValue PortalAPI::WriteMetadata() {
     PortalContribution& contribution = EditableContribution(IDInBatch());
-    const QJsonObject sent = BodyOf(request_).value("contribution").toObject();
+    QJsonObject sent = BodyOf(request_).value("contribution").toObject();
     if (sent["id"] != contribution.id)
         throw Refusal(400, "The body must hold this contribution.");
     const PortalBatch& batch = OwnBatch(ids_[0]);
-    contribution.fields = BatchKind::Of(batch.Type()).Written(contribution.fields, sent);
+    const QJsonObject refused = TakeRefused(sent);
+    contribution.fields = WithOwnKeywordIDs(BatchKind::Of(batch.Type()).Written(contribution.fields, sent));
+    contribution.errors = refused;
     Changed(contribution);
     return Told(contribution, batch);
 }
 
 QJsonValue PortalAPI::Submit() {
     PortalContribution& contribution = EditableContribution(IDInBatch());
-    if (contribution.state == State::Invalid || !contribution.HasAllFiles() || contribution.extractionLooks > 0)
+    if (contribution.state == State::Invalid || !contribution.IsExtracted())
         throw Refusal(422, "The file is not ready.");
     if (const auto missing = BatchKind::Of(OwnBatch(ids_[0]).Type()).Missing(contribution.fields); !missing.isEmpty())
         throw Refusal(missing);

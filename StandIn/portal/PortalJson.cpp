@@ -94,13 +94,13 @@ QJsonObject Of(const PortalBatch& batch, const PortalAccount& owner) {
 
 QJsonObject Of(const PortalContribution& contribution, const PortalBatch& batch) {
     const BatchKind& kind = BatchKind::Of(batch.Type());
-    const bool isExtracted = contribution.HasAllFiles() && contribution.extractionLooks == 0;
+    const bool isExtracted = contribution.IsExtracted();
     QJsonObject json = contribution.fields;
     json["id"] = contribution.id;
     json["submission_batch_id"] = batch.id;
     json["status"] = NameOf(contribution.state);
     json["master_id"] = isExtracted ? contribution.masterID : QJsonValue();
-    json["file_uploaded"] = contribution.HasAllFiles();
+    json["file_uploaded"] = contribution.HasAllFiles() && contribution.isConfirmed;
     json["extracted_metadata_present"] = isExtracted;
     json["submittable"] = isExtracted && contribution.IsEditable() && contribution.state != State::Invalid
                           && !batch.closed && kind.Missing(contribution.fields).isEmpty();
@@ -109,6 +109,8 @@ QJsonObject Of(const PortalContribution& contribution, const PortalBatch& batch)
     json["updated_at"] = TimeAsJson(contribution.updatedAt);
     json["submitted_at"] = TimeAsJson(contribution.submittedAt);
     json["published_at"] = TimeAsJson(contribution.publishedAt);
+    if (!contribution.errors.isEmpty())
+        json["errors"] = contribution.errors;
     if (!json.contains("keywords"))
         json["keywords"] = QJsonArray();
     // Dates come back in other forms than they are sent in.

@@ -49,6 +49,11 @@ struct PortalContribution {
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
     /// So many more looks at it find its metadata not yet extracted.
     int extractionLooks = 0;
+    /// When its latest file came, and what the portal knows of that.
+    QDateTime fileAt = {};
+    bool isConfirmed = true, isRead = true, isUnreadable = false;
+    /// What is wrong with the members that the latest write named, by their names. They were not taken.
+    QJsonObject errors = {};
 
     /// An illustration may have either file, or both.
     bool HasAllFiles() const {
@@ -57,6 +62,8 @@ struct PortalContribution {
 
     /// Else it was made up, and the storage has no file of it.
     bool WasUploaded() const { return fields.contains("upload_bucket"); }
+
+    bool IsExtracted() const { return HasAllFiles() && isRead && extractionLooks == 0; }
 
     bool AwaitsReview() const { return state == State::AwaitingReview || state == State::Resubmitted; }
 

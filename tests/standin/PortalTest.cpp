@@ -67,7 +67,100 @@ TEST_F(StandInPortal, RefusesMetadataThatIsWrong) {
         EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{name});
     }
     EXPECT_EQ(Describe({{"content_warnings", QJsonArray{"drugs"}}})["camera_shot_date"], "03/05/2020 00:00:00");
-    EXPECT_TRUE(Describe()["content_warnings"].isUndefined()) << "what the user removed must not come back";
+}
+
+TEST_F(StandInPortal, KeepsWhatAWriteDoesNotNameAndClearsWhatComesEmpty) {
+    CreateContribution();
+    const auto write = [&](const QString& name, const QJsonValue& value) {
+        return Call("PUT", Path(), {{"contribution", QJsonObject{{"id", id_}, {name, value}}}});
+    };
+    Describe({{"content_warnings", QJsonArray{"drugs"}}, {"caption", "Dusk"}});
+    const QJsonValue none = QJsonValue::Null;
+    for (const auto& [name, empty] : {std::pair<const char*, QJsonValue>{"content_warnings", QJsonArray()},
+                                      {"country_of_shoot", none},
+                                      {"camera_shot_date", ""},
+                                      {"caption", ""}}) {
+        EXPECT_FALSE(write("headline", "Dawn")[name].isUndefined()) << name;
+        const Reply cleared = write(name, empty);
+        EXPECT_EQ(cleared.status, 200) << cleared.body.toStdString();
+        EXPECT_TRUE(cleared[name].isUndefined()) << name;
+    }
+
+    const auto update = [&](const QJsonObject& fields) { return Call("PUT", "batches/" + batch_, fields); };
+    update({{"brief_id", "12"}, {"note", "Hi"}});
+    const Reply cleared = update({{"brief_id", none}});
+    EXPECT_TRUE(cleared["brief_id"].isUndefined());
+    EXPECT_EQ(cleared["note"], "Hi");
+    EXPECT_EQ(update({{"submission_name", ""}}).status, 422);
+}
+
+TEST_F(StandInPortal, TellsBesideASuccessWhatItDidNotTake) {
+    ThePortal()->habits.refusedText = "cheap";
+    CreateContribution();
+    Describe();
+    const Reply reply = Describe({{"headline", "A cheap lamp"}, {"caption", "Dusk"}});
+    EXPECT_EQ(reply.status, 200);
+    EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{"headline"});
+    EXPECT_EQ(reply["headline"], "灯台 at dusk");
+    EXPECT_EQ(reply["caption"], "Dusk");
+    EXPECT_TRUE(Call("GET", "batches/" + batch_ + "/contributions").List().at(0)["errors"].isObject());
+    EXPECT_TRUE(Describe()["errors"].isUndefined());
+}
+
+TEST_F(StandInPortal, HasOwnIDsForSomeKeywords) {
+    ThePortal()->habits.renumberedText = "sea";
+    CreateContribution();
+    const QJsonArray sent{QJsonObject{{"term", "sea"}, {"term_id", "7"}, {"valid", true}},
+                          QJsonObject{{"term", "seaside"}, {"valid", false}},
+                          QJsonObject{{"term", "harbor"}, {"term_id", "9"}, {"valid", true}}};
+    const QJsonArray kept = Describe({{"keywords", sent}})["keywords"].toArray();
+    const QJsonValue found = Call("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=sea,seaside")["keywords"];
+    EXPECT_NE(kept[0]["term_id"], "7");
+    EXPECT_EQ(kept[0]["term_id"], found["sea"][0]["term_id"]);
+    EXPECT_EQ(kept[1]["term_id"], found["seaside"][0]["term_id"]);
+    EXPECT_EQ(kept[1]["valid"], true);
+    EXPECT_EQ(kept[2], sent[2]);
+}
+
+TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
+    ManualClock clock;
+    Start();
+    const auto told = [&] {
+        const Reply now = Call("GET", Path());
+        return QStringLiteral("%1 %2 %3").arg(now["status"].toString()).arg(now["file_uploaded"].toBool()).arg(
+            now["extracted_metadata_present"].toBool());
+    };
+    ThePortal()->habits = {.confirmsAfter = 5, .readsAfter = 10, .unreadableFiles = 1};
+    for (const QString& end : {"invalid 1 1", "open 1 1"}) {
+        CreateContribution();
+        Complete({SendPart(1, "picture")});
+        EXPECT_EQ(told(), "open 0 0");
+        clock.Advance(5'000);
+        EXPECT_EQ(told(), "open 1 0");
+        clock.Advance(10'000);
+        EXPECT_EQ(told(), end);
+    }
+    agency_.reset();
+}
+
+TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
+    ManualClock clock;
+    Start({}, AgencySite::Quarrin);
+    ThePortal()->habits.utcOffset = 120;
+    batch_ = Call("POST", "batches", {{"submission_name", "Film"}, {"submission_type", "video"}})["id"].toString();
+    id_ = Call("POST", "contributions",
+               {{"submission_batch_id", batch_},
+                {"upload_bucket", "ireland"},
+                {"file_name", "a.mov"},
+                {"mime_type", "video/quicktime"}})["contribution_id"]
+              .toString();
+    const Reply told =
+        Call("PUT", Path(), {{"contribution", QJsonObject{{"id", id_}, {"recorded_date", "2020-6-3"}}}});
+    EXPECT_EQ(told["recorded_date"], "2020-06-03T00:00:00.000+02:00");
+    const QString created = told["created_at"].toString();
+    EXPECT_TRUE(created.endsWith("+02:00")) << created.toStdString();
+    EXPECT_EQ(QDateTime::fromString(created, Qt::ISODateWithMs), AgencyNow());
+    agency_.reset();
 }
 
 TEST_F(StandInPortal, TakesASubmissionOnlyWhenReadyAndOnlyOnce) {

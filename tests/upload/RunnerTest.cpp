@@ -133,7 +133,7 @@ TEST_F(RunnerTest, WhatNoAttemptCanMendIsToldAtOnce) {
         EXPECT_TRUE(photo->IsLocal() && QFile::exists(photo->LocalCopyFilePath()));
         EXPECT_THAT(Jobs(), ElementsAre("Upload – Photo: Photo 0 (DSC0815.jpg) = Error: " + reason)) << Told();
     };
-    ThePortal()->habits.invalidUploads = true;
+    ThePortal()->habits.unreadableFiles = 1;
     expectRefusal(Env::rsc(Phrase::PortalCannotUseUploadedFile));
     ThePortal()->Batch(batch_->KRTID()).closed = true;
     expectRefusal(Env::rsc(Phrase::NoUploadToClosedBatch, "Photos"));
