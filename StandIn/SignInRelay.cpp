@@ -210,12 +210,15 @@ std::optional<SignInRelay::Grant> SignInRelay::Renew(const QString& key, const Q
         return {};
     if (std::exchange(latest_, *site) != *site)
         Save();
-    return Grant{key, handle, NewToken(*site)};
+    const QString token = NewToken(*site);
+    if (renewsKeys)
+        tokens_[token].key = RandomText();
+    return Grant{KeyFor(token), handle, token};
 }
 
 QString SignInRelay::NewToken(AgencySite site) {
     const QString token = RandomText();
-    tokens_[token] = {site, AgencyNow().addSecs(tokenLifetime)};
+    tokens_[token] = {site, AgencyNow().addSecs(tokenLifetime), KeyOf(site)};
     return token;
 }
 

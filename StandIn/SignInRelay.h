@@ -20,6 +20,9 @@ public:
     /// How many seconds new tokens last, by the program's Clock.
     int tokenLifetime = 3600;
 
+    /// A renewed token comes with an API key of its own. The next renewal still takes that of the sign-in.
+    bool renewsKeys = false;
+
     explicit SignInRelay(AgencyServer& server);
 
     /// Answers the sign-in page; Backend hands the relay's steps to Step.
@@ -41,7 +44,10 @@ public:
     /// Whose token this is, while it lasts.
     std::optional<AgencySite> HolderOf(const QString& token) const;
 
-    /// The API key that goes with a site's tokens.
+    /// The API key that goes with this token.
+    QString KeyFor(const QString& token) const { return tokens_[token].key; }
+
+    /// That of a sign-in.
     static QString KeyOf(AgencySite site);
 
     /// Who signed in last. The portal's web site takes its visitor for that one.
@@ -51,6 +57,7 @@ private:
     struct Token {
         AgencySite site;
         QDateTime until;
+        QString key;
     };
 
     QString Begin(const QString& state);

@@ -35,6 +35,26 @@ public:
         QString refusedText = {};
         /// It knows all keywords that hold this text, and under IDs that are not those of the vocabulary.
         QString renumberedText = {};
+        /// A lookup leaves out the keywords that it doesn't know.
+        bool omitsUnknownKeywords = false;
+        /// The first requests to authorize a part of a new contribution's file don't find it.
+        int lateContributions = 0;
+        /// So many of the next contributions can't be created just now.
+        int busyCreations = 0;
+        /// The largest batch of a submission type, where that is smaller than usual.
+        QHash<QString, int> batchSizes = {};
+        /// A release and the upload of its file have different IDs.
+        bool releaseUploadIDs = false;
+        /// Master IDs come with the publication.
+        bool lateMasterIDs = false;
+        /// States that it tells by another name: {{"awaiting_review", "queued"}}.
+        QHash<QString, QString> stateNames = {};
+        /// A submission is listed at once as a review that is under way.
+        bool listsOpenReviews = false;
+        /// A resubmission goes on with the former review in place of beginning another.
+        bool continuesReviews = false;
+        /// What it tells about "me" and about the account's ID are different members.
+        bool splitsAccount = false;
         /// Minutes east of Greenwich, in which it tells all times.
         int utcOffset = 0;
         /// Seconds after which a submission is reviewed by itself. None: when it is told to.
@@ -117,6 +137,9 @@ public:
     /// A contribution has got a file, which is now to be read.
     void TakeFile(PortalContribution& contribution);
 
+    /// Hands it to the reviewers.
+    void TakeSubmission(PortalContribution& contribution);
+
     /// Reads and reviews what has waited long enough. Each request to the portal begins with this.
     void CatchUp();
 
@@ -125,6 +148,8 @@ private:
     void ReviewDue();
     void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
                 const QDateTime& at);
+    PortalReview* ReviewToGoOnWith(PortalBatch& batch, const QString& contributionID) const;
+    void Conclude(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at);
     void ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
                        const QDateTime& at);
     void Enter(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at);

@@ -20,10 +20,11 @@ AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
     using namespace PortalWire::Header;
     const QByteArray authorization = request.headers.Get(Authorization);
     const QString token = QString::fromLatin1(authorization.mid(qsizetype(qstrlen(BearerPrefix))));
-    const auto site = server.The<SignInRelay>()->HolderOf(token);
+    const auto relay = server.The<SignInRelay>();
+    const auto site = relay->HolderOf(token);
     if (!authorization.startsWith(BearerPrefix) || !site)
         throw Refusal(401, "The token is missing or has run out.");
-    if (request.headers.Get(ApiKey) != SignInRelay::KeyOf(*site).toLatin1())
+    if (request.headers.Get(ApiKey) != relay->KeyFor(token).toLatin1())
         throw Refusal(401, "The API key is missing or wrong.");
     if (request.headers.Get(PortalWire::Header::Language).isEmpty())
         throw Refusal(400, "The language is missing.");
@@ -117,7 +118,19 @@ QJsonValue PortalAPI::SetKeywordsLocale() {
 QJsonValue PortalAPI::GetAccount() {
     if (ids_[0] != PortalWire::OwnAccount && ids_[0] != account_.id)
         throw Refusal(404, "There is no such account.");
-    return PortalJson::Of(account_);
+    QJsonObject account = PortalJson::Of(account_);
+    if (portal_.habits.splitsAccount) {
+        const QStringList ofSelf{"id",       "email",     "integration_id", "lumbre_username", "signatory_id",
+                                 "username", "vendor_id", "roles",          "needs_enrollment"};
+        for (const QString& name : account.keys())
+            if (ofSelf.contains(name) != (ids_[0] == PortalWire::OwnAccount))
+                account.remove(name);
+    }
+    return account;
+}
+
+int PortalAPI::LargestBatchOf(const BatchKind& kind) const {
+    return portal_.habits.batchSizes.value(kind.submissionType.toString(), LargestBatch);
 }
 
 QJsonValue PortalAPI::GetFieldRestrictions() {
@@ -128,7 +141,7 @@ QJsonValue PortalAPI::GetFieldRestrictions() {
     return QJsonObject{{"id", int(kind - kinds.begin()) + 1},
                        {"user_id", account_.id.toInt()},
                        {"model_class", ids_[1]},
-                       {"max_batch_size", int(LargestBatch)},
+                       {"max_batch_size", LargestBatchOf(*kind)},
                        {"body", kind->Rules()}};
 }
 
@@ -146,7 +159,9 @@ QJsonValue PortalAPI::LookUpKeywords() {
     QJsonObject found = Lexicon::LookUpAll(texts, KeywordLocale());
     for (const QString& text : found.keys())
         if (IsRenumbered(text))
-            found[text] = QJsonArray{QJsonObject{{"term_id", OwnKeywordID(text)}, {"term", text}, {"aliases", {}}}};
+            found[text] = QJsonArray{QJsonObject{{"term_id", OwnKeywordID(text)}, {"term", text}}};
+        else if (portal_.habits.omitsUnknownKeywords && found[text].toArray().isEmpty())
+            found.remove(text);
     return QJsonObject{{"keywords", found}};
 }
 

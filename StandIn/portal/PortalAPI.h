@@ -7,6 +7,7 @@ namespace Velmora {
 
 class AgencyServer;
 class Portal;
+struct BatchKind;
 
 /// One request to the portal's API. Whatever is wrong with it is thrown as a Refusal.
 class PortalAPI {
@@ -16,7 +17,7 @@ public:
     AgencyAnswer Answer();
 
 private:
-    static constexpr size_t LargestBatch = 100;
+    static constexpr int LargestBatch = 100;
 
     // The account, and what is the same for all
     QJsonValue SetKeywordsLocale();
@@ -61,6 +62,11 @@ private:
     PortalContribution& OwnContribution(const QString& id);
     PortalRelease& OwnRelease(const QString& id);
 
+    /// That of the upload of a release's file. It stands for the release wherever a file is in question.
+    QString UploadIDOf(const QString& releaseID) const;
+    PortalRelease& ReleaseOfUpload(const QString& uploadID);
+    QString NamedRelease();
+
     /// The ID that the path gives second, which must be in the batch that it gives first.
     QString IDInBatch();
     PortalContribution& EditableContribution(const QString& id);
@@ -71,6 +77,7 @@ private:
 
     QString Query(QStringView name) const { return FormValue(request_.rawQuery, name); }
 
+    int LargestBatchOf(const BatchKind& kind) const;
     QString KeywordLocale() const;
     bool IsRenumbered(const QString& keyword) const;
     static QString OwnKeywordID(const QString& keyword);

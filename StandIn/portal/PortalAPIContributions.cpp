@@ -57,6 +57,10 @@ void PortalAPI::Changed(PortalContribution& contribution) {
 
 QJsonObject PortalAPI::Told(const PortalContribution& contribution, const PortalBatch& batch) {
     QJsonObject json = PortalJson::Of(contribution, batch);
+    const auto& habits = portal_.habits;
+    json["status"] = habits.stateNames.value(json["status"].toString(), json["status"].toString());
+    if (habits.lateMasterIDs && contribution.state != State::Published)
+        json["master_id"] = json["lumbre_master_id"] = QJsonValue();
     if (!contribution.HasAllFiles() || !contribution.isConfirmed)
         return json;
     json["thumbnail_url"] = portal_.PictureAddress(contribution.id, ThumbnailSize);
@@ -99,10 +103,14 @@ QJsonValue PortalAPI::GetContribution() {
 QJsonValue PortalAPI::CreateContribution() {
     QJsonObject fields = BodyOf(request_);
     PortalBatch& batch = OpenBatch(fields.take("submission_batch_id").toString());
-    if (batch.contributions.size() >= LargestBatch)
-        throw Refusal(422, "The batch is full.");
-    CheckBucket(fields.value("upload_bucket").toString());
     const BatchKind& kind = BatchKind::Of(batch.Type());
+    if (int(batch.contributions.size()) >= LargestBatchOf(kind))
+        throw Refusal(422, "The batch is full.");
+    if (portal_.habits.busyCreations > 0) {
+        --portal_.habits.busyCreations;
+        throw Refusal(400, PortalWire::Marker::CreationBusy.toString() + ": The portal is busy.");
+    }
+    CheckBucket(fields.value("upload_bucket").toString());
     constexpr QStringView Types[] = {u"image/jpeg", u"video/quicktime", u"application/postscript"};
     const bool hasFile = fields.contains("file_name"), hasRaster = fields.contains("raster_file_name");
     if (!hasFile && !hasRaster)
@@ -111,8 +119,8 @@ QJsonValue PortalAPI::CreateContribution() {
         throw Refusal({{"mime_type", QJsonArray{"doesn't suit the batch"}}});
     if (hasRaster && (kind.medium != BatchKind::Illustration || fields.value("raster_mime_type") != "image/jpeg"))
         throw Refusal({{"raster_mime_type", QJsonArray{"doesn't suit the batch"}}});
-    return QJsonObject{
-        {"contribution_id", portal_.Add(batch, PortalContribution{.fields = kind.Written({}, fields)}).id}};
+    const PortalContribution created{.fields = kind.Written({}, fields), .lateFor = portal_.habits.lateContributions};
+    return QJsonObject{{"contribution_id", portal_.Add(batch, created).id}};
 }
 
 QJsonValue PortalAPI::DeleteContribution() {
@@ -144,7 +152,11 @@ QJsonValue PortalAPI::ReplaceFile() {
 
 QJsonValue PortalAPI::AuthorizePart() {
     try {
-        const PortalContribution& contribution = EditableContribution(ids_[0]);
+        PortalContribution& contribution = EditableContribution(ids_[0]);
+        if (contribution.lateFor > 0) {
+            --contribution.lateFor;
+            throw Refusal(404, "There is nothing with the ID " + contribution.id);
+        }
         const bool raster = Query(u"raster_file") == "true";
         CheckNamed(contribution, raster);
         if (raster ? contribution.hasRaster : contribution.hasFile)
@@ -216,9 +228,7 @@ QJsonValue PortalAPI::Submit() {
         throw Refusal(422, "The file is not ready.");
     if (const auto missing = BatchKind::Of(OwnBatch(ids_[0]).Type()).Missing(contribution.fields); !missing.isEmpty())
         throw Refusal(missing);
-    contribution.state = contribution.state == State::Revisable ? State::Resubmitted : State::AwaitingReview;
-    contribution.submittedAt = AgencyNow();
-    ++contribution.timesSubmitted;
+    portal_.TakeSubmission(contribution);
     Changed(contribution);
     return {};
 }

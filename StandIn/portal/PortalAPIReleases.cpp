@@ -9,6 +9,9 @@ namespace Velmora {
 
 namespace {
 
+/// All other IDs begin with 1.
+constexpr QChar UploadMark = u'9';
+
 QJsonObject FaultsOfRelease(const QJsonObject& fields) {
     QJsonObject errors;
     const auto check = [&](const QString& name, bool isValid) {
@@ -37,6 +40,16 @@ PortalRelease& PortalAPI::OwnRelease(const QString& id) {
     return portal_.Release(id);
 }
 
+QString PortalAPI::UploadIDOf(const QString& releaseID) const {
+    return portal_.habits.releaseUploadIDs ? UploadMark + releaseID.sliced(1) : releaseID;
+}
+
+PortalRelease& PortalAPI::ReleaseOfUpload(const QString& uploadID) {
+    if (uploadID.startsWith(UploadMark) != portal_.habits.releaseUploadIDs)
+        throw Refusal(404, "There is no upload " + uploadID);
+    return OwnRelease(portal_.habits.releaseUploadIDs ? '1' + uploadID.sliced(1) : uploadID);
+}
+
 QJsonValue PortalAPI::ListReleases() {
     QJsonArray releases;
     for (const PortalRelease& release : OwnBatch(ids_[0]).releases) {
@@ -44,6 +57,7 @@ QJsonValue PortalAPI::ListReleases() {
         if (!release.hasFile)
             continue;
         QJsonObject json = PortalJson::Of(release);
+        json["release_id"] = UploadIDOf(release.id);
         json["storage_url"] =
             server_.The<ObjectStorage>()->AddressOf(StorageKey(release.id), release.fields["file_name"].toString());
         releases << json;
@@ -56,25 +70,29 @@ QJsonValue PortalAPI::CreateRelease() {
     PortalBatch& batch = OpenBatch(fields.take("submission_batch_id").toString());
     if (const QJsonObject errors = FaultsOfRelease(fields); !errors.isEmpty())
         throw Refusal(errors);
-    return PortalJson::Of(portal_.Add(batch, PortalRelease{.fields = fields}));
+    QJsonObject json = PortalJson::Of(portal_.Add(batch, PortalRelease{.fields = fields}));
+    json["release_id"] = UploadIDOf(json["id"].toString());
+    return json;
 }
 
 QJsonValue PortalAPI::DeleteRelease() {
-    portal_.Remove(OwnRelease(IDInBatch()).id);
+    ids_[1] = ReleaseOfUpload(ids_[1]).id;
+    portal_.Remove(IDInBatch());
     return {};
 }
 
 QJsonValue PortalAPI::AuthorizeReleasePart() {
-    if (OwnRelease(ids_[0]).hasFile)
+    const PortalRelease& release = ReleaseOfUpload(ids_[0]);
+    if (release.hasFile)
         throw Refusal(409, "The file is whole already.");
-    return server_.The<ObjectStorage>()->Authorize(StorageKey(ids_[0]), Query(u"part_number").toInt(),
+    return server_.The<ObjectStorage>()->Authorize(StorageKey(release.id), Query(u"part_number").toInt(),
                                                    Query(u"sha256"));
 }
 
 QJsonValue PortalAPI::CompleteRelease() {
-    PortalRelease& release = OwnRelease(ids_[0]);
+    PortalRelease& release = ReleaseOfUpload(ids_[0]);
     const QJsonObject body = BodyOf(request_);
-    if (body["id"] != release.id || !body["etags"].isArray())
+    if (body["id"] != ids_[0] || !body["etags"].isArray())
         throw Refusal(400, "The completion needs id and etags.");
     server_.The<ObjectStorage>()->Join(StorageKey(release.id), body["etags"].toArray());
     release.hasFile = true;
@@ -82,20 +100,26 @@ QJsonValue PortalAPI::CompleteRelease() {
     return {};
 }
 
+/// A release that was just created is named by its upload, and one that was listed by its own ID.
+QString PortalAPI::NamedRelease() {
+    return ids_[1].startsWith(UploadMark) ? ReleaseOfUpload(ids_[1]).id : OwnRelease(ids_[1]).id;
+}
+
 QJsonValue PortalAPI::Associate() {
-    if (OwnContribution(ids_[0]).releaseIDs.contains(ids_[1]))
+    const QString release = NamedRelease();
+    if (OwnContribution(ids_[0]).releaseIDs.contains(release))
         throw Refusal(422, PortalWire::Marker::AlreadyAssociated.toString() + ": The contribution has this release.");
     PortalContribution& contribution = EditableContribution(ids_[0]);
-    if (!OwnRelease(ids_[1]).hasFile || &portal_.BatchOf(ids_[1]) != &portal_.BatchOf(ids_[0]))
+    if (!OwnRelease(release).hasFile || &portal_.BatchOf(release) != &portal_.BatchOf(ids_[0]))
         throw Refusal(422, "The release has no file, or is in another batch.");
-    contribution.releaseIDs << ids_[1];
+    contribution.releaseIDs << release;
     Changed(contribution);
     return {};
 }
 
 QJsonValue PortalAPI::Dissociate() {
     PortalContribution& contribution = EditableContribution(ids_[0]);
-    if (!contribution.releaseIDs.removeOne(ids_[1]))
+    if (!contribution.releaseIDs.removeOne(NamedRelease()))
         throw Refusal(404, "The contribution doesn't have this release.");
     Changed(contribution);
     return {};

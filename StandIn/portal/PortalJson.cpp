@@ -144,7 +144,7 @@ QJsonObject Of(const PortalReview& review) {
     using namespace PortalWire::ReviewState;
     constexpr QStringView States[] = {Approved, ToRevise, Rejected};
     return {{"id", review.id},
-            {"status", States[size_t(review.verdict)].toString()},
+            {"status", (review.isOpen ? AwaitingReview : States[size_t(review.verdict)]).toString()},
             {"note", review.note},
             {"contribution_ids", QJsonArray::fromStringList(review.contributionIDs)},
             {"review_revision_reasons", review.verdict == Verdict::Revise ? ReasonsOf(review) : QJsonArray()},
@@ -174,8 +174,8 @@ QJsonObject Kept(const PortalBatch& batch) {
     for (const PortalRelease& r : batch.releases)
         releases << QJsonArray{r.id, r.fields, r.hasFile};
     for (const PortalReview& r : batch.reviews)
-        reviews << QJsonArray{r.id,         int(r.verdict),  r.note, QJsonArray::fromStringList(r.contributionIDs),
-                              ReasonsOf(r), TimeAsJson(r.at)};
+        reviews << QJsonArray{r.id,         int(r.verdict),   r.note,  QJsonArray::fromStringList(r.contributionIDs),
+                              ReasonsOf(r), TimeAsJson(r.at), r.isOpen};
     return {{"id", batch.id},
             {"site", int(batch.site)},
             {"fields", batch.fields},
@@ -198,8 +198,8 @@ PortalBatch FromKept(const QJsonObject& kept) {
     for (const QJsonValue r : kept["releases"].toArray())
         batch.releases.push_back({r[0].toString(), r[1].toObject(), r[2].toBool()});
     for (const QJsonValue r : kept["reviews"].toArray()) {
-        PortalReview review{r[0].toString(),   Verdict(r[1].toInt()), r[2].toString(), Texts(r[3]), {},
-                            TimeFromJson(r[5])};
+        PortalReview review{r[0].toString(),    Verdict(r[1].toInt()), r[2].toString(), Texts(r[3]), {},
+                            TimeFromJson(r[5]), r[6].toBool()};
         for (const QJsonValue reason : r[4].toArray())
             review.reasons.push_back(
                 {reason["title"].toString(), reason["description"].toString(), reason["id"].toInt()});

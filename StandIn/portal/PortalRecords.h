@@ -49,6 +49,8 @@ struct PortalContribution {
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
     /// So many more looks at it find its metadata not yet extracted.
     int extractionLooks = 0;
+    /// So many more requests to authorize a part of its file don't find it.
+    int lateFor = 0;
     /// When its latest file came, and what the portal knows of that.
     QDateTime fileAt = {};
     bool isConfirmed = true, isRead = true, isUnreadable = false;
@@ -90,6 +92,7 @@ struct PortalReview {
     QStringList contributionIDs = {};
     std::vector<Reason> reasons = {};
     QDateTime at = {};
+    bool isOpen = false;
 };
 
 struct PortalBatch {

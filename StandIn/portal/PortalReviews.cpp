@@ -74,11 +74,12 @@ void Portal::ReviewDue() {
 void Portal::ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
                            const QDateTime& at) {
     std::vector<PortalContribution*> accepted;
-    const size_t reviews = batch.reviews.size();
+    bool isAnyReviewed = false;
     for (size_t place = 0; place < batch.contributions.size(); ++place) {
         PortalContribution& contribution = batch.contributions[place];
         if (!contribution.AwaitsReview() || (submittedUntil.isValid() && contribution.submittedAt > submittedUntil))
             continue;
+        isAnyReviewed = true;
         if (const Verdict own = verdict.value_or(UsualVerdict(contribution, place)); own == Verdict::Accept)
             accepted.push_back(&contribution);
         else
@@ -86,7 +87,7 @@ void Portal::ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, c
     }
     if (!accepted.empty())
         Review(batch, accepted, Verdict::Accept, at);
-    if (batch.reviews.size() > reviews) {
+    if (isAnyReviewed) {
         batch.updatedAt = std::max(at, batch.updatedAt.addMSecs(1));
         Save(batch);
     }
@@ -95,9 +96,12 @@ void Portal::ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, c
 void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
                     const QDateTime& at) {
     constexpr State States[] = {State::Published, State::Revisable, State::Rejected};
-    PortalReview review{.verdict = verdict, .note = Notes[size_t(verdict)]};
+    PortalReview review;
     for (PortalContribution* contribution : contributions) {
-        review.contributionIDs << contribution->id;
+        if (PortalReview* begun = ReviewToGoOnWith(batch, contribution->id))
+            Conclude(batch, *begun, verdict, at);
+        else
+            review.contributionIDs << contribution->id;
         contribution->state = States[size_t(verdict)];
         contribution->updatedAt = at;
         // After the review it tells whether the nomination succeeded.
@@ -110,13 +114,48 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
                 published(batch, *contribution);
         }
     }
+    if (review.contributionIDs.isEmpty())
+        return;
+    Conclude(batch, review, verdict, at);
+    batch.reviews.push_back(std::move(review));
+}
+
+void Portal::Conclude(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at) {
+    review.verdict = verdict;
+    review.note = Notes[size_t(verdict)];
+    review.isOpen = false;
+    review.at = at;
+    review.reasons.clear();
     if (verdict != Verdict::Accept) {
         const auto findings = verdict == Verdict::Revise ? std::span<const Finding>(ToRevise) : ToReject;
         const Finding& finding = findings[(batch.id.toUInt() + batch.reviews.size()) % findings.size()];
         review.reasons.push_back({finding.title, finding.description});
     }
     Enter(review, at);
-    batch.reviews.push_back(std::move(review));
+}
+
+PortalReview* Portal::ReviewToGoOnWith(PortalBatch& batch, const QString& contributionID) const {
+    const auto found = std::ranges::find_if(batch.reviews, [&](const PortalReview& review) {
+        return (review.isOpen || habits.continuesReviews) && review.contributionIDs == QStringList(contributionID);
+    });
+    return found == batch.reviews.end() ? nullptr : &*found;
+}
+
+void Portal::TakeSubmission(PortalContribution& contribution) {
+    contribution.state = contribution.state == State::Revisable ? State::Resubmitted : State::AwaitingReview;
+    contribution.submittedAt = AgencyNow();
+    ++contribution.timesSubmitted;
+    if (!habits.listsOpenReviews)
+        return;
+    PortalBatch& batch = BatchOf(contribution.id);
+    PortalReview* review = ReviewToGoOnWith(batch, contribution.id);
+    if (!review)
+        review = &batch.reviews.emplace_back(PortalReview{.contributionIDs = {contribution.id}});
+    review->isOpen = true;
+    review->note.clear();
+    review->reasons.clear();
+    review->at = contribution.submittedAt;
+    Enter(*review, review->at);
 }
 
 void Portal::Seed(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict) {

@@ -114,7 +114,8 @@ TEST_F(StandInPortal, HasOwnIDsForSomeKeywords) {
                           QJsonObject{{"term", "seaside"}, {"valid", false}},
                           QJsonObject{{"term", "harbor"}, {"term_id", "9"}, {"valid", true}}};
     const QJsonArray kept = Describe({{"keywords", sent}})["keywords"].toArray();
-    const QJsonValue found = Call("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=sea,seaside")["keywords"];
+    const QJsonValue found =
+        Call("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=sea,seaside")["keywords"];
     EXPECT_NE(kept[0]["term_id"], "7");
     EXPECT_EQ(kept[0]["term_id"], found["sea"][0]["term_id"]);
     EXPECT_EQ(kept[1]["term_id"], found["seaside"][0]["term_id"]);
@@ -127,8 +128,10 @@ TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
     Start();
     const auto told = [&] {
         const Reply now = Call("GET", Path());
-        return QStringLiteral("%1 %2 %3").arg(now["status"].toString()).arg(now["file_uploaded"].toBool()).arg(
-            now["extracted_metadata_present"].toBool());
+        return QStringLiteral("%1 %2 %3")
+            .arg(now["status"].toString())
+            .arg(now["file_uploaded"].toBool())
+            .arg(now["extracted_metadata_present"].toBool());
     };
     ThePortal()->habits = {.confirmsAfter = 5, .readsAfter = 10, .unreadableFiles = 1};
     for (const QString& end : {"invalid 1 1", "open 1 1"}) {
@@ -143,6 +146,76 @@ TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
     agency_.reset();
 }
 
+TEST_F(StandInPortal, MakesTheCallerTryAgain) {
+    ThePortal()->habits = {.lateContributions = 2, .busyCreations = 1, .batchSizes = {{"lumbre_photo", 1}}};
+    CreateContribution();
+    EXPECT_EQ(id_, "");
+    const auto create = [&] {
+        return Call("POST", "contributions",
+                    {{"submission_batch_id", batch_},
+                     {"upload_bucket", "ireland"},
+                     {"file_name", "a.jpg"},
+                     {"mime_type", "image/jpeg"}});
+    };
+    id_ = create()["contribution_id"].toString();
+    for (const int status : {404, 404, 200})
+        EXPECT_EQ(Authorize(1, "picture").status, status);
+    EXPECT_EQ(create()["message"], "The batch is full.");
+    const QString account = ThePortal()->Account(AgencySite::Lumbre).id;
+    EXPECT_EQ(Call("GET", "accounts/" + account + "/field_restrictions/lumbre_photo")["max_batch_size"], 1);
+}
+
+TEST_F(StandInPortal, MayHaveOtherIDsForTheUploadsOfReleases) {
+    ThePortal()->habits.releaseUploadIDs = true;
+    CreateContribution();
+    const Reply created = Call("POST", "releases",
+                               {{"submission_batch_id", batch_},
+                                {"release_type", "property"},
+                                {"file_name", "quay.jpg"},
+                                {"mime_type", "image/jpeg"}});
+    const QString id = created["id"].toString(), upload = created["release_id"].toString();
+    const auto complete = [&](const QString& name) {
+        const QString query = "?part_number=1&sha256=" + QString(Sha256Hex("quay"));
+        const Reply target = Call("GET", "releases/" + name + "/authorize" + query);
+        if (target.status != 200)
+            return target.status;
+        const Reply stored = Send("PUT", target["upload_url"].toString(), "quay", target["headers"].toObject());
+        const QJsonArray etags{QJsonObject{{"part_number", 1}, {"etag", QString(stored.etag)}}};
+        return Call("PUT", "releases/" + name + "/complete", {{"id", name}, {"etags", etags}}).status;
+    };
+    EXPECT_EQ(complete(id), 404);
+    EXPECT_EQ(complete(upload), 200);
+    for (const QString& name : {id, upload}) {
+        EXPECT_EQ(Call("POST", "contributions/" + id_ + "/releases/" + name).status, 200);
+        EXPECT_EQ(ThePortal()->Contribution(id_).releaseIDs, QStringList(id));
+        EXPECT_EQ(Call("DELETE", "contributions/" + id_ + "/releases/" + name).status, 200);
+    }
+    EXPECT_EQ(Call("DELETE", "batches/" + batch_ + "/releases/" + upload).status, 200);
+}
+
+TEST_F(StandInPortal, ListsReviewsThatAreUnderWayAndGoesOnWithThem) {
+    ThePortal()->habits = {.lateMasterIDs = true,
+                           .stateNames = {{"awaiting_review", "queued"}},
+                           .listsOpenReviews = true,
+                           .continuesReviews = true};
+    UploadAndSubmit();
+    const auto reviews = [&] { return Call("GET", "batches/" + batch_ + "/reviews").List(); };
+    EXPECT_EQ(Call("GET", Path())["status"], "queued");
+    const QJsonValue begun = reviews()[0];
+    EXPECT_EQ(begun["status"], "awaiting_review");
+    ThePortal()->Review(id_, Verdict::Revise);
+    const QJsonValue first = reviews().at(0);
+    EXPECT_EQ(first["id"], begun["id"]);
+    EXPECT_EQ(first["review_revision_reasons"].toArray().size(), 1);
+    EXPECT_EQ(Submit().status, 200);
+    EXPECT_TRUE(reviews().at(0)["review_revision_reasons"].toArray().isEmpty());
+    EXPECT_TRUE(Call("GET", Path())["master_id"].isNull());
+    ThePortal()->Review(id_, Verdict::Accept);
+    EXPECT_EQ(reviews().size(), 1);
+    EXPECT_EQ(reviews().at(0)["id"], begun["id"]);
+    EXPECT_TRUE(Call("GET", Path())["master_id"].isString());
+}
+
 TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
     ManualClock clock;
     Start({}, AgencySite::Quarrin);
@@ -154,8 +227,7 @@ TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
                 {"file_name", "a.mov"},
                 {"mime_type", "video/quicktime"}})["contribution_id"]
               .toString();
-    const Reply told =
-        Call("PUT", Path(), {{"contribution", QJsonObject{{"id", id_}, {"recorded_date", "2020-6-3"}}}});
+    const Reply told = Call("PUT", Path(), {{"contribution", QJsonObject{{"id", id_}, {"recorded_date", "2020-6-3"}}}});
     EXPECT_EQ(told["recorded_date"], "2020-06-03T00:00:00.000+02:00");
     const QString created = told["created_at"].toString();
     EXPECT_TRUE(created.endsWith("+02:00")) << created.toStdString();
@@ -171,7 +243,7 @@ TEST_F(StandInPortal, TakesASubmissionOnlyWhenReadyAndOnlyOnce) {
     Complete({SendPart(1, "picture")});
     EXPECT_EQ(Submit().status, 422);
     EXPECT_EQ(Call("GET", Path())["extracted_metadata_present"], false);
-    EXPECT_EQ(Describe({{"country_of_shoot", QJsonValue()}})["submittable"], false);
+    EXPECT_EQ(Describe({{"country_of_shoot", ""}})["submittable"], false);
     EXPECT_EQ(Submit()["errors"].toObject().keys(), QStringList{"country_of_shoot"});
     EXPECT_EQ(Describe()["submittable"], true);
 

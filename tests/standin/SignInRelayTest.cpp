@@ -56,6 +56,13 @@ TEST_F(StandInRelay, SignsInOnlyAfterTheClickAndRenewsAfterARestart) {
     grant_ = {given["F10"].toString(), {}, Step(Relay::RenewPath, stored).value("F6").toString()};
     EXPECT_EQ(Call("GET", "accounts/me")["domain"], "quarrin.example");
 
+    agency_->The<SignInRelay>()->renewsKeys = true;
+    const QJsonObject renewed = Step(Relay::RenewPath, stored);
+    grant_.token = renewed["F6"].toString();
+    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
+    grant_.key = renewed["F10"].toString();
+    EXPECT_EQ(Call("GET", "accounts/me").status, 200);
+
     agency_->The<SignInRelay>()->RevokeAll();
     EXPECT_EQ(Call("GET", "accounts/me").status, 401);
     EXPECT_EQ(Step(Relay::RenewPath, stored).keys(), (QStringList{"F15", "F2"}));
