@@ -18,15 +18,20 @@ Reasons::Item Reasons::AddOrUpdate(const Item& reason) {
         NotifyItemAdded(stored, true);
     else
         NotifyItemChanged(stored, true);
-    auto& reviews = Dbs::Reviews();
-    if (const auto review = reviews[stored->ReviewID()])
-        reviews.NotifyItemChanged(review, false);
+    AnnounceReviewOf(*stored);
     return stored;
 }
 
 void Reasons::Remove(const Item& reason) {
     Take(reason->ID());
     NotifyItemRemoved(reason, true);
+    AnnounceReviewOf(*reason);
+}
+
+void Reasons::AnnounceReviewOf(const Reason& reason) {
+    auto& reviews = Dbs::Reviews();
+    if (const auto review = reviews[reason.ReviewID()])
+        reviews.NotifyItemChanged(review, false);
 }
 
 Task<> Reasons::Loaded() {

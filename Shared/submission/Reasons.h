@@ -17,8 +17,9 @@ public:
 
     std::vector<Item> GetForReview(const QUuid& reviewID) const { return byReview_.FindAll(reviewID); }
 
-    /// Stores a new reason, or gives the stored one the values of an edited copy. Returns the stored one. Its review is
-    /// announced as changed too, since those who show reviews show their reasons.
+    // Both announce the review as changed too, since those who show reviews show their reasons.
+
+    /// Stores a new reason, or gives the stored one the values of an edited copy. Returns the stored one.
     Item AddOrUpdate(const Item& reason);
     void Remove(const Item& reason);
 
@@ -26,6 +27,8 @@ protected:
     Task<> Loaded() override;
 
 private:
+    static void AnnounceReviewOf(const Reason& reason);
+
     FollowingIndex<Reason, QString> byKRTID_{*this, &ReasonFields::KRTID};
     FollowingIndex<Reason, QUuid> byReview_{*this, &ReasonFields::ReviewID};
 };

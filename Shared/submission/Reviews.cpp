@@ -9,10 +9,16 @@ Reviews::Item Reviews::GetForKRTID(const QString& id) const {
 }
 
 Reviews::Item Reviews::GetForAsset(const Asset& asset) const {
-    const auto found = std::find_if(begin(), end(), [&](const Item& review) {
-        return review->BatchID() == asset.BatchID() && std::ranges::count(review->AssetIDs(), asset.ID());
-    });
-    return found == end() ? Item() : *found;
+    const auto rank = [](const Review& review) {
+        const bool hasVerdict = !IsOneOf(review.Status(), {ReviewStatus::InReview, ReviewStatus::Unknown});
+        return std::pair(hasVerdict, review.UpdatedAt().value_or(DateTime()));
+    };
+    Item latest;
+    for (const Item& review : *this)
+        if (review->BatchID() == asset.BatchID() && std::ranges::count(review->AssetIDs(), asset.ID())
+            && (!latest || rank(*review) >= rank(*latest)))
+            latest = review;
+    return latest;
 }
 
 Reviews::Item Reviews::AddOrUpdate(const Item& review) {

@@ -15,7 +15,8 @@ public:
     /// The review with this ID on the portal, or none.
     Item GetForKRTID(const QString& id) const;
 
-    /// A review of the asset within its batch, or none.
+    /// The latest review of the asset within its batch, or none. One that is under way counts only if there is no
+    /// other.
     Item GetForAsset(const Asset& asset) const;
 
     /// Stores a new review, or gives the stored one the values of an edited copy. Returns the stored one.

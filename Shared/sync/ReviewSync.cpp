@@ -1,5 +1,6 @@
 #include "sync/ReviewSync.h"
 
+#include "base/Failure.h"
 #include "portal/KRTCmd.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -12,7 +13,7 @@ namespace Velmora {
 namespace {
 
 /// A reason keeps the type that it came with first.
-void ParseReasonData(const std::vector<KRT_Reason>& messages, ReasonType type) {
+void Store(const std::vector<KRT_Reason>& messages, ReasonType type) {
     for (const KRT_Reason& message : messages) {
         const auto stored = Dbs::Reasons().GetForKRTID(message.Id());
         const auto reason = stored ? std::make_shared<Reason>(*stored) : std::make_shared<Reason>();
@@ -20,6 +21,16 @@ void ParseReasonData(const std::vector<KRT_Reason>& messages, ReasonType type) {
             reason->Change([type](ReasonFields& f) { f.Type = type; });
         ReadFromKRT(*reason, message);
         Dbs::Reasons().AddOrUpdate(reason);
+    }
+}
+
+/// The portal may go on with a review in place of making another one.
+void DropFormerReasons(const Review& review, const KRT_Review& message) {
+    for (const auto& reason : review.ReasonList()) {
+        const auto isThis = [&](const KRT_Reason& given) { return given.Id() == reason->KRTID(); };
+        if (std::ranges::none_of(message.review_revision_reasons, isThis)
+            && std::ranges::none_of(message.review_rejection_reasons, isThis))
+            Dbs::Reasons().Remove(reason);
     }
 }
 
@@ -32,8 +43,17 @@ void Store(const KRT_Review& message, const QUuid& batchID) {
         review->Change([&](ReviewFields& f) { f.BatchID = batchID; });
     ReadFromKRT(*review, message);
     Dbs::Reviews().AddOrUpdate(review);
-    ParseReasonData(message.review_revision_reasons, ReasonType::Revision);
-    ParseReasonData(message.review_rejection_reasons, ReasonType::Rejection);
+    Store(message.review_revision_reasons, ReasonType::Revision);
+    Store(message.review_rejection_reasons, ReasonType::Rejection);
+    DropFormerReasons(*review, message);
+}
+
+Task<> GetReviewsOfAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
+    const KRT_Reviews messages = co_await KRTCmd::GetReviewsAsync(batch->KRTID(), stop);
+    if (!batch->IsStored())
+        co_return;
+    for (const KRT_Review& message : messages)
+        Store(message, batch->ID());
 }
 
 } // namespace
@@ -42,18 +62,20 @@ Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs) {
     StepEntry entry(Phrase::GettingReviews);
     QSet<QUuid> reviewed;
     try {
+        std::exception_ptr failure;
         for (const QUuid& id : batchIDs) {
             const auto batch = Dbs::Batches()[id];
             if (!batch || batch->IsLocal())
                 continue;
             run.Doing(Env::rsc(Phrase::GettingReviewsOfBatch, batch->KRTID(), batch->Name()));
-            const KRT_Reviews messages = co_await KRTCmd::GetReviewsAsync(batch->KRTID(), run.Token);
-            if (!batch->IsStored())
-                continue;
-            for (const KRT_Review& message : messages)
-                Store(message, id);
-            reviewed << id;
+            if (const auto own = co_await FailureOf(GetReviewsOfAsync(batch, run.Token)))
+                failure = own;
+            else
+                reviewed << id;
+            ThrowIfStopped(run.Token);
         }
+        if (failure)
+            std::rethrow_exception(failure);
         entry.Succeeded();
     } catch (...) {
         entry.Failed(AppEvent::SyncReviewsFailed);

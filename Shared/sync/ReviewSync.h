@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// Stores the reviews of these batches with their reasons, and deletes none. It ends at the first failure. Returns the
-/// batches that it got through.
+/// Stores the reviews of these batches with the reasons that they give now, and deletes no review. Returns the batches
+/// that it got through.
 Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs);
 
 } // namespace Velmora

@@ -5,6 +5,8 @@
 #include "previews/AssetPreviewVM.h"
 #include "previews/StatsOptionJson.h"
 #include "previews/StatsPreviewVM.h"
+#include "submission/Reasons.h"
+#include "submission/Reviews.h"
 
 namespace Velmora {
 
@@ -142,6 +144,33 @@ TEST_F(PreviewPaneVMTest, ThePageFollowsItsRecordWhileActiveAndIsLoadedOnlyWhenI
     asset->NotifyCoreItemChanged();
     Settle();
     EXPECT_EQ(page_.pages.size(), 3);
+}
+
+TEST_F(PreviewPaneVMTest, ThePageOfAnAssetFollowsItsReviewAndTheReasons) {
+    const auto asset = Titled("Dune");
+    pane_->SelectionChanged(Select<Asset>({asset}));
+    const auto review = std::make_shared<Review>();
+    review->Change([&](ReviewFields& f) {
+        f.BatchID = batch_->ID();
+        f.AssetIDs = {asset->ID()};
+        f.Status = ReviewStatus::ToRevise;
+        f.Note = "Nearly there";
+    });
+    Dbs::Reviews().AddOrUpdate(review);
+    Settle();
+    EXPECT_TRUE(page_.pages.last().contains("Nearly there"));
+
+    const auto reason = std::make_shared<Reason>();
+    reason->Change([&](ReasonFields& f) {
+        f.ReviewID = review->ID();
+        f.Title = "Too dark";
+    });
+    Dbs::Reasons().AddOrUpdate(reason);
+    Settle();
+    EXPECT_TRUE(page_.pages.last().contains("Too dark"));
+    Dbs::Reasons().Remove(reason);
+    Settle();
+    EXPECT_FALSE(page_.pages.last().contains("Too dark"));
 }
 
 TEST_F(PreviewPaneVMTest, ASlowPageOfAnEarlierSelectionIsNeverShownNorOneOfAPaneThatIsGone) {
