@@ -39,6 +39,13 @@ ShownValue Show(const T& record) {
     return ReadMember<Member>(record);
 }
 
+/// For the portal's times, which are kept in UTC.
+template <auto Member, typename T>
+ShownValue ShowLocalTime(const T& record) {
+    const std::optional<DateTime> time = ReadMember<Member>(record);
+    return time ? ShownValue(time->ToLocal()) : ShownValue();
+}
+
 template <auto Member, typename T>
 SortKey SortBy(const T& record) {
     return ReadMember<Member>(record);

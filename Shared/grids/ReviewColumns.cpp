@@ -17,7 +17,7 @@ const std::vector<ColumnReader<Review>>& Columns<Review>::All() {
         {ID::ReviewBatchName, Show<&Review::BatchName>},
         {ID::ReviewStatusStr, Show<&Review::StatusStr>},
         {ID::ReviewNote, Show<&Review::Note>},
-        {ID::ReviewUpdatedAt, Show<&Review::UpdatedAt>},
+        {ID::ReviewUpdatedAt, ShowLocalTime<&Review::UpdatedAt>},
     });
     return all;
 }

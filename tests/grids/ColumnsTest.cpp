@@ -101,6 +101,18 @@ TEST_F(ColumnsTest, EveryColumnReadsAValueOfItsTypeEvenFromAnEmptyRecord) {
     EXPECT_EQ(ValueOf(ColumnID::AssetTitle, Batch()), CellValue());
 }
 
+TEST_F(ColumnsTest, WhatHappensOnThePortalLateInTheEveningIsOfTheDayThatItIsHere) {
+    const DateTime late(2021, 7, 31, 22, 30);
+    Batch batch;
+    batch.Change([&](BatchFields& f) { f.KRTCreatedAt = late; });
+    Review review;
+    review.Change([&](ReviewFields& f) { f.UpdatedAt = late; });
+    const auto dayOf = [](const CellValue& value) { return std::get<DateTime>(value).Date(); };
+    EXPECT_EQ(dayOf(ValueOf(ColumnID::BatchCreatedAt, batch)), QDate(2021, 8, 1));
+    EXPECT_EQ(dayOf(ValueOf(ColumnID::BatchClosesAt, batch)), QDate(2021, 10, 30));
+    EXPECT_EQ(dayOf(ValueOf(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
+}
+
 TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto asset = AddAsset([&](AssetFields& f) {
