@@ -84,4 +84,15 @@ void TermRefs::RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& ter
     }
 }
 
+void TermRefs::Unite(const TermRefs& theirs) {
+    TermRefs united;
+    for (const qint32 id : IDs) {
+        const auto same = theirs.Exists(id) ? theirs.IDs.end() : std::ranges::find_if(theirs.IDs, HasText(TextOf(id)));
+        united.Add(same == theirs.IDs.end() ? id : *same);
+    }
+    for (const qint32 id : theirs.IDs)
+        united.Add(id);
+    IDs = std::move(united.IDs);
+}
+
 } // namespace Velmora

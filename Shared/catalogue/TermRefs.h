@@ -64,6 +64,10 @@ struct TermRefs : PersistableObject {
     /// Adds terms as they come from the agency, and stores what it says about them. A candidate finds its own term by
     /// its text, since its ID means nothing here.
     void RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& terms);
+
+    /// Adds the terms that the agency has for the same asset. It may know a keyword by another ID: that one takes the
+    /// place of the term with the same text.
+    void Unite(const TermRefs& theirs);
 };
 
 } // namespace Velmora

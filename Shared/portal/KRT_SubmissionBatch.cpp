@@ -97,7 +97,12 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
         f.ReviewedCount = from.reviewed_contributions_count;
         f.RevisableCount = from.revisable_contributions_count;
         f.KRTCreatedAt = API::DateAsUnspecifiedKind(from.created_at);
-        f.KRTUpdatedAt = from.UpdatedAt();
+        if (const auto updated = from.UpdatedAt(); f.KRTUpdatedAt != updated) {
+            // Whoever asked for it, the next sync has to look what the change was.
+            f.KRTUpdatedAt = updated;
+            f.Flags |= BatchFields::PullDueFlag;
+        }
+        f.Flags &= ~BatchFields::GoneFlag;
         f.KRTLastSubmittedAt = API::DateAsUnspecifiedKind(from.last_submitted_at);
         f.KRTLastContributionSubmittedAt = API::DateAsUnspecifiedKind(from.last_contribution_submitted_at);
     });

@@ -60,6 +60,7 @@ struct BatchFields : PersistableObject {
     static constexpr qint32 StockDirtyFlag = 0x1;
     static constexpr qint32 LockedToBriefFlag = 0x2;
     static constexpr qint32 PullDueFlag = 0x4;
+    static constexpr qint32 GoneFlag = 0x8;
 
     QUuid ID;
     /// The portal's ID of the batch, empty as long as it exists only here.
@@ -78,6 +79,8 @@ struct BatchFields : PersistableObject {
     qint32 ReviewedCount = 0;
     qint32 RevisableCount = 0;
     qint32 SubmittedCount = 0;
+    /// Contributions that the latest sync left alone, such as one that was begun and abandoned on the web site.
+    qint32 LeftAloneCount = 0;
     /// Attempts to send the batch's changes to the portal that failed in a row.
     qint32 UpdateFailCount = 0;
     DateTime AddedAt;
@@ -133,8 +136,14 @@ public:
     /// Whether it was made for a brief.
     bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }
 
-    /// Whether a sync has begun to fetch its contributions and reviews, and none got through them since.
+    /// Whether the portal has told of a change, and no sync got through its contributions and reviews since.
     bool PullDue() const { return Data().Flags & BatchFields::PullDueFlag; }
+
+    /// Whether the portal no longer had it when it was last asked.
+    bool IsGoneFromKRT() const { return Data().Flags & BatchFields::GoneFlag; }
+
+    /// Whether the portal has contributions of which the catalogue should have an asset, and has none.
+    bool LacksAssets() const { return Data().AssetCount > LocalAssetCount() + Data().LeftAloneCount; }
 
     bool IsLocal() const { return Data().KRTID.isEmpty(); }
 

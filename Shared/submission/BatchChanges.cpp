@@ -16,8 +16,8 @@ QString Change(Phrase label, const QString& from, const QString& to) {
 }
 
 auto WhatTheSyncWatches(const BatchFields& f) {
-    return std::tie(f.Status, f.Type, f.EventType, f.AssetCount, f.PendingCount, f.ReviewedCount, f.RevisableCount,
-                    f.KRTUpdatedAt);
+    return std::tuple(f.Status, f.Type, f.EventType, f.AssetCount, f.PendingCount, f.ReviewedCount, f.RevisableCount,
+                      f.KRTUpdatedAt, f.Flags & BatchFields::GoneFlag);
 }
 
 } // namespace
@@ -29,7 +29,7 @@ bool BatchChanges::SetNewAndHasChanged(const Batch& now) {
     now_ = now.Shared();
     // More assets there than here: some are still missing from the catalogue.
     return !before_ || WhatTheSyncWatches(*before_) != WhatTheSyncWatches(*now_)
-           || now_->AssetCount > localAssetsBefore_;
+           || now_->AssetCount > localAssetsBefore_ + now_->LeftAloneCount;
 }
 
 QString BatchChanges::WhatHasChanged() const {

@@ -25,6 +25,7 @@ void BatchFields::PersistData(BinaryWriter& to) const {
     to.WriteInt32(Flags);
     to.WriteInt32(UpdateFailCount);
     to.WriteEnum(EventType);
+    to.WriteInt32(LeftAloneCount);
 }
 
 bool BatchFields::UnpersistData(BinaryReader& from) {
@@ -54,6 +55,8 @@ bool BatchFields::UnpersistData(BinaryReader& from) {
     }
     if (from.MinorVersion() >= 32)
         EventType = Enum<BatchEventType>::CastOrDefault(from.ReadInt32(), BatchEventType::None);
+    if (from.MinorVersion() >= 40)
+        LeftAloneCount = from.ReadInt32();
     return true;
 }
 

@@ -11,17 +11,26 @@
 #include "submission/BatchChanges.h"
 #include "submission/Batches.h"
 #include "sync/Macro_Sync.h"
+#include "upload/Attempts.h"
 
 namespace Velmora {
 
 namespace {
 
-/// It is stored, and nothing that anybody is shown.
-void SetPullDue(Batch& batch, bool due) {
-    if (batch.PullDue() == due)
-        return;
-    batch.Change([](BatchFields& f) { f.Flags ^= BatchFields::PullDueFlag; });
-    Dbs::Batches().NotifyChanged();
+/// For what is stored, and nothing that anybody is shown.
+void ChangeQuietly(Batch& batch, const std::function<void(BatchFields&)>& edit) {
+    const Batch before(batch);
+    batch.Change(edit);
+    if (batch.Data() != before.Data())
+        Dbs::Batches().NotifyChanged();
+}
+
+void SetPullDue(Batch& batch) {
+    ChangeQuietly(batch, [](BatchFields& f) { f.Flags |= BatchFields::PullDueFlag; });
+}
+
+bool IsListed(const std::shared_ptr<Batch>& batch) {
+    return batch->IsOnKRT() && !batch->IsGoneFromKRT();
 }
 
 /// The copy of the catalogue's batch, or a new one, with the portal's values.
@@ -36,8 +45,9 @@ std::shared_ptr<Batch> Candidate(const KRT_SubmissionBatch& message) {
 
 bool AwaitsReview(const Batch& batch) {
     return std::ranges::any_of(batch.Assets(), [](const auto& asset) {
+        // One in a state that isn't known here may get another too.
         return asset->SubmissionInDoubt()
-               || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted});
+               || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted, AssetStatus::Unknown});
     });
 }
 
@@ -61,15 +71,20 @@ public:
         const bool isRecent =
             !lastSync || (lastChange_ && *lastChange_ > std::min(*lastSync, DateTime::UtcNow().AddDays(-100)));
         return fullSync_ || lastChanged || isRecent
-               || page.meta->total_items > std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT);
+               || page.meta->total_items > std::ranges::count_if(Dbs::Batches(), IsListed);
     }
 
-    /// Those that lack assets, or that an earlier run did not get through.
-    void AddIncomplete() {
-        for (const auto& batch : Dbs::Batches().AsList())
-            if (batch->IsOnKRT() && (batch->PullDue() || batch->Data().AssetCount > batch->LocalAssetCount())
-                && Add(*batch))
-                Log(*batch, Phrase::UpdatedBatch, Env::rsc(Phrase::OK));
+    bool HasMet(const Batch& batch) const { return met_.contains(batch.KRTID()); }
+
+    void AddIncomplete(Batch& batch) {
+        if (Add(batch))
+            Log(batch, Phrase::UpdatedBatch, Env::rsc(Phrase::OK));
+    }
+
+    /// Nobody asks for it again until the portal lists it.
+    void AddLost(Batch& batch) {
+        ChangeQuietly(batch, [](BatchFields& f) { f.Flags |= BatchFields::GoneFlag; });
+        Log(batch, Phrase::UpdatedBatch, Env::rsc(Phrase::BatchGoneFromPortal));
     }
 
     const QList<QUuid>& IDs() const { return ids_; }
@@ -79,6 +94,7 @@ public:
 private:
     /// Whether it changed.
     bool Take(const KRT_SubmissionBatch& message) {
+        met_.insert(message.id);
         const auto stored = Dbs::Batches().GetForKRTID(message.id);
         BatchChanges changes(stored);
         const auto batch = Candidate(message);
@@ -97,7 +113,7 @@ private:
 
     /// False when it is listed already.
     bool Add(Batch& stored) {
-        SetPullDue(stored, true);
+        SetPullDue(stored);
         if (listed_.contains(stored.ID()))
             return false;
         listed_.insert(stored.ID());
@@ -114,9 +130,34 @@ private:
     const bool fullSync_;
     QList<QUuid> ids_;
     QSet<QUuid> listed_;
+    /// By their IDs on the portal.
+    QSet<QString> met_;
     int logged_ = 0;
     std::optional<DateTime> lastChange_;
 };
+
+Task<bool> IsGoneAsync(QString krtID, std::stop_token stop) {
+    try {
+        co_await KRTCmd::GetSubmissionBatchAsync(krtID, stop);
+        co_return false;
+    } catch (const APIHttpException&) {
+        if (!IsNotFound(std::current_exception()))
+            throw;
+        co_return true;
+    }
+}
+
+/// Those that lack assets, or that an earlier run did not get through. Some may stand on pages that weren't read.
+Task<> AddIncompleteAsync(BatchList* list, std::stop_token stop) {
+    for (const auto& batch : Dbs::Batches().AsList()) {
+        if (!batch->IsStored() || !IsListed(batch) || !(batch->PullDue() || batch->LacksAssets()))
+            continue;
+        if (!list->HasMet(*batch) && co_await IsGoneAsync(batch->KRTID(), stop))
+            list->AddLost(*batch);
+        else
+            list->AddIncomplete(*batch);
+    }
+}
 
 } // namespace
 
@@ -131,7 +172,7 @@ Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullS
             const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(++page, integrationID, run.Token);
             more = list.Take(answer, page);
         }
-        list.AddIncomplete();
+        co_await AddIncompleteAsync(&list, run.Token);
         complete = entry.Succeeded(Env::rsc(Phrase::UpdatedDetail, list.CountLogged()));
     } catch (...) {
         run.ShowFailure();
@@ -140,14 +181,19 @@ Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullS
     co_return {list.IDs(), complete};
 }
 
-void MarkPulled(const QUuid& batchID) {
-    if (const auto batch = Dbs::Batches()[batchID])
-        SetPullDue(*batch, false);
+void MarkPulled(const PulledBatch& pulled) {
+    const auto batch = Dbs::Batches()[pulled.ID];
+    if (!batch || batch->Data().KRTUpdatedAt != pulled.KRTUpdatedAt)
+        return;
+    ChangeQuietly(*batch, [&](BatchFields& f) {
+        f.Flags &= ~BatchFields::PullDueFlag;
+        f.LeftAloneCount = pulled.LeftAlone;
+    });
 }
 
 void MarkPullDue(const QUuid& batchID) {
     if (const auto batch = Dbs::Batches()[batchID])
-        SetPullDue(*batch, true);
+        SetPullDue(*batch);
 }
 
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count) {
@@ -159,7 +205,7 @@ Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count
             const auto batch = Candidate(co_await KRTCmd::GetSubmissionBatchAsync(QString::number(number), run.Token));
             run.Doing(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()));
             const auto stored = Dbs::Batches().AddOrUpdate(batch);
-            SetPullDue(*stored, true);
+            SetPullDue(*stored);
             found << stored->ID();
         } catch (const APIHttpException& e) {
             refusal = e.Status();

@@ -17,7 +17,17 @@ struct SyncBatches {
 /// as changed. Those that it names stay due, whatever becomes of this run, until MarkPulled hears of them.
 Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync);
 
-void MarkPulled(const QUuid& batchID);
+/// A batch whose contributions have come.
+struct PulledBatch {
+    QUuid ID;
+    /// The latest change on the portal that was known when they were asked for.
+    std::optional<DateTime> KRTUpdatedAt;
+    /// Those of which no asset was made in the batch.
+    int LeftAlone = 0;
+};
+
+/// Its reviews have come too. It stays due if the portal has told of another change meanwhile.
+void MarkPulled(const PulledBatch& pulled);
 /// The next sync gets its assets, even if the portal tells of no change.
 void MarkPullDue(const QUuid& batchID);
 

@@ -9,19 +9,35 @@ namespace Velmora {
 
 namespace {
 
-/// The first and the last asset of each key that several have.
+/// Of a photo and a video with the same number at the second brand, each has its own.
+QString LumbreKeyOf(const Asset& asset) {
+    const QString number = asset.LumbreIDStr();
+    return asset.AssetMediaType() == MediaType::Video && !number.isEmpty() ? number + " (video)" : number;
+}
+
+/// The first and the last asset of each key that several have. Two with different master IDs are never the same.
 QMap<QString, std::pair<QUuid, QUuid>> FindTwins(const RecordTable<AssetFields>& assets, bool byLumbreID) {
-    QHash<QString, QUuid> first;
-    QMap<QString, std::pair<QUuid, QUuid>> twins;
+    struct Met {
+        QUuid first, last;
+        QString masterID;
+        bool areDifferent = false;
+    };
+
+    QHash<QString, Met> all;
     assets.ForEach([&](const auto& asset) {
-        const QString key = byLumbreID ? Asset(asset).LumbreIDStr() : asset->MasterID;
+        const QString key = byLumbreID ? LumbreKeyOf(Asset(asset)) : asset->MasterID;
         if (key.isEmpty())
             return;
-        if (QUuid& met = first[key]; met.isNull())
-            met = asset->ID;
-        else
-            twins[key] = {met, asset->ID};
+        Met& met = all[key];
+        (met.first.isNull() ? met.first : met.last) = asset->ID;
+        if (met.masterID.isEmpty())
+            met.masterID = asset->MasterID;
+        met.areDifferent |= !asset->MasterID.isEmpty() && asset->MasterID != met.masterID;
     });
+    QMap<QString, std::pair<QUuid, QUuid>> twins;
+    for (const auto& [key, met] : all.asKeyValueRange())
+        if (!met.last.isNull() && !met.areDifferent)
+            twins[key] = {met.first, met.last};
     return twins;
 }
 

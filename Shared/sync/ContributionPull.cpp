@@ -20,21 +20,33 @@ namespace {
 
 using enum AssetStatus;
 
-std::shared_ptr<Asset> Find(const KRT_Contribution& contribution) {
+/// A photo and a video may have the same number at the second brand.
+bool MayBeAbout(const KRT_Contribution& contribution, const Batch& batch, const Asset& asset) {
+    const auto isVideo = [](MediaType type) { return type == MediaType::Video; };
+    const QString masterID = asset.MasterID();
+    return isVideo(asset.AssetMediaType()) == isVideo(batch.BatchMediaType())
+           && (masterID.isEmpty() || contribution.master_id.isEmpty() || masterID == contribution.master_id);
+}
+
+std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& batch) {
     const auto& assets = Dbs::Assets();
-    auto asset = assets.GetForKRTID(contribution.id);
-    if (!asset)
-        asset = assets.GetForLumbreID(contribution.LumbreID());
-    return asset ? asset : assets.GetForMasterID(contribution.master_id);
+    if (auto asset = assets.GetForKRTID(contribution.id))
+        return asset;
+    if (auto asset = assets.GetForLumbreID(contribution.LumbreID()); asset && MayBeAbout(contribution, batch, *asset))
+        return asset;
+    return assets.GetForMasterID(contribution.master_id);
 }
 
 void TakeAll(Asset& asset, const KRT_Contribution& contribution) {
     const bool replacesTerms =
         !contribution.keywords.empty() && (asset.StockDirty() || Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync));
+    TermRefs terms;
+    terms.RegisterAndAddTerms(contribution.Terms());
     asset.Change([&](AssetFields& f) {
         if (replacesTerms)
-            f.TermRefs.Clear();
-        f.TermRefs.RegisterAndAddTerms(contribution.Terms());
+            f.TermRefs = terms;
+        else
+            f.TermRefs.Unite(terms);
     });
     contribution.ReadAssetFromKRT(asset);
     asset.SetStockDirty(false);
@@ -47,14 +59,20 @@ bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
     const auto revised = mine.RevisedSubmission();
     if (portals == Revise)
         return status == ReadyResubmit && (!revised || *revised == contribution.SubmittedAt());
+    // The next upload or submission takes it off the portal, and the file can be replaced.
+    if (portals == Invalid)
+        return mine.AllowEdit() && mine.PhysicalUploadFilesFound();
+    const bool isBeingRead = status == ReadySubmit && !contribution.MetadataExtractionDone();
     return IsOneOf(portals, {New, ReadySubmit})
-           && (status == ReadyReleases || (mine.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
+           && (status == ReadyReleases || isBeingRead
+               || (mine.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
 }
 
 void DecideDeleted(Asset& asset, const Batch& batch) {
     const AssetStatus status = asset.StoredStatus();
     // A state that is not known here is no reason to take it away.
-    if (status == Invalid || (batch.Status() == BatchStatus::Closed && !IsOneOf(status, {Active, Submitted, Unknown})))
+    if (status == Invalid
+        || (batch.Status() == BatchStatus::Closed && !IsOneOf(status, {Active, Submitted, Resubmitted, Unknown})))
         asset.SetIsDeleted(true);
     else if (status == Active)
         asset.SetIsDeleted(false);
@@ -114,7 +132,9 @@ public:
     }
 
     bool HasChanged(const Asset& asset) const {
-        return asset.BatchID() == batchID_ && assets_.value(asset.ID()) != asset.Shared();
+        const auto before = assets_.value(asset.ID());
+        return asset.BatchID() == batchID_ && before != asset.Shared()
+               && (!before || WithWhatComesByItself(*before, asset.Data()) != asset.Data());
     }
 
     /// Whether an upload has been at work there meanwhile. A contribution that belongs to no asset here may be the one
@@ -122,6 +142,15 @@ public:
     bool IsBeingFilled() const { return isBeingFilled_; }
 
 private:
+    /// Its picture and what follows from that, and its figures. The portal's answer is about none of them.
+    static AssetFields WithWhatComesByItself(AssetFields before, const AssetFields& now) {
+        before.Set(AssetFlag::HasThumbWithoutWatermark, now.Has(AssetFlag::HasThumbWithoutWatermark));
+        before.UpdatedAt = now.UpdatedAt;
+        before.VisualSuggestions = now.VisualSuggestions;
+        before.Statistics = now.Statistics;
+        return before;
+    }
+
     const QUuid batchID_;
     QHash<QUuid, std::shared_ptr<const AssetFields>> assets_;
     bool isBeingFilled_ = false;
@@ -143,9 +172,17 @@ bool IsOurs(const KRT_Contribution& blank, const Batch& batch) {
     });
 }
 
-/// False when something had to be left for the next sync.
-Task<bool> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
+int CountLeftAlone(const KRT_Contributions& contributions, const Batch& batch) {
+    return int(std::ranges::count_if(contributions, [&](const KRT_Contribution& contribution) {
+        const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
+        return !asset || asset->BatchID() != batch.ID();
+    }));
+}
+
+/// None when something had to be left for the next sync.
+Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const AsAsked asked(*batch);
+    PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
     const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
     bool complete = true;
     Turns turns;
@@ -156,7 +193,7 @@ Task<bool> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
             break;
         if (contribution.id.isEmpty())
             throw APIParseException(nullptr);
-        const auto found = Find(contribution);
+        const auto found = Find(contribution, *batch);
         const bool isCutShort = found && found->PartlyUploaded() && !contribution.submitted_at;
         // The next upload goes on with what the latest one has left.
         if (found && (found->IsInQueue() || (isCutShort && !found->IsDeleted())))
@@ -168,14 +205,15 @@ Task<bool> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         else if (found || IsOurs(contribution, *batch))
             co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
     }
-    co_return complete;
+    pulled.LeftAlone = CountLeftAlone(contributions, *batch);
+    co_return complete ? std::optional(pulled) : std::nullopt;
 }
 
 } // namespace
 
-Task<QList<QUuid>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs) {
+Task<QList<PulledBatch>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs) {
     StepEntry entry(Phrase::GettingAssets);
-    QList<QUuid> pulled;
+    QList<PulledBatch> all;
     try {
         bool allAnswered = true;
         for (const QUuid& id : batchIDs) {
@@ -186,8 +224,8 @@ Task<QList<QUuid>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs) {
             run.Doing(action);
             StepEntry own(action, batch->Name());
             try {
-                if (co_await PullBatchAsync(batch, run.Token))
-                    pulled << id;
+                if (const auto pulled = co_await PullBatchAsync(batch, run.Token))
+                    all << *pulled;
             } catch (...) {
                 allAnswered = own.Failed(AppEvent::SyncBatchFailed);
                 ThrowIfStopped(run.Token);
@@ -200,7 +238,7 @@ Task<QList<QUuid>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs) {
     } catch (...) {
         entry.Failed(AppEvent::SyncContributionsFailed);
     }
-    co_return pulled;
+    co_return all;
 }
 
 } // namespace Velmora

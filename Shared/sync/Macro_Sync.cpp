@@ -105,16 +105,16 @@ Task<bool> Macro_Sync::PortalStepsAsync(SyncRun run, AdminFlags asked) {
     if (run.Cancelled() || batches.IDs.isEmpty())
         co_return batches.Complete;
 
-    const QList<QUuid> pulled = co_await GetAssetsAsync(run, batches.IDs);
+    const QList<PulledBatch> pulled = co_await GetAssetsAsync(run, batches.IDs);
     if (!Dbs::Options().Is(Switch::SkipLogReleasesAtSync))
         co_await LogBatchReleasesAsync(run, batches.IDs);
     if (run.Cancelled())
         co_return false;
     const QSet<QUuid> reviewed = co_await GetReviewsAsync(run, batches.IDs);
     // What a contribution's collection is depends on the account's site.
-    for (const QUuid& id : pulled)
-        if (reviewed.contains(id) && Dbs::Admin().UserDataIsValid())
-            MarkPulled(id);
+    for (const PulledBatch& batch : pulled)
+        if (reviewed.contains(batch.ID) && Dbs::Admin().UserDataIsValid())
+            MarkPulled(batch);
     co_return batches.Complete;
 }
 

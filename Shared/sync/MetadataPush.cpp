@@ -5,6 +5,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "submission/Batch.h"
 #include "upload/AssetMetadata.h"
 
 #include <QStringBuilder>
@@ -12,7 +13,8 @@
 namespace Velmora {
 
 bool WaitsForPush(const Asset& asset) {
-    return asset.StockDirty() && asset.IsOnKRT() && asset.AllowedUpdateToKRT();
+    const auto batch = asset.Batch();
+    return asset.StockDirty() && asset.IsOnKRT() && asset.AllowedUpdateToKRT() && !(batch && batch->IsGoneFromKRT());
 }
 
 Task<QList<QUuid>> FindAssetsToPushAsync() {

@@ -121,12 +121,14 @@ Task<> ForEachEntry(SyncRun run, const Map* map, std::function<void(const QRN_As
 } // namespace
 
 void AddKeywords(TermRefs& terms, const QRN_Asset& published) {
+    TermRefs theirs;
     for (const auto& term : published.Terms()) {
         if (!term->IsCandidate() && Dbs::Terms().ContainsKey(term->ID()))
-            terms.Add(term->ID());
+            theirs.Add(term->ID());
         else
-            terms.RegisterAndAddTerms({term});
+            theirs.RegisterAndAddTerms({term});
     }
+    terms.Unite(theirs);
 }
 
 Task<> CreateOrUpdateAssets(SyncRun run, const Map* map, bool rewriteAll) {

@@ -45,9 +45,10 @@ bool AssetMetadata::IsSent(const Asset& asset, const KRT_Contribution& contribut
     contribution.ReadPortalsOwn(portalsOwn);
     portalsOwn.SetImageWidth(all.ImageWidth());
     portalsOwn.SetImageHeight(all.ImageHeight());
-    TermRefs terms;
-    terms.RegisterAndAddTerms(contribution.Terms());
-    return all.Data() == portalsOwn.Data() && terms == asset.TermRefs() && !asset.ReImported()
+    TermRefs theirs, terms = asset.TermRefs();
+    theirs.RegisterAndAddTerms(contribution.Terms());
+    terms.Unite(theirs);
+    return all.Data() == portalsOwn.Data() && terms == theirs && !asset.ReImported()
            && !ReleaseUpload::HaveChanged(asset);
 }
 

@@ -30,6 +30,7 @@ BatchFields FullBatch() {
     f.KRTCreatedAt = At.AddDays(2);
     f.KRTUpdatedAt = At.AddDays(3);
     f.KRTLastSubmittedAt = At.AddDays(4);
+    f.LeftAloneCount = 7;
     return f;
 }
 
@@ -86,12 +87,14 @@ TEST(SubmissionRecords, ReadBackAsTheyWere) {
 TEST(SubmissionRecords, OlderFilesLackTheirLastFields) {
     const BatchFields whole = FullBatch();
     BatchFields expected = whole;
+    expected.LeftAloneCount = 0;
+    EXPECT_EQ(ReadBack(whole, 39, 4), expected);
     expected.EventType = BatchEventType::None;
-    EXPECT_EQ(ReadBack(whole, 31, 4), expected);
+    EXPECT_EQ(ReadBack(whole, 31, 8), expected);
     expected.Flags = expected.UpdateFailCount = 0;
-    EXPECT_EQ(ReadBack(whole, 21, 12), expected);
+    EXPECT_EQ(ReadBack(whole, 21, 16), expected);
     expected.SubmittedCount = 0;
-    EXPECT_EQ(ReadBack(whole, 10, 16), expected);
+    EXPECT_EQ(ReadBack(whole, 10, 20), expected);
 
     EXPECT_EQ(ReadBack(FullRelease(), 34, 4).Enhanced, ReleaseEnhanced::No);
     EXPECT_EQ(ReadBack(FullRelease(), 0, 44).FileHash, QByteArray());

@@ -168,21 +168,22 @@ TEST_F(PortalSyncTest, AnEditReachesThePortalAndIsNeverOverwritten) {
 
 TEST_F(PortalSyncTest, OnlyWhatThePortalHasGivenUpCountsAsDeleted) {
     AddBatch("Open", {State::Invalid, State::Open});
-    const QString closed = AddBatch("Closed", {State::Published, State::AwaitingReview, State::Open, State::Rejected});
+    const QString closed =
+        AddBatch("Closed", {State::Published, State::AwaitingReview, State::Open, State::Rejected, State::Resubmitted});
     ThePortal()->Batch(closed).closed = true;
     Sync();
     const auto deleted = [this] {
         std::vector<bool> marks;
-        for (size_t place = 0; place < 6; ++place)
+        for (size_t place = 0; place < 7; ++place)
             marks.push_back(AssetAt(place)->IsDeleted());
         return marks;
     };
-    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, true}));
+    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, true, false}));
 
     ThePortal()->Contribution(ContributionID(5)).state = State::Published;
     Want({AdminFlag::FullSyncRequested});
     Sync();
-    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, false}));
+    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, false, false}));
 }
 
 TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {

@@ -1,0 +1,200 @@
+#include "catalogue/Terms.h"
+#include "submission/Reasons.h"
+#include "submission/Reviews.h"
+#include "sync/SyncTest.h"
+#include "upload/BatchOnKRT.h"
+
+namespace Velmora {
+
+namespace {
+
+using testing::IsEmpty;
+using enum AssetStatus;
+
+/// What a sync makes of contributions and reviews that are not as plain as the usual ones.
+class ContributionPullTest : public SyncTest {
+protected:
+    void ChangeOnPortal(const QString& id, const std::function<void(PortalContribution&)>& edit) {
+        agency_->Ask<Portal>([&](Portal& portal) {
+            edit(portal.Contribution(id));
+            portal.Changed(portal.BatchOf(id));
+        });
+    }
+
+    /// The next answer about a batch's contributions, with some members changed.
+    void AnswerOnceWith(const QString& batch, const QJsonObject& members) {
+        QJsonObject contribution{{"id", ContributionID(0)}, {"file_uploaded", true}, {"headline", "Coast 0"}};
+        for (auto member = members.begin(); member != members.end(); ++member)
+            contribution[member.key()] = member.value();
+        agency_->Answer("portal/api/batches/" + batch + "/contributions",
+                        AgencyAnswer::Json(QJsonDocument(QJsonArray{contribution}).toJson()), 1);
+    }
+};
+
+TEST_F(ContributionPullTest, AKeywordThatThePortalKnowsByAnotherIDStaysOne) {
+    AddBatch("Coast", {State::Revisable});
+    Sync();
+    const auto asset = AssetAt(0);
+    const qint32 own = Dbs::Terms().FindOrAddTerm("Lighthouse")->ID();
+    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {700'001, own, 700'002}; });
+    const auto keyword = [](const char* id, const char* term) {
+        return QJsonObject{{"term_id", id}, {"term", term}, {"valid", true}};
+    };
+    ChangeOnPortal(asset->KRTID(), [&](PortalContribution& c) {
+        c.fields["keywords"] =
+            QJsonArray{keyword("700002", "mountain"), keyword("912345", "lighthouse"), keyword("912346", "beach")};
+    });
+    Sync();
+    EXPECT_EQ(asset->TermRefs().AsCSV(), "beach,lighthouse,mountain");
+    EXPECT_THAT(asset->TermRefs().IDs, testing::ElementsAre(912'346, 912'345, 700'002));
+}
+
+TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
+    const QString batch = AddBatch("Coast", {State::AwaitingReview});
+    Sync();
+    const auto asset = AssetAt(0);
+    ThePortal()->Review(asset->KRTID(), Verdict::Revise);
+    StartUntilHeldAt("portal/api/batches/" + batch + "/contributions");
+    Macros::DownloadAssetThumbs().Request(asset->ID());
+    Until([] { return !Macros::ThumbsAreDownloading(); });
+    agency_->Release();
+    Finish();
+    EXPECT_EQ(asset->Status(), Revise);
+}
+
+TEST_F(ContributionPullTest, AFileThatThePortalStillReadsStaysReadyToSubmit) {
+    AddBatch("Coast", {State::Open});
+    Sync();
+    const auto asset = AssetAt(0);
+    ASSERT_EQ(asset->Status(), ReadySubmit);
+    ChangeOnPortal(asset->KRTID(), [](PortalContribution& c) { c.extractionLooks = 9; });
+    Sync();
+    EXPECT_EQ(asset->Status(), ReadySubmit);
+}
+
+TEST_F(ContributionPullTest, AStateThatIsNotKnownHereIsAskedForAgain) {
+    const QString batch = AddBatch("Coast", {State::Published});
+    AnswerOnceWith(batch, {{"status", "in_dispute"}});
+    Sync();
+    EXPECT_EQ(AssetAt(0)->Status(), Unknown);
+    Sync();
+    EXPECT_EQ(AssetAt(0)->Status(), Active);
+}
+
+TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameNumberAtTheSecondBrand) {
+    const QString photos = AddBatch("Photos", {State::Published}), videos = AddBatch("Videos", {State::Published});
+    agency_->Ask<Portal>([&](Portal& portal) {
+        portal.Batch(videos).fields["submission_type"] = "lumbre_video";
+        portal.Batch(videos).contributions[0].lumbreID = portal.Batch(photos).contributions[0].lumbreID;
+    });
+    for (int time = 0; time < 2; ++time) {
+        Sync();
+        ASSERT_EQ(Dbs::Assets().Count(), 2);
+        EXPECT_EQ(AssetAt(0)->LumbreID(), AssetAt(1)->LumbreID());
+        EXPECT_EQ(AssetAt(0)->Title(), "Photos 0");
+        EXPECT_EQ(AssetAt(1)->Title(), "Videos 0");
+    }
+}
+
+TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
+    AddBatch("Coast", {State::AwaitingReview});
+    const auto lost = std::make_shared<Batch>();
+    lost->Change([](BatchFields& f) {
+        f.KRTID = "9999";
+        f.Status = BatchStatus::Active;
+        f.AssetCount = 3;
+        f.Name = "Lost";
+    });
+    Dbs::Batches().AddOrUpdate(lost);
+    ThePortal()->Review(ContributionID(0), Verdict::Reject);
+    Sync();
+    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(Told().filter(Env::rsc(Phrase::BatchGoneFromPortal)).size(), 1);
+    EXPECT_EQ(Dbs::Reviews().Count(), 1);
+    const int asked = agency_->CountOf("portal/api/batches/9999");
+    Sync();
+    EXPECT_EQ(agency_->CountOf("portal/api/batches/9999"), asked);
+}
+
+TEST_F(ContributionPullTest, TheReviewsOfOneBatchDoNotWaitForThoseOfAnother) {
+    AddBatch("Asked last", {State::AwaitingReview});
+    const QString first = AddBatch("Asked first", {State::AwaitingReview});
+    ThePortal()->ReviewAll(Verdict::Reject);
+    agency_->Answer("portal/api/batches/" + first + "/reviews", AgencyAnswer::Json("{}", 404));
+    Sync();
+    EXPECT_EQ(Dbs::Reviews().Count(), 1);
+    EXPECT_EQ(Failures().size(), 1);
+    agency_->Behave();
+    Sync();
+    EXPECT_EQ(Dbs::Reviews().Count(), 2);
+}
+
+TEST_F(ContributionPullTest, NewsOfABatchComeAlsoWhenAnUploadHasHeardOfThemFirst) {
+    AddBatch("Coast", {State::Revisable, State::Open});
+    Sync();
+    ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.state = State::Rejected; });
+    Await(BatchOnKRT::UpdateFromKRT(AssetAt(0)->BatchID(), {}));
+    Sync();
+    EXPECT_EQ(AssetAt(0)->Status(), Rejected);
+}
+
+TEST_F(ContributionPullTest, WhatIsBegunElsewhereStaysThereAndIsNoNews) {
+    const QString batch = AddBatch("Coast", {State::Open});
+    Sync();
+    agency_->Ask<Portal>([&](Portal& portal) {
+        portal.Add(portal.Batch(batch), PortalContribution{.fields = {{"file_name", "0.jpg"}}});
+    });
+    Sync();
+    EXPECT_EQ(ThePortal()->Contributions().size(), 2);
+    Sync();
+    EXPECT_THAT(Told().filter("Updated batch"), IsEmpty());
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+
+    // The catalogue still notices when it lacks something itself.
+    Dbs::Assets().Remove(AssetAt(0));
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+}
+
+TEST_F(ContributionPullTest, TheReasonsAreThoseOfTheLatestVerdict) {
+    const QString batch = AddBatch("Coast", {State::AwaitingReview});
+    Sync();
+    const auto asset = AssetAt(0);
+    const auto reason = [](int id, int review, const char* title) {
+        return QJsonObject{{"id", id}, {"contribution_review_id", review}, {"title", title}};
+    };
+    const auto review = [&](const char* id, const char* status, int day, const QJsonArray& reasons) {
+        return QJsonObject{{"id", id},
+                           {"status", status},
+                           {"contribution_ids", QJsonArray{asset->KRTID()}},
+                           {"updated_at", QStringLiteral("2026-01-%1T10:00:00Z").arg(day)},
+                           {"review_revision_reasons", reasons}};
+    };
+
+    const struct {
+        const char* what;
+        QJsonArray reviews;
+        QStringList reasons;
+    } cases[] = {
+        {"sent back", {review("7", "to_revise", 10, {reason(1, 7, "Title")})}, {"Title"}},
+        {"once more, and under review again",
+         {review("9", "awaiting_review", 30, {}), review("7", "to_revise", 10, {reason(1, 7, "Title")}),
+          review("8", "to_revise", 20, {reason(2, 8, "Focus")})},
+         {"Focus"}},
+        {"a review goes on", {review("8", "to_revise", 31, {reason(3, 8, "Noise")})}, {"Noise"}},
+    };
+
+    for (const auto& test : cases) {
+        agency_->Answer("portal/api/batches/" + batch + "/reviews",
+                        AgencyAnswer::Json(QJsonDocument(test.reviews).toJson()));
+        Sync();
+        QStringList shown;
+        for (const auto& given : Dbs::Reviews().GetForAsset(*asset)->ReasonList())
+            shown << given->Title();
+        EXPECT_EQ(shown, test.reasons) << test.what;
+    }
+}
+
+} // namespace
+
+} // namespace Velmora
