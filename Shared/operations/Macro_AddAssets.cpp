@@ -27,8 +27,8 @@
 namespace Velmora {
 
 struct Macro_AddAssets::Job {
-    /// As it is when the files' turn comes. What changes later, each asset takes over when it is stored.
-    std::shared_ptr<const Batch> batch;
+    /// As it was when the files came. What changes later, each asset takes over when it is stored.
+    Batch batch;
     QStringList paths;
     /// That of the last photo before these. Captions among them may change it.
     const Country* usualCountry;
@@ -89,7 +89,7 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
                                         AlertStyle::Warning);
         co_return;
     }
-    jobs_.push_back(std::make_shared<Job>(Job{batch, std::move(paths), Dbs::Admin().ShootCountry()}));
+    jobs_.push_back(std::make_shared<Job>(Job{Batch(*batch), std::move(paths), Dbs::Admin().ShootCountry()}));
     if (Running())
         co_return;
     {
@@ -104,13 +104,12 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
 }
 
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
-    job->batch = std::make_shared<Batch>(*job->batch);
     if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
-        LogMetadataProblem(*job->batch, problem);
-    job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch->Type());
+        LogMetadataProblem(job->batch, problem);
+    job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
     // Without the tool no video can come in, and right after the first start it is still on its way.
-    if (job->batch->BatchMediaType() == MediaType::Video)
+    if (job->batch.BatchMediaType() == MediaType::Video)
         co_await Singleton<RuntimeItems>::Instance().TestIfValidAsync(RuntimeExe::FFProbe);
     std::vector<Task<>> workers;
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
@@ -130,7 +129,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     const FileGroup group = job->groups[index];
     ReportAction(Env::rsc(Phrase::ImportingFile, group.FileName()));
     HistoryItem item(HistoryItemType::AssetImport);
-    item.BatchName = job->batch->Name();
+    item.BatchName = job->batch.Name();
     item.Action = group.HistoryAction();
     if (!group.IsValid()) {
         item.Failed = true;
@@ -138,7 +137,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         Dbs::History().Add(std::move(item), group.HistoryResult());
         co_return;
     }
-    AssetIntake intake(std::make_shared<Asset>(*job->batch), group);
+    AssetIntake intake(std::make_shared<Asset>(job->batch), group);
     const auto& asset = intake.Result();
     std::exception_ptr failure;
     try {
@@ -146,10 +145,10 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         item.FileSize = asset->FileSize();
         const QString wrong = intake.FillIn(job->rows.GetForFilePath(group.RasterOrMainPath()), job->usualCountry);
         if (!wrong.isEmpty())
-            LogMetadataProblem(*job->batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % wrong);
+            LogMetadataProblem(job->batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % wrong);
         co_await intake.MakePictures();
         ThrowIfStopped(stop);
-        FitToBatchAsItIs(*asset, *job->batch);
+        FitToBatchAsItIs(*asset, job->batch);
     } catch (...) {
         failure = std::current_exception();
     }
