@@ -256,7 +256,8 @@ public:
     /// An illustration with a vector file beside its picture.
     bool IsEPSIllustration() const;
 
-    /// Whether it is fit to be uploaded.
+    /// Why it isn't fit to be uploaded, or Absent if it is. Its files may still be missing.
+    Phrase WhyNotQueued() const;
     bool AllowMoveToQueue() const;
 
     bool AllowMoveToNew() const { return AllowShowInQueue() && !IsUploading(); }

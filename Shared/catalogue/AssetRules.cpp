@@ -1,5 +1,6 @@
 #include "catalogue/Asset.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
@@ -29,8 +30,16 @@ bool Asset::IsEPSIllustration() const {
     return AssetMediaType() == MediaType::Illustration && !FilePath().isEmpty();
 }
 
+Phrase Asset::WhyNotQueued() const {
+    if (!AllowShowInNewList())
+        return Phrase::QueueNeedsNoErrors;
+    if (HasErrors())
+        return Phrase::CorrectErrorsAndTryAgain;
+    return Status() == Revise ? Phrase::ReviseNeedsChange : Phrase::Absent;
+}
+
 bool Asset::AllowMoveToQueue() const {
-    return IsOneOf(Status(), {New, Ready, ReadyReleases, ReadySubmit, ReadyResubmit}) && !HasErrors();
+    return WhyNotQueued() == Phrase::Absent;
 }
 
 bool Asset::AllowedUpdateToKRT() const {

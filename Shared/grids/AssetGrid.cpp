@@ -25,10 +25,24 @@ struct ForAll {
     bool (*allows)(const Asset&);
     Phrase countPhrase;
     QStringView suffix;
+    /// Others may be chosen too, since the command tells why they have to wait.
+    bool (*explains)(const Asset&) = [](const Asset&) { return false; };
+
+    struct Tally {
+        qsizetype allowed = 0;
+        bool isOfUse = false;
+    };
+
+    void Add(const Asset& asset, Tally& tally) const {
+        const bool isAllowed = allows(asset);
+        tally.allowed += isAllowed;
+        tally.isOfUse = tally.isOfUse || isAllowed || explains(asset);
+    }
 
     /// For several assets the title says how many of them it will be: "Delete 2 of 3".
-    CommandState State(qsizetype count, size_t selected) const {
-        return {count > 0, selected == 1 ? QString() : Env::rsc(countPhrase, count, selected) + suffix.toString()};
+    CommandState State(const Tally& tally, size_t selected) const {
+        return {tally.isOfUse,
+                selected == 1 ? QString() : Env::rsc(countPhrase, tally.allowed, selected) + suffix.toString()};
     }
 
     static const ForAll* Of(AssetGridCommand command) {
@@ -43,7 +57,11 @@ struct ForAll {
              [](const Asset& a) { return a.AllowMoveToQueue(); },
              Phrase::QueueSomeOfAll,
              {}},
-            {AssetGridCommand::Move, [](const Asset& a) { return a.AllowMove(); }, Phrase::MoveSomeOfAll, {}},
+            {AssetGridCommand::Move,
+             [](const Asset& a) { return a.AllowMove(); },
+             Phrase::MoveSomeOfAll,
+             {},
+             [](const Asset& a) { return a.SubmissionInDoubt(); }},
         };
         const auto* found = std::ranges::find(rules, command, &ForAll::command);
         return found == std::end(rules) ? nullptr : found;
@@ -67,10 +85,27 @@ Task<> DeleteOrMark(Selection assets) {
     co_await DeleteAssets(std::move(gone));
 }
 
+/// What can be had back afterwards.
+QString DeletionConsequence(const Selection& assets) {
+    qsizetype marked = 0, gone = 0;
+    bool isSent = false;
+    for (const auto& asset : assets) {
+        if (asset->AllowSoftDelete()) {
+            ++marked;
+        } else if (asset->AllowDelete()) {
+            ++gone;
+            isSent = isSent || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Active});
+        }
+    }
+    if (gone == 0)
+        return Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore));
+    return (marked == 0 ? Env::rsc(Phrase::DeletionIsFinal) : Env::rsc(Phrase::DeleteAssetsConsequence, marked, gone))
+           + (isSent ? ' ' + Env::rsc(Phrase::AgencyKeepsAssets) : QString());
+}
+
 void AskAndDelete(const Selection& assets) {
     const QString what = assets.size() == 1 ? Env::rsc(Phrase::ThisItem) : Env::rsc(Phrase::TheseItems, assets.size());
-    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n"
-                                                + Env::rsc(Phrase::DeleteAssetsConsequence),
+    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n" + DeletionConsequence(assets),
                                             Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;
     Forget(DeleteOrMark(assets));
@@ -119,9 +154,12 @@ Task<> DownloadAsync(std::shared_ptr<Asset> asset) {
 
 CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
     using enum AssetGridCommand;
-    if (const auto* rule = ForAll::Of(command))
-        return rule->State(std::ranges::count_if(assets, [&](const auto& a) { return rule->allows(*a); }),
-                           assets.size());
+    if (const auto* rule = ForAll::Of(command)) {
+        ForAll::Tally tally;
+        for (const auto& asset : assets)
+            rule->Add(*asset, tally);
+        return rule->State(tally, assets.size());
+    }
     switch (command) {
     case Edit:
         return {!assets.empty()};
@@ -160,9 +198,9 @@ Task<CommandState> AssetGrid::CommandAllowInTurns(AssetGridCommand command, Sele
     const auto* rule = ForAll::Of(command);
     if (!rule)
         co_return CommandAllow(command, *assets);
-    qsizetype count = 0;
-    co_await ForEachInTurns(assets, [&](const auto& asset) { count += rule->allows(*asset); });
-    co_return rule->State(count, assets->size());
+    ForAll::Tally tally;
+    co_await ForEachInTurns(assets, [&](const auto& asset) { rule->Add(*asset, tally); });
+    co_return rule->State(tally, assets->size());
 }
 
 void AssetGrid::ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list) {

@@ -8,6 +8,8 @@
 #include "settings/Admin.h"
 #include "submission/Batch.h"
 
+#include <set>
+
 namespace Velmora {
 
 using Selection = AssetGrid::Selection;
@@ -59,18 +61,26 @@ Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
     const auto pass = co_await gate.Enter();
     const auto withoutFiles = co_await FindWithoutFiles(assets);
     Selection fit;
+    std::set<Phrase> reasons;
     QSet<QUuid> seen;
     co_await ForEachInTurns(assets, [&](const auto& asset) {
         const auto before = seen.size();
         seen.insert(asset->ID());
-        if (seen.size() > before && !withoutFiles.contains(asset->ID()) && asset->AllowMoveToQueue())
+        if (seen.size() == before || withoutFiles.contains(asset->ID()))
+            return;
+        if (const Phrase reason = asset->WhyNotQueued(); reason != Phrase::Absent)
+            reasons.insert(reason);
+        else
             fit.push_back(asset);
     });
     if (!withoutFiles.isEmpty())
         Warn({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::UseReplaceFile)});
-    if (fit.empty())
-        Warn({Env::rsc(Phrase::NothingQueued), Env::rsc(Phrase::QueueNeedsNoErrors),
-              Env::rsc(Phrase::CorrectErrorsAndTryAgain)});
+    if (fit.empty() && !reasons.empty()) {
+        QStringList lines(Env::rsc(Phrase::NothingQueued));
+        for (const Phrase reason : reasons)
+            lines << Env::rsc(reason);
+        Warn(lines);
+    }
     if (const QStringList full = FindFullBatches(fit); !full.isEmpty()) {
         Warn(QStringList(Env::rsc(Phrase::NothingQueued)) + full + QStringList(Env::rsc(Phrase::MoveSomeAssetsFirst)));
         co_return;

@@ -20,6 +20,8 @@ namespace {
 
 /// Why an asset that cannot move has to stay. There is no target for a batch that is yet to be made.
 Phrase ReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
+    if (asset.SubmissionInDoubt())
+        return Phrase::MoveAwaitsSync;
     if (!asset.AllowMove())
         return asset.IsInQueue() && !asset.IsDeleted() ? Phrase::MoveNotWhileUploading : Phrase::MoveNotSubmitted;
     if (target && target == asset.Batch())
@@ -95,6 +97,7 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
         Group& group = (*groups_)[{.type = asset->Type(),
                                    .allowsMove = asset->AllowMove(),
                                    .isInQueue = asset->IsInQueue() && !asset->IsDeleted(),
+                                   .isInDoubt = asset->SubmissionInDoubt(),
                                    .isPortfolio = asset->IsPortfolio(),
                                    .isInPortfolioBatch = batch && batch->IsPortfolio(),
                                    .isEPSIllustration = asset->IsEPSIllustration()}];

@@ -61,6 +61,7 @@ private:
         AssetType type;
         bool allowsMove;
         bool isInQueue;
+        bool isInDoubt;
         bool isPortfolio;
         bool isInPortfolioBatch;
         bool isEPSIllustration;

@@ -6,6 +6,7 @@
 #include "grids/BatchGrid.h"
 #include "grids/HistoryGrid.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
@@ -68,6 +69,30 @@ TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasAndSparesWhatIsBeingUpload
     EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {onPortal, uploading}).Title, "Restore 1 of 2");
     AssetGrid::CommandExec(Undelete, {onPortal, uploading});
     EXPECT_FALSE(onPortal->IsDeleted());
+}
+
+TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {
+    const auto local = AddAsset();
+    const auto onPortal = AddAsset({}, "7", AssetStatus::Revise);
+    const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
+    const auto onSale = AddAsset({}, "9", AssetStatus::Active);
+
+    const struct {
+        AssetGrid::Selection assets;
+        const char* consequence;
+    } cases[] = {
+        {{onPortal}, "You can undo this later with “Restore”."},
+        {{local}, "This cannot be undone."},
+        {{submitted, onSale}, "This cannot be undone. Submitted and published assets stay with the agency."},
+        {{local, onPortal}, "Can be restored later: 1. Deleted for good: 1."},
+        {{onPortal, onSale, local},
+         "Can be restored later: 1. Deleted for good: 2. Submitted and published assets stay with the agency."},
+    };
+
+    for (const auto& [assets, consequence] : cases) {
+        AssetGrid::CommandExec(Delete, assets);
+        EXPECT_EQ(Platform().questions.last().section("\n\n", 1), consequence);
+    }
 }
 
 TEST_F(GridCommandsTest, GoesToTheBatchThatTheMenuNames) {
@@ -204,6 +229,17 @@ TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
     EXPECT_EQ(uploaded->Status(), AssetStatus::QueuedSubmit);
     EXPECT_EQ(fileGone->Status(), AssetStatus::Ready);
     EXPECT_EQ(Platform().alerts.size(), 1);
+
+    // Each asset that stays is told its own reason.
+    Platform().alerts.clear();
+    const QString missing = Env::rsc(Phrase::NotQueuedFilesMissing), nothing = Env::rsc(Phrase::NothingQueued);
+    queue({fileGone});
+    EXPECT_EQ(Platform().alerts, QStringList(missing + '\n' + Env::rsc(Phrase::UseReplaceFile)));
+    queue({addFit({}, "8", AssetStatus::Revise)});
+    EXPECT_EQ(Platform().alerts.last(), nothing + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
+    queue({AddAsset(batch, "9")});
+    EXPECT_EQ(Platform().alerts.last(), nothing + '\n' + Env::rsc(Phrase::CorrectErrorsAndTryAgain));
+    Platform().alerts = {missing};
 
     // What the portal has already needs no place.
     uploaded->RemoveFromUploadQueue();
