@@ -31,6 +31,14 @@ void ReportMissing(const QString& language, Phrase phrase) {
     VL::ReportAppEvent(AppEvent::PhraseMissing, nullptr, QStringLiteral("%1: %2").arg(language).arg(int(phrase)));
 }
 
+QStringList LinesOf(const QString& path) {
+    static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
+    auto lines = Util::FileReadAllText(path).split(lineEnd);
+    if (lines.last().isEmpty())
+        lines.removeLast();
+    return lines;
+}
+
 } // namespace
 
 Phrases::Phrases() {
@@ -67,20 +75,23 @@ QString Phrases::operator[](Phrase phrase) const {
 }
 
 QStringList Phrases::LoadStrings(const QString& language) {
-    static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
+    QStringList texts;
     try {
-        // A downloaded file is newer than the one that came with the program.
+        texts = LinesOf(Env::Resource("text" + language + ".txt"));
         const auto& find = Env::Current().DownloadedPhrases;
         const QString downloaded = find ? find(language) : QString();
-        const QString path = QFile::exists(downloaded) ? downloaded : Env::Resource("text" + language + ".txt");
-        auto lines = Util::FileReadAllText(path).split(lineEnd);
-        if (lines.last().isEmpty())
-            lines.removeLast();
-        return lines;
+        if (!QFile::exists(downloaded))
+            return texts;
+        // It is newer, unless the program was upgraded since and says more than before.
+        const QStringList newer = LinesOf(downloaded);
+        texts.resize(std::max(texts.size(), newer.size()));
+        for (qsizetype i = 0; i < newer.size(); ++i)
+            if (!newer[i].isEmpty())
+                texts[i] = newer[i];
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::PhrasesNotLoaded, std::current_exception());
-        return {};
     }
+    return texts;
 }
 
 } // namespace Velmora

@@ -62,15 +62,18 @@ TEST_F(PhrasesTest, SetTheColonAsTheLanguageDoes) {
     EXPECT_EQ(Literals::LabelEnd, QStringView(u":"));
 }
 
-TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOne) {
-    Write("en", "old\n");
+TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOneButMayLackWhatAnUpgradeBrought) {
+    Write("en", "old\nfilled\nadded\n");
     QDir().mkpath(Env::DataPathRuntime());
     QFile file(Env::DataPathRuntime() + "/texten-2.txt");
     ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write("new\n");
+    file.write("new\n\n");
     file.close();
     Singleton<RuntimeItems>::Instance().ScanFolder();
-    EXPECT_EQ(Phrases()[Phrase(0)], "new");
+    const Phrases phrases;
+    EXPECT_EQ(phrases[Phrase(0)], "new");
+    EXPECT_EQ(phrases[Phrase(1)], "filled");
+    EXPECT_EQ(phrases[Phrase(2)], "added");
 }
 
 TEST_F(PhrasesTest, TheProgramsOwnTextsAreFilledIn) {
