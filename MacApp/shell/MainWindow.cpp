@@ -79,6 +79,11 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
         return true;
     }
     case QEvent::DragLeave:
+    // Until the end of a drag the mouse belongs to the program that the files come from. If that has ended itself,
+    // nobody tells.
+    case QEvent::Enter:
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress:
         HideDropZone();
         break;
     default:

@@ -13,6 +13,7 @@
 #include "interface/ui_MainWindow.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
+#include "operations/Macro_AfterLogin.h"
 #include "operations/Macros.h"
 #include "previews/PreviewMode.h"
 #include "previews/WebViews.h"
@@ -205,6 +206,13 @@ void MainWindowController::AttachToolbar() {
     LocalizeSidebarButtons();
     viewModels_->import.Load();
     viewModels_->upload.Load();
+    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { FollowSite(); });
+}
+
+void MainWindowController::FollowSite() {
+    // Filters, columns and pages differ from site to site, and a newcomer's is known from the first sign-in on.
+    if (section_ && isQuarrin_ != Dbs::Admin().DomainIsQUARRIN())
+        GoToUISection(*std::exchange(section_, {}));
 }
 
 void MainWindowController::EvaluateStartupResult() {
@@ -258,6 +266,9 @@ void MainWindowController::LocalizeSearchField() {
 }
 
 void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
+    // The words that led there needn't be found in what is there.
+    if (section_ && section_ != section)
+        ui_->searchField->clear();
     int row = 0;
     Phrase groupTitleID = Phrase::Absent;
     for (const Section& each : Sections()) {
@@ -298,6 +309,7 @@ void MainWindowController::SelectTab(UISection section) {
         pane_.reset();
     }
     section_.reset();
+    isQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
     Dbs::Admin().CountUse(next.visited);

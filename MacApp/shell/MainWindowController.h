@@ -75,6 +75,7 @@ private:
     void Search();
     void FocusList();
     void ShowSaveTrouble();
+    void FollowSite();
 
     std::unique_ptr<MainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;
@@ -83,10 +84,13 @@ private:
     std::unique_ptr<ViewModels> viewModels_;
     std::unique_ptr<WebViews> webViews_;
     std::optional<UISection> section_;
+    /// What the section was made for.
+    bool isQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;
     Connection onLanguage_;
     Connection onSaveTrouble_;
     Connection onBusy_;
+    Connection onSignedIn_;
 };
 
 } // namespace Velmora

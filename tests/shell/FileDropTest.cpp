@@ -90,6 +90,10 @@ TEST_F(FileDropTest, TheWindowSaysWhereFilesGoWhileTheyAreOverIt) {
     files.Leave();
     EXPECT_FALSE(FileDrag(window(), {}).Enter()) << "something else";
     EXPECT_EQ(TextShown(), before);
+
+    EXPECT_TRUE(files.Enter());
+    QTest::mouseMove(window().windowHandle(), {500, 300});
+    EXPECT_FALSE(TextShown().contains(Env::rsc(Phrase::AddFiles))) << "the program that they came from has ended";
 }
 
 TEST_F(FileDropTest, DroppedPhotosAreThereAgainTomorrow) {

@@ -1,6 +1,7 @@
 #include "shell/MainWindowController.h"
 
 #include "appkit/MessageBar.h"
+#include "appkit/NSButton.h"
 #include "appkit/NSComboBox.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
@@ -10,7 +11,9 @@
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
 #include "editing/UndoStrip.h"
+#include "operations/Macro_AfterLogin.h"
 #include "runtime/Dbs.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -115,10 +118,11 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
     EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
     EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
 
-    controller_.GoToUISection(UISection::Sync);
+    Click("Sync");
     EXPECT_FALSE(search_.isVisible());
-    controller_.GoToUISection(UISection::Reviews);
+    Click("Reviews");
     EXPECT_TRUE(search_.isVisible());
+    EXPECT_FALSE(controller_.GetFilterData().IsEmpty());
     QTest::keyClick(&search_, Qt::Key_Escape);
     EXPECT_TRUE(controller_.GetFilterData().IsEmpty());
 }
@@ -209,6 +213,19 @@ TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
     controller_.Pane()->View()->findChild<NSVLTableView*>()->setFocus();
     controller_.GoToUISection(UISection::Assets);
     EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
+}
+
+TEST_F(MainWindowTest, TheOpenSectionFollowsTheSiteOfANewcomer) {
+    controller_.Activate();
+    const auto help = [this] { return controller_.Pane()->View()->findChild<NSButton*>("moreInformation"); };
+    const auto picture = [this] { return Find<QWidget>(*controller_.Pane()->View(), "type").grab().toImage(); };
+    const QImage before = picture();
+    EXPECT_FALSE(help());
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+    Macros::AfterLogin().SignedIn();
+    EXPECT_EQ(controller_.CurrentSection(), UISection::Batches);
+    EXPECT_TRUE(help());
+    EXPECT_NE(picture(), before) << "the fourth kind of media";
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {
