@@ -284,9 +284,19 @@ void NSVLTableView::keyPressEvent(QKeyEvent* event) {
         Guarded([&] { isDone = KeyDown(*event); });
     if (isDone)
         return;
-    const QScopedValueRollback sideways(
-        steppingSideways_, QList<int>{Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End}.contains(event->key()));
-    QTableView::keyPressEvent(event);
+    const QScopedValueRollback sideways(steppingSideways_,
+                                        event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
+    if (event->key() != Qt::Key_Home && event->key() != Qt::Key_End)
+        return QTableView::keyPressEvent(event);
+    // With Ctrl Qt would leave the selection where it is, out of sight, and the next command would mean that.
+    QKeyEvent press(event->type(), event->key(), event->modifiers() & ~Qt::ControlModifier);
+    QTableView::keyPressEvent(&press);
+}
+
+QModelIndex NSVLTableView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
+    if (action != MoveHome && action != MoveEnd)
+        return QTableView::moveCursor(action, modifiers);
+    return model()->index(action == MoveHome ? 0 : model()->rowCount() - 1, std::max(0, columnAt(0)));
 }
 
 void NSVLTableView::scrollTo(const QModelIndex& index, ScrollHint hint) {

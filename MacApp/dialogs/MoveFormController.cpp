@@ -21,7 +21,8 @@ struct MoveFormController::Adapters {
     ButtonVM cancel{*ui.cancel}, ok{*ui.ok};
     /// The list asks it, and reads its rows for the first time before there is one.
     std::optional<MoveFormVM> form;
-    BatchGridVM batches{*ui.batchGrid, ViewSectionID::MoveBatches, [this] { return BatchFilter(); }, false};
+    BatchGridVM batches{*ui.batchGrid, ViewSectionID::MoveBatches, [this] { return BatchFilter(); },
+                        [this] { ui.ok->click(); }};
 
     Adapters(Ui::MoveForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {
         form.emplace(MoveFormVM::Controls{.window = window,

@@ -6,8 +6,9 @@
 
 namespace Velmora {
 
-BatchGridVM::BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu)
-    : CommandGridVM(table, section, std::move(filter), allowItemContextMenu) {
+BatchGridVM::BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
+                         std::function<void()> choose)
+    : CommandGridVM(table, section, std::move(filter), !choose), choose_(std::move(choose)) {
     Start(Dbs::Batches());
 }
 
@@ -16,7 +17,10 @@ bool BatchGridVM::PassesFilter(const Batch& batch, const Velmora::FilterData& fi
 }
 
 void BatchGridVM::DoubleAction(const Item& batch) {
-    BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {batch});
+    if (choose_)
+        choose_();
+    else
+        BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {batch});
 }
 
 AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
@@ -40,7 +44,7 @@ void AssetGridVM::ShowProgressOf(const QUuid& assetID) {
 }
 
 bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const {
-    return (!filter.AssetPredicate || filter.AssetPredicate(asset)) && asset.PassesFilter(filter);
+    return filter.AssetPredicate ? filter.AssetPredicate(asset) : asset.PassesFilter(filter);
 }
 
 bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {

@@ -17,11 +17,15 @@ namespace Velmora {
 
 class BatchGridVM final : public CommandGridVM<Batch, BatchGrid, BatchGridCommand, BatchSort> {
 public:
-    BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true);
+    /// A dialog lets the user choose one: a double click does that then, and there are no commands.
+    BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, std::function<void()> choose = {});
 
 protected:
     bool PassesFilter(const Batch& batch, const Velmora::FilterData& filter) const override;
     void DoubleAction(const Item& batch) override;
+
+private:
+    const std::function<void()> choose_;
 };
 
 class AssetGridVM final : public CommandGridVM<Asset, AssetGrid, AssetGridCommand, AssetSort> {

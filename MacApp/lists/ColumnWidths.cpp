@@ -55,6 +55,11 @@ void ColumnWidths::Fit() {
     for (int column = 0; column < int(stored_.size()); ++column)
         untouched.push_back(model_.Column(column).DefaultWidth);
     Start(std::move(untouched));
+    // They are for the rows that the user looks at, which may be far below the first.
+    const int seen = std::max(0, table_.rowAt(0));
+    for (int column = 0; column < int(stored_.size()); ++column)
+        Grow(column, NeedOf(column, seen, std::min(seen + RowsToMeasure, model_.rowCount())));
+    Fill();
 
     auto& header = table_.Header();
     const auto isName = [&](int column) {
@@ -64,16 +69,22 @@ void ColumnWidths::Fit() {
     int least = 0;
     for (int column = 0; column < int(stored_.size()); ++column)
         least += isName(column) ? std::min(header.sectionSize(column), NarrowestText) : header.sectionSize(column);
-    // What has to be scrolled anyway is better read with its names whole.
-    if (least > table_.viewport()->width())
-        return;
+    const auto choose = [&](int column, int width) {
+        header.resizeSection(column, width);
+        Choose(column, width);
+    };
     filling_ = true;
-    for (int most = header.length(); most >= NarrowestText && header.length() > table_.viewport()->width(); --most)
+    if (least > table_.viewport()->width()) {
+        // What has to be scrolled anyway is better read with its names whole.
         for (int column = 0; column < int(stored_.size()); ++column)
-            if (isName(column) && header.sectionSize(column) > most) {
-                header.resizeSection(column, most);
-                Choose(column, most);
-            }
+            if (isName(column))
+                choose(column, needs_[column].wanted);
+    } else {
+        for (int most = header.length(); most >= NarrowestText && header.length() > table_.viewport()->width(); --most)
+            for (int column = 0; column < int(stored_.size()); ++column)
+                if (isName(column) && header.sectionSize(column) > most)
+                    choose(column, most);
+    }
     filling_ = false;
 }
 

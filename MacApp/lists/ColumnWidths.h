@@ -22,7 +22,7 @@ public:
     void Choose(int column, int width);
 
     /// Forgets the widths that the user has chosen, and makes the columns end at the list's edge. Names give way for
-    /// that, the widest first. In a list that is too narrow for its IDs, dates and figures these stay whole.
+    /// that, the widest first. In a list that is too narrow for its IDs, dates and figures all of them are shown whole.
     void Fit();
 
     const std::vector<int>& Stored() const { return stored_; }

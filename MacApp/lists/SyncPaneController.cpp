@@ -60,7 +60,7 @@ QWidget* SyncPaneController::MakeView() {
     ui_->setupUi(view);
     preview_ = new PreviewPane(ViewSectionID::SyncHistory);
     ui_->mainSplitter->insertWidget(0, preview_);
-    ui_->mainSplitter->SetLimits(300, 50);
+    ui_->mainSplitter->SetLimits(100, 50);
     ui_->mainSplitter->SetAutosaveName(QStringLiteral("Sync"), 0.62);
     return view;
 }

@@ -32,32 +32,15 @@ FilterData HistoryFilter() {
     return filter;
 }
 
-// These lists have room for few columns, so their keys copy those of the main lists.
-
-bool KeyDown(AssetGridVM& list, const QKeyEvent& event) {
-    if (event.matches(QKeySequence::Copy)) {
-        AssetGrid::CommandExec(AssetGridCommand::Copy, list.SelectedItems());
-        return true;
-    }
-    return list.KeyDown(event);
-}
-
-bool KeyDown(HistoryGridVM& list, const QKeyEvent& event) {
-    if (!event.matches(QKeySequence::Copy))
-        return false;
-    HistoryGrid::CommandExec(HistoryGridCommand::Copy, list.SelectedItems());
-    return true;
-}
-
 } // namespace
 
 struct UploadPaneController::ViewModels {
     explicit ViewModels(Ui::UploadPane& outlets) : ui(outlets) {
         newGrid.KeepInView(ColumnID::AssetStatusStr);
         queueGrid.KeepInView(ColumnID::AssetStatusStr);
-        ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(newGrid, event); };
-        ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(queueGrid, event); };
-        ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(historyGrid, event); };
+        ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return newGrid.KeyDown(event); };
+        ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return queueGrid.KeyDown(event); };
+        ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
     }
 
     ~ViewModels() {
@@ -94,7 +77,7 @@ QWidget* UploadPaneController::MakeView() {
     ui_->moveToNew->setIcon(NSImage::Named(QStringLiteral("Previous")));
     ui_->splitView->SetLimits(300, 300);
     ui_->splitView->SetAutosaveName(QStringLiteral("UploadLists"), 0.5);
-    ui_->mainSplitter->SetLimits(300, 100);
+    ui_->mainSplitter->SetLimits(140, 100);
     ui_->mainSplitter->SetAutosaveName(QStringLiteral("Upload"), 0.6);
     return view;
 }

@@ -26,9 +26,9 @@ CommandState HistoryGrid::CommandAllow(HistoryGridCommand command, const Selecti
     return command == HistoryGridCommand::Copy ? ListCommands::AllowCopy(items.size()) : CommandState();
 }
 
-void HistoryGrid::CommandExec(HistoryGridCommand command, const Selection& items) {
+void HistoryGrid::CommandExec(HistoryGridCommand command, const Selection& items, ViewSectionID list) {
     if (command == HistoryGridCommand::Copy)
-        ListCommands::Copy(UIEvent::CopyHistory, ViewSectionID::History, Select(items));
+        ListCommands::Copy(UIEvent::CopyHistory, list, Select(items));
 }
 
 } // namespace Velmora

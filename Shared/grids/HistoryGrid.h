@@ -20,8 +20,9 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(HistoryGridCommand command, const Selection& items);
-    /// Whichever pane lists the jobs, they are copied with the columns of the history's own list.
-    static void CommandExec(HistoryGridCommand command, const Selection& items);
+    /// Several panes list jobs, each with columns of its own to copy.
+    static void CommandExec(HistoryGridCommand command, const Selection& items,
+                            ViewSectionID list = ViewSectionID::History);
 };
 
 } // namespace Velmora

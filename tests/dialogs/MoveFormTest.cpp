@@ -3,6 +3,7 @@
 #include "appkit/NSVLTableView.h"
 #include "dialogs/BatchFormController.h"
 #include "dialogs/MoveFormController.h"
+#include "grids/AssetGrid.h"
 #include "undo/UndoEntry.h"
 
 #include <QLineEdit>
@@ -99,6 +100,25 @@ TEST_F(MoveFormTest, OnlyBatchesThatTakeAnAssetAreListed) {
     EXPECT_TRUE(RunUntil([&] { return assets[0]->Batch() == boats; }));
     EXPECT_FALSE(Dbs::Admin().ActiveBatch());
     EXPECT_FALSE(Dbs::Options().Is(MiscFlag::MakeNewBatchActive));
+}
+
+TEST_F(MoveFormTest, ADoubleClickOnABatchMovesThere) {
+    const auto asset = AddAsset(harbour_);
+    const auto boats = AddBatch("Boats");
+    OpenOnTab(1, {asset});
+    QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, List().visualRect(List().model()->index(0, 0)).center());
+    EXPECT_FALSE(Window().isVisible());
+    EXPECT_TRUE(RunUntil([&] { return asset->Batch() == boats; }));
+    EXPECT_TRUE(Platform().shown.empty()) << "it is no list to go on from";
+}
+
+TEST_F(MoveFormTest, WhatMayBeSubmittedWaitsForASync) {
+    const auto asset = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
+    asset->SetCoreSubmissionInDoubt(true);
+    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Move, {asset}).IsAllowed) << "only the dialog says why not";
+    OpenOnTab(0, {asset});
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveAwaitsSync));
+    EXPECT_FALSE(Button("ok").isEnabled());
 }
 
 TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {

@@ -10,6 +10,7 @@
 #include "submission/Reviews.h"
 
 #include <QApplication>
+#include <QScrollBar>
 
 namespace Velmora {
 
@@ -201,6 +202,51 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, PlaceOf(list, "Sea"));
     EXPECT_EQ(Platform().shown.back().first, UISection::Assets);
     EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList({"Wave"}));
+}
+
+TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
+    const auto sea = AddBatch("Sea");
+    sea->Change([](BatchFields& f) { f.Note = "For the calendar"; });
+    AddAsset("Wave", sea);
+    auto& list = Open(UISection::Batches);
+    QTest::keyClicks(&Find<NSSearchField>(window_.Window(), "searchField"), "calendar");
+    clock_.Advance(1000);
+    RunDue();
+    ClickRow(list, "Sea");
+    QTest::keyClick(&list, Qt::Key_Return);
+    ASSERT_EQ(Platform().shown.back().first, UISection::Assets);
+    EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList("Wave"));
+}
+
+TEST_F(CatalogueListsTest, HomeAndEndGoToTheFirstAndTheLastRow) {
+    const auto trees = AddBatch("Trees");
+    for (int i = 0; i < 60; ++i)
+        AddAsset(QStringLiteral("Tree %1").arg(i), trees);
+    window_.Window().resize(1024, 640);
+    auto& list = Open(UISection::Assets);
+    list.SelectRow(30);
+
+    const struct {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        NSVLTableView::Run selected;
+    } steps[] = {
+        {Qt::Key_End, {}, {59, 60}},
+        {Qt::Key_Home, {}, {0, 1}},
+        {Qt::Key_End, Qt::ControlModifier, {59, 60}},
+        {Qt::Key_Up, {}, {58, 59}},
+        {Qt::Key_Home, Qt::ShiftModifier, {0, 59}},
+        {Qt::Key_End, Qt::ShiftModifier | Qt::ControlModifier, {58, 60}},
+        {Qt::Key_Home, Qt::ControlModifier, {0, 1}},
+    };
+
+    for (const auto& [key, modifiers, selected] : steps) {
+        SCOPED_TRACE(QKeySequence(key | modifiers).toString().toStdString());
+        QTest::keyClick(&list, key, modifiers);
+        EXPECT_EQ(list.SelectedRuns(), std::vector{selected});
+        EXPECT_TRUE(list.viewport()->rect().intersects(list.visualRect(list.currentIndex()))) << "it can be seen";
+        EXPECT_EQ(list.horizontalScrollBar()->value(), 0);
+    }
 }
 
 TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {

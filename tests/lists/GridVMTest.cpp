@@ -538,6 +538,15 @@ TEST_F(GridVMTest, ABorderStaysUnderTheMouseAndColumnsFitTheList) {
     table.resize(figure + 40, 400);
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_GT(header.sectionSize(0), fitted) << "it has to be scrolled anyway";
+
+    for (int i = 0; i < 60; ++i)
+        notes.Add("elm");
+    const QString last = "zelkovas at the end";
+    notes.Add(last);
+    grid.UpdateContent();
+    table.scrollToBottom();
+    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    EXPECT_GT(header.sectionSize(0), table.fontMetrics().horizontalAdvance(last)) << "these rows are looked at";
 }
 
 } // namespace

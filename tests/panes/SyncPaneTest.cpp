@@ -66,12 +66,12 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
     EXPECT_EQ(Texts(list, "Result"), QStringList{"Canceled"});
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 
-    Dbs::Options().ChangeView(ViewSectionID::History, [](ViewSection& section) {
+    Dbs::Options().ChangeView(ViewSectionID::SyncHistory, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::HistoryResult)};
     });
     list.SelectRow(0);
     list.copy();
-    EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns of the history's own list";
+    EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns that this list is set to";
 }
 
 TEST_F(SyncPaneTest, TheLineTellsHowTheSyncEndedEvenWhenPicturesComeLater) {

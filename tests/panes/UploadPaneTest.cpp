@@ -71,6 +71,26 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
     ClickRow(List("newGrid"), "Quay");
     QTest::keyClick(&List("newGrid"), Qt::Key_U, Qt::ControlModifier);
     EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+
+    Dbs::Options().ChangeView(ViewSectionID::UploadQueue, [](ViewSection& section) {
+        section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::AssetTitle)};
+    });
+    ClickRow(List("queueGrid"), "Quay");
+    List("queueGrid").copy();
+    EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"") << "with the columns that this list is set to";
+}
+
+TEST_F(UploadPaneTest, WhatTheListOfAssetsHidesIsUploadedAndSoItIsShown) {
+    QueueAll();
+    ASSERT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    photos_[0]->RemoveFromUploadQueue();
+    for (const FlagBank bank : {FlagBank::AssetListStatus, FlagBank::AssetListType})
+        Dbs::Options().SetFlag(bank, false, -1);
+    window_.GoToUISection(UISection::Assets);
+    ASSERT_EQ(Count(List("grid")), 0);
+    window_.GoToUISection(UISection::Upload);
+    EXPECT_TRUE(Shows("queueGridLabel", "2 assets in the queue"));
+    EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
 }
 
 TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
