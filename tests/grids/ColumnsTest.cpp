@@ -6,6 +6,7 @@
 #include "agency/Statements.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Term.h"
+#include "grids/Icons.h"
 #include "grids/Sorts.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
@@ -171,6 +172,8 @@ TEST_F(ColumnsTest, IconsStandForStates) {
     asset.SetPublishedLUMBRE(true);
     asset.SetPublishedQUARRIN(true);
     EXPECT_EQ(ValueOf(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"LBR_QRN"}));
+    EXPECT_TRUE(Icons::ForErrorCount(0).isEmpty());
+    EXPECT_EQ(Icons::ForErrorCount(14), u"Errors10");
 }
 
 TEST_F(ColumnsTest, ListsSortByTheValueBehindTheText) {
