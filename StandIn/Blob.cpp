@@ -60,7 +60,8 @@ void Blob::PutMadeVocabulary() {
 
 void Blob::PutUpdate(const QString& version, const QByteArray& program) {
     const QString name = "velmora-linux-" + version;
-    PutSigned("updates/" + name + ".zip", MakeZip({{name.toUtf8() + ".run", program, 0100755}}));
+    // Whoever packs it elsewhere keeps no Unix modes.
+    PutSigned("updates/" + name + ".zip", MakeZip({{name.toUtf8() + ".run", program}}));
 }
 
 void Blob::PutSigned(const QString& path, const QByteArray& archive) {

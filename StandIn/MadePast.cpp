@@ -276,7 +276,8 @@ private:
         Accounting::Books& books = accounting->BooksOf(site);
         const QDate thisMonth(begun_.date().year(), begun_.date().month(), 1);
         for (QDate month = thisMonth.addYears(-3); month < thisMonth; month = month.addMonths(1)) {
-            const QByteArray text = books.statements[month] = MakeRoyalties(account, portfolio, month);
+            const QByteArray text = books.statements[month] =
+                MakeRoyalties(accounting.service, account, portfolio, month);
             if (month.year() == thisMonth.year())
                 books.downloads[0] += int(text.count('\n')) - 1;
             QSaveFile file(folder + "/royalties-" + month.toString("yyyy-MM") + ".txt");

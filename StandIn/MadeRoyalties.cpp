@@ -94,7 +94,8 @@ MadeStatement::Cells Totals(qint64 us, qint64 elsewhere) {
 
 } // namespace
 
-QByteArray MakeRoyalties(const PortalAccount& account, const std::vector<Published>& portfolio, QDate month) {
+QByteArray MakeRoyalties(const Accounting& accounting, const PortalAccount& account,
+                         const std::vector<Published>& portfolio, QDate month) {
     std::vector<const Published*> onSale;
     for (const Published& work : portfolio)
         if (work.submitted.date() < month)
@@ -136,11 +137,14 @@ QByteArray MakeRoyalties(const PortalAccount& account, const std::vector<Publish
     }
     MadeStatement::Cells contract = Totals(us, elsewhere);
     contract.insert({{"ContactID", "C-" + account.id},
-                     {"ContractID", Accounting::ContractID(account.site)},
+                     {"ContractID", accounting.ContractID(account.site)},
                      {"ContractName", account.Name()},
                      {"RoyaltyMonth", month.toString("MMM-yy")},
                      {"RoyaltyPayDate", month.addMonths(1).addDays(24).toString(Qt::ISODate) + "T00:00:00"}});
     MadeStatement statement;
+    if (accounting.habits.withoutTypes)
+        for (const char* column : {"AssetType", "Exclusive"})
+            statement.RemoveColumn(column);
     for (MadeStatement::Cells& sale : sales) {
         sale.insert(contract.begin(), contract.end());
         statement.Add(sale);

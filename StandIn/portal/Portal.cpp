@@ -177,8 +177,14 @@ void Portal::Enter(const PortalBatch& batch, PortalContribution& contribution, c
     if (contribution.id.isEmpty())
         contribution.id = NextID();
     fill(contribution.masterID, "14" + contribution.id);
-    if (batch.site == AgencySite::Lumbre)
+    if (batch.site == AgencySite::Lumbre) {
+        const bool isVideo = batch.Type().contains("video");
+        if (isVideo && habits.sharedLumbreIDs)
+            fill(contribution.lumbreID, std::exchange(freeLumbreID_, {}));
         fill(contribution.lumbreID, '9' + contribution.id);
+        if (!isVideo)
+            freeLumbreID_ = contribution.lumbreID;
+    }
     fill(contribution.createdAt, at);
     fill(contribution.updatedAt, contribution.createdAt);
     if (contribution.state > PortalContribution::State::Invalid)

@@ -59,6 +59,10 @@ public:
         int utcOffset = 0;
         /// Seconds after which a submission is reviewed by itself. None: when it is told to.
         std::optional<int> reviewAfter = {};
+        /// The page behind the form sign-in has 300,000 bytes.
+        bool longPages = false;
+        /// The second brand numbers videos by themselves: each gets the number of the photo that came before it.
+        bool sharedLumbreIDs = false;
     } habits;
 
     /// The body of the answer that lists the creative briefs.
@@ -166,6 +170,8 @@ private:
     QHash<QString, QString> idsByMasterID_;
     /// The contributions whose files are not yet read.
     QStringList unread_;
+    /// The latest number of a photo at the second brand that no video has yet.
+    QString freeLumbreID_;
     /// All have eight digits, so that they sort as texts too.
     int lastID_ = 10'000'000;
     std::unique_ptr<PortalWebSite> webSite_;

@@ -135,9 +135,12 @@ AgencyAnswer PortalWebSite::Associations(AgencySite site, const QString& release
 
 AgencyAnswer PortalWebSite::Page(const QString& path) {
     const auto ids = MatchPath(u"batches/%1", path);
-    if (!ids || !portal_.Batches().contains(ids->first()))
+    if (!ids || !portal_.Batches().contains(ids->first())) {
+        const QString news = portal_.habits.longPages ? QStringLiteral("<p>News.</p>\n").repeated(24'000) : QString();
         return AgencyPage("Your work at the agency", QStringLiteral("<p>The agency shows its page “%1” here.</p>")
-                                                         .arg(path.isEmpty() ? "home" : path.toHtmlEscaped()));
+                                                             .arg(path.isEmpty() ? "home" : path.toHtmlEscaped())
+                                                         + news);
+    }
     const PortalBatch& batch = portal_.Batch(ids->first());
     QString sheet;
     for (const PortalContribution& contribution : batch.contributions)

@@ -15,8 +15,18 @@ class Accounting : public AgencyService {
 public:
     static constexpr char Password[] = "ledger";
 
+    /// How it writes its statements.
+    struct Habits {
+        /// Contract IDs have six digits: 004711.
+        bool paddedContractIDs = false;
+        /// The columns of the assets' types and of exclusivity are missing.
+        bool withoutTypes = false;
+    } habits;
+
     /// Each contributor has one.
-    static QString ContractID(AgencySite site) { return site == AgencySite::Lumbre ? "4711" : "4712"; }
+    QString ContractID(AgencySite site) const {
+        return (habits.paddedContractIDs ? "00" : QString()) + (site == AgencySite::Lumbre ? "4711" : "4712");
+    }
 
     /// What it knows of a contributor.
     struct Books {

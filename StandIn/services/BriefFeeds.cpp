@@ -45,8 +45,12 @@ FeedBrief& BriefFeeds::Add(FeedBrief brief) {
 
 QJsonObject BriefFeeds::ById() const {
     QJsonObject all;
-    for (const FeedBrief& brief : briefs)
-        all[brief.id] = ToJson(brief);
+    for (const FeedBrief& brief : briefs) {
+        QJsonObject json = ToJson(brief);
+        if (habits.namedByKey)
+            json.remove("id");
+        all[brief.id] = json;
+    }
     return {{"briefsById", all}};
 }
 

@@ -28,6 +28,11 @@ class AgencyServer;
 /// Both feeds of creative briefs. The portal and the contributors' app list the same ones.
 class BriefFeeds : public AgencyService {
 public:
+    struct Habits {
+        /// In the list by ID each brief is named only by its key.
+        bool namedByKey = false;
+    } habits;
+
     std::vector<FeedBrief> briefs;
 
     explicit BriefFeeds(AgencyServer& server) : server_(server) {}

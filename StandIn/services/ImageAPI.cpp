@@ -67,6 +67,10 @@ QJsonObject Select(const AgencyRequest& request, const QJsonObject& whole) {
     return chosen;
 }
 
+QString OtherKind(const QString& kind) {
+    return kind == ImageKind ? VideoKind : ImageKind;
+}
+
 bool Mentions(const Published& work, const QString& phrase) {
     QString text = work.title + ' ' + work.caption;
     for (const auto& keyword : work.keywords)
@@ -102,15 +106,25 @@ AgencyAnswer ImageAPI::Answer(const AgencyRequest& request) {
     throw Refusal(404, "There is no such address.");
 }
 
+QJsonObject ImageAPI::Hit(const Call& call, const Published& work) {
+    QJsonObject hit = ImageAnswers::Hit(server_.The<Library>().service, work, call.brand);
+    if (habits.datesWithOffset && !hit["date_created"].isNull())
+        hit["date_created"] = hit["date_created"].toString().replace('Z', "+02:00");
+    return Select(call.request, hit);
+}
+
 QJsonObject ImageAPI::ByIDs(const Call& call, const QString& kind) {
     const auto library = server_.The<Library>();
     QJsonArray found, missing;
     for (const QString& id : IDsOf(call.request))
         if (const auto work = library->Find(call.brand, id); work && work->isVideo == (kind == VideoKind))
-            found << Select(call.request, ImageAnswers::Hit(library.service, *work, call.brand));
+            found << Hit(call, *work);
         else
             missing << id;
-    return {{kind, found}, {kind + "_not_found", missing}};
+    QJsonObject answer{{kind, found}, {kind + "_not_found", missing}};
+    if (habits.bothKinds)
+        answer[OtherKind(kind)] = answer[OtherKind(kind) + "_not_found"] = QJsonArray();
+    return answer;
 }
 
 QJsonObject ImageAPI::ByArtist(const Call& call, const QString& kind) {
@@ -168,12 +182,15 @@ QJsonObject ImageAPI::Boards(const Call& call, const QString& id) {
     for (const LibraryBoard& board : library->boards)
         if (board.brand == call.brand && board.user == user) {
             if (board.id == id)
-                return ImageAnswers::Board(library.service, board, true);
+                return ImageAnswers::Board(library.service, board, true, habits.countsWithdrawn);
             boards << &board;
         }
     if (!id.isEmpty())
         throw Refusal(404, "There is no such board.");
-    std::ranges::stable_sort(boards, std::greater(), &LibraryBoard::updated);
+    if (habits.boardsByName)
+        std::ranges::stable_sort(boards, {}, &LibraryBoard::name);
+    else
+        std::ranges::stable_sort(boards, std::greater(), &LibraryBoard::updated);
     QJsonArray listed;
     for (const LibraryBoard* board : PageOf(call.request, boards))
         listed << Select(call.request, ImageAnswers::Board(library.service, *board, false));
@@ -184,8 +201,11 @@ QJsonObject ImageAPI::Results(const Call& call, const QString& kind, const QStri
     const auto library = server_.The<Library>();
     QJsonArray hits;
     for (const QString& id : PageOf(call.request, masterIDs))
-        hits << Select(call.request, ImageAnswers::Hit(library.service, *library->Find(call.brand, id), call.brand));
-    return {{"result_count", masterIDs.size()}, {kind, hits}};
+        hits << Hit(call, *library->Find(call.brand, id));
+    QJsonObject answer{{"result_count", masterIDs.size()}, {kind, hits}};
+    if (habits.bothKinds)
+        answer[OtherKind(kind)] = QJsonArray();
+    return answer;
 }
 
 } // namespace Velmora

@@ -10,6 +10,18 @@ namespace Velmora {
 /// The agency's public image API: the Library as either brand shows it.
 class ImageAPI : public AgencyService {
 public:
+    /// Where its answers are odder than usual.
+    struct Habits {
+        /// Whoever asks for images gets an empty list of videos too, and the other way round.
+        bool bothKinds = false;
+        /// The day of a picture begins at midnight of a zone east of Greenwich.
+        bool datesWithOffset = false;
+        /// Boards come by name, not with the latest change first.
+        bool boardsByName = false;
+        /// A board counts what is no longer on sale, but doesn't list it.
+        bool countsWithdrawn = false;
+    } habits;
+
     explicit ImageAPI(AgencyServer& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
@@ -21,6 +33,8 @@ private:
         AgencySite brand;
     };
 
+    /// What an answer tells of one work, as far as it was asked for.
+    QJsonObject Hit(const Call& call, const Published& work);
     QJsonObject ByIDs(const Call& call, const QString& kind);
     QJsonObject ByArtist(const Call& call, const QString& kind);
     QJsonObject Search(const Call& call, const QString& segment);

@@ -97,7 +97,7 @@ QJsonObject Hit(Library& library, const Published& work, AgencySite brand) {
     return hit;
 }
 
-QJsonObject Board(Library& library, const LibraryBoard& board, bool withAssets) {
+QJsonObject Board(Library& library, const LibraryBoard& board, bool withAssets, bool onlyOnSale) {
     QJsonObject answer{
         {"id", board.id},
         {"name", board.name},
@@ -112,7 +112,8 @@ QJsonObject Board(Library& library, const LibraryBoard& board, bool withAssets) 
     if (withAssets) {
         QJsonArray assets;
         for (const QString& id : board.masterIDs)
-            assets << BoardAsset(library, board, id);
+            if (!onlyOnSale || library.Find(board.brand, id))
+                assets << BoardAsset(library, board, id);
         answer["assets"] = assets;
     }
     return answer;

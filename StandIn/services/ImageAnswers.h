@@ -7,6 +7,7 @@ namespace Velmora::ImageAnswers {
 
 QJsonObject Hit(Library& library, const Published& work, AgencySite brand);
 
-QJsonObject Board(Library& library, const LibraryBoard& board, bool withAssets);
+/// With all its assets, or only with those that are still on sale. It counts them all.
+QJsonObject Board(Library& library, const LibraryBoard& board, bool withAssets, bool onlyOnSale = false);
 
 } // namespace Velmora::ImageAnswers
