@@ -125,7 +125,7 @@ public:
     void operator()(std::vector<qint32>& values) { ReadItems(values, from_.ReadInt32()); }
 
     void operator()(QStringList& texts) {
-        for (qint32 count = from_.ReadCount(4); count > 0; --count)
+        for (qint32 count = from_.ReadCount(1); count > 0; --count)
             texts << from_.ReadSharedString();
     }
 

@@ -137,7 +137,7 @@ public:
         else if constexpr (std::is_same_v<T, std::vector<qint32>>)
             return {New<qint32>(), New<qint32>()};
         else if constexpr (std::is_same_v<T, QStringList>)
-            return {New<QString>(), New<QString>()};
+            return {New<QString>(), "A", ""};
         else if constexpr (requires { typename T::value_type; })
             return New<typename T::value_type>();
         else
