@@ -171,8 +171,13 @@ Task<> Sales::AggregateTermSales() {
 }
 
 Task<> Sales::RecalcStatements() {
+    // One that arrives meanwhile has its totals already.
+    const auto statements = Dbs::Statements().AsList();
     const auto totals = co_await AddUpStatements(Values());
-    for (const auto& statement : Dbs::Statements().AsList()) {
+    for (const auto& each : statements) {
+        const auto statement = Dbs::Statements()[each->ID()];
+        if (!statement)
+            continue;
         const auto copy = std::make_shared<Statement>(*statement);
         copy->Change([&](StatementFields& f) {
             const StatementTotals total = totals.value(f.ID);

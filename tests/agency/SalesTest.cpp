@@ -308,6 +308,12 @@ TEST_F(SalesTest, StatementsAreBroughtInLineWithTheirSales) {
     EXPECT_EQ(statement->AmountStr(&StatementFields::Actual_GrossRoyalty), "3.75000");
     EXPECT_EQ(statement->Data().Actual_LicenseFee, Decimal(4));
     EXPECT_TRUE(empty->Data().Actual_GrossRoyalty.IsZero());
+
+    auto running = Dbs::Sales().RecalcStatements();
+    const auto late = AddStatement();
+    late->Change([](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7); });
+    Await(std::move(running));
+    EXPECT_EQ(Dbs::Statements()[late->ID()]->Data().Actual_GrossRoyalty, Decimal(7)) << "it came meanwhile";
 }
 
 TEST_F(SalesTest, TheListFiltersByKindAndWords) {
