@@ -59,7 +59,17 @@ constexpr Decimal Fields::* FileAmounts[] = {
     &Fields::Totals_EstimatedTaxOnAmountInCurrency,
 };
 
+QStringView WithoutZeros(QStringView id) {
+    while (id.startsWith(u'0'))
+        id = id.sliced(1);
+    return id;
+}
+
 } // namespace
+
+bool StatementFields::IsOf(QStringView contractID, const DateTime& period, StatementType type) const {
+    return Period == period && Type == type && WithoutZeros(ContractID) == WithoutZeros(contractID);
+}
 
 void StatementFields::PersistData(BinaryWriter& to) const {
     to.WriteGuid(ID);
@@ -156,10 +166,8 @@ QString Statement::StatusAsStr(StatementStatus status) {
 // The collection
 
 Statements::Item Statements::GetForPeriod(const QString& contractID, const DateTime& period, StatementType type) const {
-    const auto found = std::find_if(begin(), end(), [&](const Item& statement) {
-        const StatementFields& f = statement->Data();
-        return f.Period == period && f.Type == type && f.ContractID == contractID;
-    });
+    const auto found = std::find_if(
+        begin(), end(), [&](const Item& statement) { return statement->Data().IsOf(contractID, period, type); });
     return found == end() ? Item() : *found;
 }
 

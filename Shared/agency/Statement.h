@@ -65,6 +65,9 @@ struct StatementFields : PersistableObject {
     /// What the statement's sales add up to.
     Decimal Actual_GrossRoyalty = {}, Actual_LicenseFee = {};
 
+    /// A spreadsheet takes the zeros off the beginning of a contract's ID, so they don't count.
+    bool IsOf(QStringView contractID, const DateTime& period, StatementType type) const;
+
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const StatementFields&) const = default;

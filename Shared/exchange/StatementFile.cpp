@@ -10,6 +10,8 @@
 #include "runtime/VL.h"
 #include "store/RootFiles.h"
 
+#include <QStringBuilder>
+
 namespace Velmora {
 
 namespace {
@@ -31,12 +33,9 @@ public:
 
     void Read(QStringView line, std::vector<StatementFile::Contract>& contracts) {
         const TSV_Sale from(header_, line);
-        const QStringView contractID = from.GetValue(QStringLiteral("ContractID"));
-        const size_t place = Once(contracts_, contractID, [&] {
-            from.FillStatement(contracts.emplace_back().statement);
-            return contracts.size() - 1;
-        });
-        auto& contract = contracts[place];
+        const std::pair named(from.GetValue(QStringLiteral("ContractID")),
+                              from.GetValue(QStringLiteral("RoyaltyMonth")));
+        auto& contract = contracts[Once(places_, named, [&] { return PlaceOf(from, contracts); })];
         const auto sale = std::make_shared<SaleFields>(ReadSale(from, line));
         sale->StatementID = contract.statement.ID;
         contract.sales.push_back(sale);
@@ -47,10 +46,23 @@ private:
     template <typename Value>
     using ByText = QHash<QStringView, Value>;
 
-    template <typename Value>
-    static const Value& Once(ByText<Value>& known, QStringView text, auto make) {
-        const auto found = known.constFind(text);
-        return found == known.cend() ? *known.insert(text, make()) : *found;
+    template <typename Key, typename Value>
+    static const Value& Once(QHash<Key, Value>& known, const Key& key, auto make) {
+        const auto found = known.constFind(key);
+        return found == known.cend() ? *known.insert(key, make()) : *found;
+    }
+
+    /// The same contract and month may be written in two ways.
+    static size_t PlaceOf(const TSV_Sale& from, std::vector<StatementFile::Contract>& contracts) {
+        StatementFields statement;
+        from.FillStatement(statement);
+        const auto same = std::ranges::find_if(contracts, [&](const auto& contract) {
+            return contract.statement.IsOf(statement.ContractID, statement.Period, statement.Type);
+        });
+        const size_t place = size_t(same - contracts.begin());
+        if (place == contracts.size())
+            contracts.emplace_back().statement = std::move(statement);
+        return place;
     }
 
     SaleFields ReadSale(const TSV_Sale& from, QStringView line) {
@@ -58,9 +70,8 @@ private:
         sale.SalesDate = from.SalesDate();
         sale.GrossRoyalty = Money(from.GetDecimalValue(QStringLiteral("GrossRoyalty")));
         sale.LicenseFee = Money(from.GetDecimalValue(QStringLiteral("LicenseFee")));
-        const QString rate = QStringLiteral("RoyaltyRate");
-        sale.RoyaltyRate =
-            Once(rates_, from.GetValue(rate), [&] { return Sale::StoredRoyaltyRate(from.GetDecimalValue(rate)); });
+        sale.RoyaltyRate = Once(rates_, from.GetValue(QStringLiteral("RoyaltyRate")),
+                                [&] { return Sale::StoredRoyaltyRate(from.RoyaltyRate()); });
         sale.InvoiceNumber = from.GetValue(QStringLiteral("InvoiceNumber")).toString();
         sale.Exclusive = from.Exclusive();
 
@@ -110,8 +121,8 @@ private:
 
     const TSV_SaleHeader& header_;
     const QStringView headerLine_;
-    /// Where each contract stands, by its ID.
-    ByText<size_t> contracts_;
+    /// Where each contract's month stands, by the two texts that name it.
+    QHash<std::pair<QStringView, QStringView>, size_t> places_;
     ByText<Sparse<QString>> texts_;
     ByText<quint16> rates_;
     ByText<std::optional<SaleCollection>> collections_;
@@ -123,15 +134,19 @@ private:
     int reports_ = 0;
 };
 
+[[noreturn]] void ThrowUnreadable(int line, const Exception& why) {
+    throw Exception(QString(Env::rsc(Phrase::LineUnreadable, line) % ' ' % why.Message()).trimmed());
+}
+
 TSV_SaleHeader ReadHeader(const QString& path, QStringView line) {
     try {
         if (line.isEmpty())
-            throw Exception(Env::rsc(Phrase::LineUnreadable, 1));
+            throw Exception(QString());
         return TSV_SaleHeader(line);
-    } catch (const Exception&) {
+    } catch (const Exception& e) {
         VL::ReportAppEvent(AppEvent::StatementHeaderUnreadable, std::current_exception(),
                            QStringLiteral("%1, header: %2").arg(path, line.toString()));
-        throw Exception(Env::rsc(Phrase::LineUnreadable, 1));
+        ThrowUnreadable(1, e);
     }
 }
 
@@ -151,14 +166,17 @@ StatementFile::StatementFile(const QString& path) {
         if (!isDamaged && !line.contains(u'\t'))
             continue;
         ++count;
+        // Spreadsheets write rows of empty cells too.
+        if (line.trimmed().isEmpty())
+            continue;
         try {
             if (isDamaged)
-                throw Exception(QStringLiteral("A part of the file is missing."));
+                throw Exception(Env::rsc(Phrase::FileIncomplete));
             reader.Read(line, contracts);
-        } catch (const Exception&) {
+        } catch (const Exception& e) {
             VL::ReportAppEvent(AppEvent::SaleUnreadable, std::current_exception(),
                                QStringLiteral("%1, line %2: %3").arg(path).arg(count).arg(line.left(10'000)));
-            throw Exception(Env::rsc(Phrase::LineUnreadable, count));
+            ThrowUnreadable(count, e);
         }
     }
     for (Contract& contract : contracts) {

@@ -6,9 +6,11 @@
 
 namespace Velmora {
 
-/// A royalty statement as the agency delivers it: a text file with a line for each sale, of one contract or more.
+/// A royalty statement as the agency delivers it: a text file with a line for each sale, of one contract or more and,
+/// where somebody put files together, of several months.
 class StatementFile {
 public:
+    /// What a contract earned in a month.
     struct Contract {
         StatementFields statement;
         /// In the order of the lines.

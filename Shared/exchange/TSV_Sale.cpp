@@ -2,9 +2,12 @@
 
 #include "exchange/SaleTexts.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
-#include "runtime/Util.h"
 #include "runtime/VL.h"
+
+#include <QRegularExpression>
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -88,22 +91,30 @@ QStringList RequiredColumns(StatementType type) {
     return columns;
 }
 
-[[noreturn]] void ThrowNo(const char* what, QStringView text) {
-    throw Exception(QStringLiteral("\"%1\" is no %2.").arg(text.toString(), QString::fromLatin1(what)));
+[[noreturn]] void ThrowInvalid(const QString& column, QStringView text) {
+    throw Exception(text.isEmpty()
+                        ? Env::rsc(Phrase::FieldRequired, column)
+                        : Env::rsc(Phrase::InvalidValueFor, column) % Literals::LabelSeparator % text.left(100));
+}
+
+/// Elsewhere a comma parts the decimals: a spreadsheet in German makes "0,81" of "0.81".
+bool HasThousands(QStringView amount) {
+    static const QRegularExpression pattern(QStringLiteral(R"(^[+-]?[1-9]\d{0,2}(,\d{3})+(\.|$))"));
+    return amount.contains(u',') && pattern.match(amount.toString()).hasMatch();
 }
 
 int NumberIn(QStringView text) {
     bool isNumber = false;
     const int number = text.trimmed().toInt(&isNumber);
     if (!isNumber)
-        ThrowNo("number", text);
+        throw Exception(QStringLiteral("No number"));
     return number;
 }
 
 int MonthIn(QStringView text) {
     const auto month = SaleTexts::Month(text.trimmed());
     if (!month)
-        ThrowNo("month", text);
+        throw Exception(QStringLiteral("No month"));
     return *month;
 }
 
@@ -111,31 +122,48 @@ int FullYear(int year) {
     return year < 100 ? year + 2000 : year;
 }
 
-QList<QStringView> PartsOfDate(QStringView text, qsizetype count) {
+QList<QStringView> PartsOfDate(QStringView text) {
     const auto parts = text.split(u'-');
-    if (parts.size() < count)
-        ThrowNo("date", text);
+    if (parts.size() < 3)
+        throw Exception(QStringLiteral("No date"));
     return parts;
 }
 
-DateTime YearMonthDay(QStringView text, int (*yearOf)(int)) {
-    const auto parts = PartsOfDate(text.left(text.indexOf(u'T')), 3);
-    return {yearOf(NumberIn(parts[0])), NumberIn(parts[1]), NumberIn(parts[2])};
+/// The year is taken as it stands.
+DateTime ParsePayDate(QStringView text) {
+    const auto parts = PartsOfDate(text.left(text.indexOf(u'T')));
+    return {NumberIn(parts[0]), NumberIn(parts[1]), NumberIn(parts[2])};
 }
 
 /// "5-Mar-21", or "2021-03-05T00:00:00".
 DateTime ParseDate(QStringView text) {
-    if (text.contains(u':'))
-        return YearMonthDay(text, FullYear);
-    const auto parts = PartsOfDate(text, 3);
+    if (text.contains(u':')) {
+        const auto parts = PartsOfDate(text.left(text.indexOf(u'T')));
+        return {FullYear(NumberIn(parts[0])), NumberIn(parts[1]), NumberIn(parts[2])};
+    }
+    const auto parts = PartsOfDate(text);
     return {FullYear(NumberIn(parts[2])), MonthIn(parts[1]), NumberIn(parts[0])};
+}
+
+/// "Mar-21". What has a day too is a date that a spreadsheet made of it, and may mean any month.
+DateTime ParseMonth(QStringView text) {
+    const auto parts = text.split(u'-');
+    if (parts.size() != 2)
+        throw Exception(QStringLiteral("No month"));
+    return {FullYear(NumberIn(parts[1])), MonthIn(parts[0]), 1};
+}
+
+/// Some spreadsheets put quotes around what has a comma in it.
+QStringView WithoutQuotes(QStringView cell) {
+    const bool isQuoted = cell.size() > 1 && cell.startsWith(u'"') && cell.endsWith(u'"');
+    return isQuoted ? cell.sliced(1, cell.size() - 2).trimmed() : cell;
 }
 
 } // namespace
 
 TSV_SaleHeader::TSV_SaleHeader(QStringView line) {
     for (qsizetype index = 0; const QStringView name : line.split(u'\t'))
-        columns_.insert(name.trimmed().toString(), index++);
+        columns_.insert(WithoutQuotes(name.trimmed()).toString(), index++);
     type_ = columns_.contains(SalesDateColumn) ? StatementType::Regular : StatementType::Connect;
     for (const QString& column : RequiredColumns(type_))
         if (!columns_.contains(column)) {
@@ -158,8 +186,8 @@ QStringView TSV_Sale::GetValue(const QString& column) const {
     if (index < 0)
         return {};
     if (index >= cells_.size())
-        throw Exception(QStringLiteral("The line ends before %1.").arg(column));
-    return cells_[index].trimmed();
+        ThrowInvalid(column, {});
+    return WithoutQuotes(cells_[index].trimmed());
 }
 
 Decimal TSV_Sale::GetDecimalValue(const QString& column) const {
@@ -168,22 +196,38 @@ Decimal TSV_Sale::GetDecimalValue(const QString& column) const {
         return {};
     // Accountants put the minus behind the number.
     const bool isNegative = text.endsWith(u'-') && !text.startsWith(u'-');
-    const auto value = Decimal::Parse(isNegative ? text.chopped(1) : text);
+    const QStringView digits = isNegative ? text.chopped(1) : text;
+    const auto value = Decimal::Parse(digits, HasThousands(digits));
     if (!value)
-        ThrowNo("amount", text);
+        ThrowInvalid(column, text);
     return isNegative ? -*value : *value;
+}
+
+Decimal TSV_Sale::RoyaltyRate() const {
+    const QString column = QStringLiteral("RoyaltyRate");
+    const Decimal rate = GetDecimalValue(column);
+    if (rate > 1)
+        ThrowInvalid(column, GetValue(column));
+    return rate;
+}
+
+DateTime TSV_Sale::GetDate(const QString& column, DateTime (*parse)(QStringView)) const {
+    const QStringView text = GetValue(column);
+    try {
+        return parse(text);
+    } catch (const Exception&) {
+        ThrowInvalid(column, text);
+    }
 }
 
 DateTime TSV_Sale::SalesDate() const {
     if (header_.Type() == StatementType::Connect)
-        return ParseDate(GetValue(InvoiceDateColumn));
-    const QStringView text = GetValue(SalesDateColumn);
-    return text.isEmpty() ? RoyaltyMonth() : ParseDate(text);
+        return GetDate(InvoiceDateColumn, ParseDate);
+    return GetValue(SalesDateColumn).isEmpty() ? RoyaltyMonth() : GetDate(SalesDateColumn, ParseDate);
 }
 
 DateTime TSV_Sale::RoyaltyMonth() const {
-    const auto parts = PartsOfDate(GetValue(QStringLiteral("RoyaltyMonth")), 2);
-    return {FullYear(NumberIn(parts[1])), MonthIn(parts[0]), 1};
+    return GetDate(QStringLiteral("RoyaltyMonth"), ParseMonth);
 }
 
 bool TSV_Sale::Exclusive() const {
@@ -196,7 +240,7 @@ void TSV_Sale::FillStatement(StatementFields& statement) const {
     statement.ContactID = GetValue(QStringLiteral("ContactID")).toString();
     statement.ContractID = GetValue(QStringLiteral("ContractID")).toString();
     statement.ContractName = GetValue(QStringLiteral("ContractName")).toString();
-    statement.RoyaltyPayDate = YearMonthDay(GetValue(QStringLiteral("RoyaltyPayDate")), [](int year) { return year; });
+    statement.RoyaltyPayDate = GetDate(QStringLiteral("RoyaltyPayDate"), ParsePayDate);
     for (const auto& [column, field] : Amounts())
         statement.*field = GetDecimalValue(column);
 }

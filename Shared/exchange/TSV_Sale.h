@@ -25,7 +25,7 @@ private:
 };
 
 /// A line of a royalty statement's file: a sale, and beside it what the statement says of the whole contract. The
-/// header and the line's text must outlive it. What makes no sense throws Exception.
+/// header and the line's text must outlive it. What makes no sense throws Exception with a text for the user.
 class TSV_Sale {
 public:
     TSV_Sale(const TSV_SaleHeader& header, QStringView line);
@@ -33,8 +33,11 @@ public:
     /// Empty when the file lacks the column.
     QStringView GetValue(const QString& column) const;
 
-    /// An empty cell is 0. The point parts the decimals, whatever the locale: "12,5" is 125.
+    /// An empty cell is 0. The point parts the decimals, whatever the locale, and a comma can only part thousands.
     Decimal GetDecimalValue(const QString& column) const;
+
+    /// At most 1.
+    Decimal RoyaltyRate() const;
 
     DateTime SalesDate() const;
     /// The first day of the month.
@@ -45,6 +48,8 @@ public:
     void FillStatement(StatementFields& statement) const;
 
 private:
+    DateTime GetDate(const QString& column, DateTime (*parse)(QStringView)) const;
+
     const TSV_SaleHeader& header_;
     QVarLengthArray<QStringView, 64> cells_;
 };

@@ -40,9 +40,10 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
         if (all == 0 || run.Token().stop_requested())
             co_return;
     }
-    Env::Platform().ShowAlertDialog(imported < all ? Env::rsc(Phrase::ImportPartlyFailed, all - imported)
-                                                   : Env::rsc(Phrase::StatementFilesImported, imported),
-                                    imported < all ? AlertStyle::Warning : AlertStyle::Information);
+    if (failures_.IsEmpty())
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::StatementFilesImported, imported), AlertStyle::Information);
+    else
+        failures_.ShowAlert();
 }
 
 Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop_token stop) {
@@ -88,7 +89,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     }
     if (failure) {
         VL::ReportAppEvent(AppEvent::StatementRefused, failure);
-        item.Result = Env::rsc(Phrase::Error) % Literals::LabelSeparator % MessageOf(failure);
+        item.Result = failures_.Add(file.fileName(), failure);
     }
     Dbs::History().Add(std::move(item));
     co_return !failure;

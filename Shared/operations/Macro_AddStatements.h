@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Task.h"
+#include "operations/IntakeFailures.h"
 #include "operations/Macro.h"
 
 #include <QStringList>
@@ -29,6 +30,7 @@ private:
     static Task<> Store(std::shared_ptr<StatementFile> file, size_t place);
 
     std::deque<QStringList> jobs_;
+    IntakeFailures failures_;
 };
 
 } // namespace Velmora

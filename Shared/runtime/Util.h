@@ -168,12 +168,12 @@ public:
     /// "1.5 MB", as the locale writes it.
     static QString ReadableFileSize(qint64 bytes);
 
+    /// Text files are UTF-8, unless a byte-order mark says otherwise. What can't be that is Windows-1252.
     static QString FileReadAllText(const QString& path);
 
     /// A text file of the program's resources.
     static QString GetData(const QString& name);
 
-    /// Text files are UTF-8, unless a byte-order mark says otherwise.
     static Task<QString> FileReadAllTextAsync(QString path);
     static Task<QStringList> FileReadAllLinesAsync(QString path);
     static Task<> FileWriteAllTextAsync(QString path, QString text);

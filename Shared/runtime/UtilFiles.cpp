@@ -20,6 +20,18 @@ namespace {
     throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
 }
 
+/// The text as Windows writes it in Western Europe and America.
+QString FromWindows1252(const QByteArray& bytes) {
+    // Where it differs from Latin-1. It leaves five places free.
+    constexpr QStringView others = u"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ";
+    static_assert(others.size() == 0x20);
+    QString text = QString::fromLatin1(bytes);
+    for (QChar& c : text)
+        if (c >= u'\u0080' && c < u'\u00a0')
+            c = others[c.unicode() - 0x80];
+    return text;
+}
+
 } // namespace
 
 QByteArray Util::CalcMD5FileHash(const QString& path) {
@@ -114,8 +126,10 @@ QString Util::FileReadAllText(const QString& path) {
     const QByteArray bytes = file.readAll();
     if (file.error() != QFile::NoError)
         ThrowFailed(file);
-    QStringDecoder decode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8));
-    return decode(bytes);
+    const auto marked = QStringConverter::encodingForData(bytes);
+    QStringDecoder decode(marked.value_or(QStringConverter::Utf8));
+    const QString text = decode(bytes);
+    return decode.hasError() && !marked ? FromWindows1252(bytes) : text;
 }
 
 QString Util::GetData(const QString& name) {

@@ -184,8 +184,8 @@ TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
         {{{"SalesDate", ""}, {"RoyaltyMonth", "MARCH-2019"}}, DateTime(2019, 3, 1)},
         {{{"InvoiceDate", "6-Okt-21"}}, DateTime(2021, 10, 6), "2", StatementType::Connect},
         {{{"GrossRoyalty", " "}}, DateTime(2021, 7, 5), "0"},
-        {{{"GrossRoyalty", "12,5"}}, DateTime(2021, 7, 5), "125"},
         {{{"GrossRoyalty", "-1,234.56789"}}, DateTime(2021, 7, 5), "-1234.56789"},
+        {{{"GrossRoyalty", "\"1,234,567 \""}}, DateTime(2021, 7, 5), "1234567"},
     };
 
     for (const auto& [cells, date, royalty, type] : cases) {
@@ -216,15 +216,29 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     MadeStatement zeros;
     zeros.Add({});
     zeros.AddLine(QString(500, QChar::Null));
+    MadeStatement total;
+    total.Add({});
+    total.AddLine("\t\t\t\t");
+    total.AddLine("Total\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t10.00\t\t2.00");
     const std::pair<QString, const char*> cases[] = {
-        {Write("notes.txt", "Buy milk\nCall Otto"), "Error: Line 1 of the file could not be read."},
-        {Write("empty.txt", ""), "Error: Line 1 of the file could not be read."},
-        {incomplete.WriteTo(Folder("site.txt")), "Error: Line 1 of the file could not be read."},
-        {cut.WriteTo(Folder("cut.txt")), "Error: Line 1 of the file could not be read."},
-        {zeros.WriteTo(Folder("zeros.txt")), "Error: Line 2 of the file could not be read."},
-        {with("dollars.txt", {{"LicenseFee", "$5"}}), "Error: Line 2 of the file could not be read."},
-        {with("day.txt", {{"SalesDate", "31-Jun-21"}}), "Error: Line 2 of the file could not be read."},
-        {with("month.txt", {{"SalesDate", "3-Foo-21"}}), "Error: Line 2 of the file could not be read."},
+        {Write("notes.txt", "Buy milk\nCall Otto"), "Line 1 of the file could not be read. ContractID is required."},
+        {Write("empty.txt", ""), "Line 1 of the file could not be read."},
+        {incomplete.WriteTo(Folder("site.txt")), "Line 1 of the file could not be read. Site is required."},
+        {cut.WriteTo(Folder("cut.txt")), "Line 1 of the file could not be read. RoyaltyMonth is required."},
+        {zeros.WriteTo(Folder("zeros.txt")), "Line 2 of the file could not be read. A part of the file is missing."},
+        {total.WriteTo(Folder("total.txt")), "Line 3 of the file could not be read. RoyaltyMonth is required."},
+        {with("dollars.txt", {{"LicenseFee", "$5"}}),
+         "Line 2 of the file could not be read. Invalid value for LicenseFee: $5"},
+        {with("day.txt", {{"SalesDate", "31-Jun-21"}}),
+         "Line 2 of the file could not be read. Invalid value for SalesDate: 31-Jun-21"},
+        {with("month.txt", {{"SalesDate", "3-Foo-21"}}),
+         "Line 2 of the file could not be read. Invalid value for SalesDate: 3-Foo-21"},
+        {with("tenths.txt", {{"GrossRoyalty", "12,5"}}),
+         "Line 2 of the file could not be read. Invalid value for GrossRoyalty: 12,5"},
+        {with("thousandths.txt", {{"GrossRoyalty", "-0,811"}}),
+         "Line 2 of the file could not be read. Invalid value for GrossRoyalty: -0,811"},
+        {with("rate.txt", {{"RoyaltyRate", "20"}}),
+         "Line 2 of the file could not be read. Invalid value for RoyaltyRate: 20"},
     };
     QStringList paths = {Folder("gone.txt")};
     for (const auto& [path, result] : cases)
@@ -238,14 +252,59 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     ASSERT_EQ(history.size(), std::size(cases) + 2);
     EXPECT_TRUE(history[0]->Result.contains("No such file"));
     for (size_t i = 0; i < std::size(cases); ++i)
-        EXPECT_EQ(history[i + 1]->Result, cases[i].second) << cases[i].first.toStdString();
+        EXPECT_EQ(history[i + 1]->Result, QStringLiteral("Error: ") + cases[i].second) << cases[i].first.toStdString();
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::ImportPartlyFailed, 9)));
-    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 9);
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 13)));
+    EXPECT_TRUE(Platform().alerts[0].contains("site.txt: Line 1 of the file could not be read. Site is required."));
+    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 13);
     EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);
-    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 5);
+    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 9);
+}
+
+TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
+    // As LibreOffice Calc writes it in four languages. It takes the zeros off the contract's ID.
+    const std::pair<const char*, const char*> saved[] = {
+        {"en", ""},
+        {"it", ""},
+        {"de", "Invalid value for ContributorsNetPayment: 1234,5"},
+        {"nl", "Invalid value for RoyaltyMonth: 01-07-2021"},
+    };
+    MadeStatement july;
+    july.Add({{"ContractID", "004711"}});
+    Import({july.WriteTo(Folder("july.txt"))});
+    for (const auto& [language, refusal] : saved) {
+        SCOPED_TRACE(language);
+        const QString name = QStringLiteral("statement-%1.txt").arg(language);
+        Import({Env::Resource("../../tests/exchange/sheets/" + name)});
+        ASSERT_EQ(Dbs::Statements().Count(), 1);
+        EXPECT_EQ(Dbs::Statements().AsList()[0]->Data().Actual_GrossRoyalty, Decimal::Of("302.81"));
+        EXPECT_EQ(Dbs::Sales().Count(), 3);
+        if (*refusal)
+            EXPECT_TRUE(Platform().alerts.value(0).contains(name + ": ") && Platform().alerts[0].endsWith(refusal))
+                << Platform().alerts.value(0).toStdString();
+        else
+            EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
+    }
+}
+
+TEST_F(StatementImportTest, EachMonthOfAFileIsAStatementOfItsOwn) {
+    MadeStatement summer;
+    summer.Add({{"AssetNumber", "1"}});
+    summer.Add({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
+    summer.Add({{"AssetNumber", "3"}, {"RoyaltyMonth", "July-2021"}, {"ContractID", "04711"}});
+    Import({summer.WriteTo(Folder("summer.txt"))});
+    MadeStatement august;
+    august.Add({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
+    Import({august.WriteTo(Folder("august.txt"))});
+    ASSERT_EQ(Dbs::Statements().Count(), 2);
+    const auto soldIn = [](int month) {
+        return SoldAssets(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, month, 1), StatementType::Regular));
+    };
+    EXPECT_THAT(soldIn(7), ElementsAre("1", "3"));
+    EXPECT_THAT(soldIn(8), ElementsAre("2"));
 }
 
 TEST_F(StatementImportTest, TheEndOfTheProgramStopsIt) {

@@ -163,6 +163,7 @@ TEST_F(UtilTest, CopiesOverAReadOnlyFile) {
 TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf16", QByteArray("\xFF\xFE\xE9\0", 4)))), "é");
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf8", "\xEF\xBB\xBF\xC3\xA9"))), "é");
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("windows", "\x80 5, caf\xE9 \x93 \x9F"))), "€ 5, café “ Ÿ");
     EXPECT_EQ(Await(Util::FileReadAllLinesAsync(Write("lines", "a\nb\n"))), QStringList({"a", "b", ""}));
     Await(Util::FileWriteAllTextAsync(Folder("lines"), "é"));
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Folder("lines"))), "é");
