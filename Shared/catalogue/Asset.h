@@ -194,9 +194,9 @@ public:
 
     /// The portal's defaults, over whatever the fields hold.
     void SetFieldDefaults();
-    /// What a line of a metadata file says about it. Returns what is wrong with the line, for the user; what stands
-    /// before that counts.
-    QString UpdateFromCSVMetadata(const CSV_Metadata& row);
+    /// What a line of a metadata file says about it. Returns a sentence for the user about each cell that makes no
+    /// sense; the others count.
+    QStringList UpdateFromCSVMetadata(const CSV_Metadata& row);
     /// What the video file at this path says about itself.
     void SetVideoInfo(const MediaInfo& info, const QString& path);
 

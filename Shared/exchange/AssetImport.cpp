@@ -5,16 +5,24 @@
 #include "exchange/CSV_Metadata.h"
 #include "media/VideoTools.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
-#include "submission/Release.h"
+#include "submission/Releases.h"
 #include "vocabulary/ControlledValues.h"
+
+#include <QStringBuilder>
+
+#include <functional>
 
 namespace Velmora {
 
 namespace {
 
-/// Gives an asset what a line of a metadata file says, as far as the user could do so in the editor.
+/// Gives an asset what a line of a metadata file says, as far as the user could do so in the editor. What makes no
+/// sense is noted, and costs no other cell.
 class RowReader {
 public:
     explicit RowReader(Asset& asset) : asset_(asset) {}
@@ -26,17 +34,44 @@ public:
 
     void Value(FieldDef field, const QString& text) {
         if (!text.isEmpty() && IsAllowed(field))
-            asset_.SetField(field, ControlledValues::GetValueIndex(field, text));
+            Number(field, text, ControlledValues::GetValueIndex(field, text));
     }
 
-    void Flag(FieldDef field, std::optional<bool> on) {
-        if (on && IsAllowed(field))
-            asset_.SetField(field, *on);
+    /// 0 stands for a text that means nothing.
+    void Number(FieldDef field, const QString& text, qint32 number) {
+        asset_.SetField(field, number);
+        if (number == 0)
+            Misread(field, text);
+    }
+
+    void Flag(FieldDef field, const QString& text, std::optional<bool> on) {
+        if (!on || !IsAllowed(field))
+            return;
+        asset_.SetField(field, *on);
+        // Such as "WAHR", which a spreadsheet in German makes of a true.
+        if (!*on && !QStringList({"false", "no", "0"}).contains(text, Qt::CaseInsensitive))
+            Misread(field, text);
+    }
+
+    /// Takes a step that may throw.
+    void Try(const std::function<void()>& step) {
+        try {
+            step();
+        } catch (const Exception& e) {
+            problems << e.Message();
+        }
+    }
+
+    void Misread(FieldDef field, const QString& text) {
+        problems << Env::rsc(Phrase::InvalidValueFor, FieldRestriction::FieldLabel(field)) % Literals::LabelSeparator
+                        % text;
     }
 
     bool IsAllowed(FieldDef field) const {
         return Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(asset_, field);
     }
+
+    QStringList problems;
 
 private:
     Asset& asset_;
@@ -44,50 +79,57 @@ private:
 
 } // namespace
 
-QString Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
+QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     RowReader reader(*this);
-    try {
-        if (const QString title = row.Title(); !title.isEmpty())
-            SetTitle(title);
-        if (const QString description = row.Description(); !description.isEmpty())
-            SetDescription(description);
-        if (const QString keywords = row.Keywords(); !keywords.isEmpty())
-            SetIptcKeywords(keywords);
-        if (const Country* country = row.Country())
-            SetShootCountry(country);
-        reader.Text(FieldDef::EventID, row.BriefCode());
-        if (reader.IsAllowed(FieldDef::CreatedDate))
-            if (const auto created = row.CreatedDate())
+    if (const QString title = row.Title(); !title.isEmpty())
+        SetTitle(title);
+    if (const QString description = row.Description(); !description.isEmpty())
+        SetDescription(description);
+    if (const QString keywords = row.Keywords(); !keywords.isEmpty())
+        SetIptcKeywords(keywords);
+    if (const Country* country = row.Country())
+        SetShootCountry(country);
+    else if (const QString name = row.CountryName(); !name.isEmpty())
+        reader.Misread(FieldDef::ShootCountry, name);
+    reader.Text(FieldDef::EventID, row.BriefCode());
+    if (reader.IsAllowed(FieldDef::CreatedDate))
+        reader.Try([&] {
+            if (const auto created = row.CreatedDate(ShootDate()))
                 SetShootDate(created);
-        if (reader.IsAllowed(FieldDef::VisualColor))
+        });
+    if (reader.IsAllowed(FieldDef::VisualColor))
+        reader.Try([&] {
             if (const qint32 colour = row.Color())
                 SetVisualColor(colour);
-        if (reader.IsAllowed(FieldDef::PosterTimecode))
+        });
+    if (reader.IsAllowed(FieldDef::PosterTimecode))
+        reader.Try([&] {
             if (const QString timecode = row.PosterTimecode(); !timecode.isEmpty())
                 SetPosterTimecode(timecode);
-        for (const auto& release : row.Releases())
+        });
+    for (const QString& name : row.ReleaseNames())
+        if (const auto release = Dbs::Releases().GetForName(name))
             Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
-        reader.Text(FieldDef::AlternateId, row.AlternateId());
-        reader.Text(FieldDef::City, row.City());
-        reader.Text(FieldDef::Copyright, row.Copyright());
-        reader.Value(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
-        reader.Text(FieldDef::ProvinceState, row.ProvinceState());
-        if (const QString rank = row.Rank(); !rank.isEmpty() && reader.IsAllowed(FieldDef::Rank))
-            SetRank(rank.toInt());
-        reader.Text(FieldDef::ContentProviderName, row.ProviderName());
-        reader.Value(FieldDef::ContentProviderTitle, row.ProviderTitle());
-        reader.Text(FieldDef::CreditLine, row.CreditLine());
-        reader.Flag(FieldDef::ExclusiveCoverage, row.ExclusiveCoverage());
-        reader.Flag(FieldDef::ReadyForSale, row.ReadyForSale());
-        reader.Text(FieldDef::SpecialInstructions, row.SpecialInstructions());
-        reader.Flag(FieldDef::ExclusiveToQuarrin, row.ExclusiveToQuarrin());
-        reader.Value(FieldDef::ParentSource, row.ParentSource());
-        if (const QString risk = row.RiskCategory(); !risk.isEmpty() && reader.IsAllowed(FieldDef::RiskCategory))
-            SetRiskCategory(ControlledValues::GetKeyIndex(FieldDef::RiskCategory, risk));
-    } catch (const Exception& e) {
-        return e.Message();
-    }
-    return {};
+        else
+            reader.problems << Env::rsc(Phrase::ReleaseNotFound, name);
+    reader.Text(FieldDef::AlternateId, row.AlternateId());
+    reader.Text(FieldDef::City, row.City());
+    reader.Text(FieldDef::Copyright, row.Copyright());
+    reader.Value(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
+    reader.Text(FieldDef::ProvinceState, row.ProvinceState());
+    if (const QString rank = row.Rank(); !rank.isEmpty() && reader.IsAllowed(FieldDef::Rank))
+        reader.Number(FieldDef::Rank, rank, rank.toInt());
+    reader.Text(FieldDef::ContentProviderName, row.ProviderName());
+    reader.Value(FieldDef::ContentProviderTitle, row.ProviderTitle());
+    reader.Text(FieldDef::CreditLine, row.CreditLine());
+    reader.Flag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
+    reader.Flag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
+    reader.Text(FieldDef::SpecialInstructions, row.SpecialInstructions());
+    reader.Flag(FieldDef::ExclusiveToQuarrin, row.GetValue("ExclusiveToQuarrin"), row.ExclusiveToQuarrin());
+    reader.Value(FieldDef::ParentSource, row.ParentSource());
+    if (const QString risk = row.RiskCategory(); !risk.isEmpty() && reader.IsAllowed(FieldDef::RiskCategory))
+        reader.Number(FieldDef::RiskCategory, risk, ControlledValues::GetKeyIndex(FieldDef::RiskCategory, risk));
+    return reader.problems;
 }
 
 void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {

@@ -1,11 +1,9 @@
 #include "exchange/CSV_Metadata.h"
 
 #include "catalogue/Country.h"
-#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
-#include "submission/Releases.h"
 #include "vocabulary/ControlledValues.h"
 
 #include <QRegularExpression>
@@ -66,6 +64,38 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
     return cells;
 }
 
+bool HasOutsideQuotes(QStringView line, QChar separator) {
+    bool isQuoted = false;
+    for (const QChar c : line) {
+        if (c == separator && !isQuoted)
+            return true;
+        isQuoted ^= c == '"';
+    }
+    return false;
+}
+
+/// "06/13/2020", or "13/06/20" where the day comes first.
+struct SlashedDate {
+    int first = 0;
+    int second = 0;
+    int year = 0;
+
+    static std::optional<SlashedDate> Parse(const QString& text) {
+        static const QRegularExpression form(QStringLiteral(R"(^(\d{1,2})/(\d{1,2})/(\d{4}|\d{2})$)"));
+        const auto found = form.match(text);
+        if (!found.hasMatch())
+            return {};
+        const int year = found.captured(3).toInt();
+        return SlashedDate{found.captured(1).toInt(), found.captured(2).toInt(), year < 100 ? year + 2000 : year};
+    }
+
+    bool CanSwap() const { return first <= 12 && second <= 12; }
+
+    DateTime WithDayFirst(bool dayFirst) const {
+        return dayFirst ? DateTime(year, second, first) : DateTime(year, first, second);
+    }
+};
+
 [[noreturn]] void ThrowInvalid(const QString& column, const QString& value, const QString& allowed) {
     throw Exception(Env::rsc(Phrase::InvalidValueFor, column) + ": " + value + ". "
                     + Env::rsc(Phrase::AllowedValues, allowed));
@@ -73,15 +103,15 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
 
 } // namespace
 
-CSV_MetadataHeader::CSV_MetadataHeader(const QString& line) : separatorIsSemicolon_(line.contains(';')) {
-    static const QRegularExpression separator(QStringLiteral("[,;]"));
-    const QStringList names = line.split(separator);
+CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
+    : fileName_(std::move(fileName)), separator_(HasOutsideQuotes(line, ';') ? ';' : ',') {
+    const QStringList names = SplitIntoCells(line, separator_);
     for (int i = 0; i < names.size(); ++i)
-        columns_.insert(Clean(names[i]), i);
+        columns_.insert(names[i], i);
 }
 
 CSV_Metadata::CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line)
-    : header_(std::move(header)), cells_(SplitIntoCells(line, header_->SeparatorIsSemicolon() ? ';' : ',')) {
+    : header_(std::move(header)), cells_(SplitIntoCells(line, header_->Separator())) {
     // Where cells are parted by commas and have no quotes, this stands for one.
     for (QString& cell : cells_)
         cell.replace('|', ',');
@@ -146,12 +176,12 @@ std::optional<bool> CSV_Metadata::ExclusiveToQuarrin() const {
     return GetBooleanValue("ExclusiveToQuarrin");
 }
 
-const Country* CSV_Metadata::Country() const {
-    return Velmora::Country::ParseCountry(GetValue("Country"));
+QString CSV_Metadata::CountryName() const {
+    return GetValue("Country");
 }
 
-bool CSV_Metadata::NamesCountry() const {
-    return !GetValue("Country").isEmpty();
+const Country* CSV_Metadata::Country() const {
+    return Velmora::Country::ParseCountry(CountryName());
 }
 
 qint32 CSV_Metadata::Color() const {
@@ -173,28 +203,41 @@ QString CSV_Metadata::PosterTimecode() const {
     return value;
 }
 
-std::optional<DateTime> CSV_Metadata::CreatedDate() const {
-    const QString value = GetValue("CreatedDate");
-    const QString date = value.section(' ', 0, 0);
-    try {
-        if (date.count('-') == 2)
-            return Util::ParseDateType_YYYY_MM_DD(date, '-');
-        if (date.count('/') == 2)
-            return Util::ParseDateType_MM_DD_YYYY(date, '/');
-    } catch (const Exception&) {
-        throw Exception(Env::rsc(Phrase::InvalidDate, value) + ". "
-                        + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy")));
-    }
-    return {};
+QString CSV_Metadata::CreatedDateText() const {
+    return GetValue("CreatedDate").section(' ', 0, 0);
 }
 
-std::vector<std::shared_ptr<Release>> CSV_Metadata::Releases() const {
-    std::vector<std::shared_ptr<Release>> found;
-    for (const QString& name : GetValue("Releases").split(',', Qt::SkipEmptyParts))
-        if (const auto release = Dbs::Releases().GetForName(name.trimmed());
-            release && std::ranges::find(found, release) == found.end())
-            found.push_back(release);
-    return found;
+std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>& own) const {
+    const QString date = CreatedDateText();
+    if (date.isEmpty())
+        return {};
+    try {
+        // With fewer digits before it, nobody knows whether that is the year or, as in Dutch, the day.
+        if (date.indexOf('-') == 4 && date.count('-') == 2)
+            return Util::ParseDateType_YYYY_MM_DD(date, '-');
+        if (const auto slashed = SlashedDate::Parse(date)) {
+            const bool isOwn = own && !header_->DayComesFirst && slashed->CanSwap()
+                               && own->Date() == slashed->WithDayFirst(true).Date();
+            return isOwn ? own : slashed->WithDayFirst(header_->DayComesFirst);
+        }
+    } catch (const Exception&) {
+        // There is no such day.
+    }
+    throw Exception(Env::rsc(Phrase::InvalidDate, GetValue("CreatedDate")) + ". "
+                    + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy")));
+}
+
+bool CSV_Metadata::HasDayFirst() const {
+    const auto slashed = SlashedDate::Parse(CreatedDateText());
+    return slashed && slashed->first > 12 && slashed->second <= 12;
+}
+
+QStringList CSV_Metadata::ReleaseNames() const {
+    QStringList names;
+    for (const QString& name : GetValue("Releases").split(','))
+        if (!name.trimmed().isEmpty())
+            names << name.trimmed();
+    return names;
 }
 
 } // namespace Velmora

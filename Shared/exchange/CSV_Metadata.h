@@ -12,21 +12,27 @@
 
 namespace Velmora {
 
-class Release;
 struct Country;
 
 /// The columns of a metadata CSV file, by the names in its first line.
 class CSV_MetadataHeader {
 public:
-    explicit CSV_MetadataHeader(const QString& line);
+    /// The file's name is there for what the user is told.
+    explicit CSV_MetadataHeader(const QString& line, QString fileName = {});
 
-    bool SeparatorIsSemicolon() const { return separatorIsSemicolon_; }
+    const QString& FileName() const { return fileName_; }
+
+    QChar Separator() const { return separator_; }
 
     /// -1 when the file lacks the column.
     int Index(const QString& name) const { return columns_.value(name, -1); }
 
+    /// Whether "06/03/2020" is a day in March. The month comes first, unless a date in the file says otherwise.
+    bool DayComesFirst = false;
+
 private:
-    bool separatorIsSemicolon_ = false;
+    QString fileName_;
+    QChar separator_;
     QHash<QString, int> columns_;
 };
 
@@ -35,6 +41,10 @@ private:
 class CSV_Metadata {
 public:
     CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line);
+
+    const CSV_MetadataHeader& Header() const { return *header_; }
+
+    QString GetValue(const QString& column) const;
 
     QString FileName() const;
     QString Title() const;
@@ -57,14 +67,17 @@ public:
     std::optional<bool> ExclusiveCoverage() const;
     std::optional<bool> ReadyForSale() const;
     std::optional<bool> ExclusiveToQuarrin() const;
+    /// As it stands there.
+    QString CountryName() const;
+    /// None for a name that nobody knows, too.
     const Velmora::Country* Country() const;
-    /// Also one that isn't known here.
-    bool NamesCountry() const;
     /// The place in the field's value list, 0 when it says none.
     qint32 Color() const;
-    std::optional<DateTime> CreatedDate() const;
-    /// Those that the catalogue has.
-    std::vector<std::shared_ptr<Release>> Releases() const;
+    /// Where day and month could change places, the media file's own date tells which one is meant.
+    std::optional<DateTime> CreatedDate(const std::optional<DateTime>& own = {}) const;
+    /// Whether the created date can only begin with the day.
+    bool HasDayFirst() const;
+    QStringList ReleaseNames() const;
 
     // Columns of the agency's sheet that no field of an asset takes.
     QString ImageCollection() const;
@@ -78,7 +91,8 @@ public:
     QString EditorialSource() const;
 
 private:
-    QString GetValue(const QString& column) const;
+    /// Without the time behind it.
+    QString CreatedDateText() const;
     std::optional<bool> GetBooleanValue(const QString& column) const;
 
     std::shared_ptr<const CSV_MetadataHeader> header_;
@@ -92,6 +106,9 @@ public:
     /// result for the user; the others count all the same. Without any such file the result is empty.
     Task<QString> ParseFromPaths(QStringList paths);
 
+    /// The files that were no use, by name, and why.
+    const std::vector<std::pair<QString, QString>>& Unread() const { return unread_; }
+
     /// The line about this media file, or the one for all that no line names, or none. Folder, extension and case of
     /// the names don't matter, and the first line of several counts.
     const CSV_Metadata* GetForFilePath(const QString& path) const;
@@ -101,6 +118,7 @@ public:
 private:
     std::vector<CSV_Metadata> rows_;
     QHash<QString, size_t> byName_;
+    std::vector<std::pair<QString, QString>> unread_;
 };
 
 } // namespace Velmora

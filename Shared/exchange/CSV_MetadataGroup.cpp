@@ -1,6 +1,7 @@
 #include "exchange/CSV_Metadata.h"
 #include "media/InputFile.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -8,6 +9,7 @@
 #include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -47,23 +49,25 @@ QStringList SplitIntoRows(QString text) {
     return rows << text.sliced(start);
 }
 
-MetadataFile Parse(const QString& text) {
+MetadataFile Parse(const QString& text, const QString& fileName) {
     QStringList lines = SplitIntoRows(text);
     MetadataFile file;
     file.headerLine = lines.takeFirst();
-    file.header = std::make_shared<CSV_MetadataHeader>(file.headerLine);
+    const auto header = std::make_shared<CSV_MetadataHeader>(file.headerLine, fileName);
+    file.header = header;
     for (const QString& line : lines) {
         if (file.rows.empty())
             file.firstLine = line;
         if (line.contains(',') || line.contains(';'))
-            file.rows.emplace_back(file.header, line);
+            file.rows.emplace_back(header, line);
     }
+    header->DayComesFirst = std::ranges::any_of(file.rows, &CSV_Metadata::HasDayFirst);
     return file;
 }
 
 /// What names have in common that mean the same file.
 QString NameOf(QString path) {
-    return QFileInfo(path.replace('\\', '/')).completeBaseName().toCaseFolded();
+    return Util::Comparable(QFileInfo(path.replace('\\', '/')).completeBaseName()).toCaseFolded();
 }
 
 } // namespace
@@ -71,29 +75,30 @@ QString NameOf(QString path) {
 Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
     rows_.clear();
     byName_.clear();
+    unread_.clear();
     int fileCount = 0;
-    QStringList troubles;
     for (const QString& path : paths) {
         if (!path.endsWith(".csv", Qt::CaseInsensitive))
             continue;
+        const QString fileName = QFileInfo(path).fileName();
         MetadataFile file;
         std::exception_ptr failure;
         try {
             CheckInputFile(path);
             const QString text = co_await Util::FileReadAllTextAsync(path);
-            file = co_await OnPool([text] { return Parse(text); });
+            file = co_await OnPool([text, fileName] { return Parse(text, fileName); });
         } catch (...) {
             failure = std::current_exception();
         }
         if (failure || file.headerLine.isEmpty()) {
             VL::ReportAppEvent(AppEvent::MetadataHeaderUnreadable, failure, path);
-            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(Phrase::LineUnreadable, 1);
+            unread_.emplace_back(fileName, Env::rsc(Phrase::LineUnreadable, 1));
             continue;
         }
         // Without it nobody knows which media files its lines are about.
         if (file.header->Index("FileName") < 0) {
             VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr, "FileName is missing in " + file.headerLine);
-            troubles << QFileInfo(path).fileName() + ": " + Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName"));
+            unread_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));
             continue;
         }
         ++fileCount;
@@ -106,9 +111,12 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
             rows_.push_back(std::move(row));
         }
     }
-    if (fileCount > 0 || !troubles.isEmpty())
-        troubles.prepend(Env::rsc(Phrase::MetadataFilesRead, fileCount, rows_.size()));
-    co_return troubles.join('\n');
+    QStringList told;
+    if (fileCount > 0 || !unread_.empty())
+        told << Env::rsc(Phrase::MetadataFilesRead, fileCount, rows_.size());
+    for (const auto& [fileName, why] : unread_)
+        told << fileName % Literals::LabelSeparator % why;
+    co_return told.join('\n');
 }
 
 const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path) const {

@@ -108,20 +108,20 @@ Task<> AssetIntake::ReadFiles() {
     });
 }
 
-QString AssetIntake::FillIn(const CSV_Metadata* row, const Country* usualCountry) {
+QStringList AssetIntake::FillIn(const CSV_Metadata* row, const Country* usualCountry) {
     if (asset_->AssetMediaType() == MediaType::Video)
         asset_->SetShotSpeed(1);
     if (PortalKnows(*asset_, FieldDef::AlternateId))
         asset_->SetAlternateId(QLocale().toLower(asset_->FileOrRasterOrigName()));
     asset_->SetFieldDefaults();
-    const bool namesCountry = FillInMetaData() || (row && row->NamesCountry());
-    const QString wrong = row ? asset_->UpdateFromCSVMetadata(*row) : QString();
+    const bool namesCountry = FillInMetaData() || (row && !row->CountryName().isEmpty());
+    const QStringList misread = row ? asset_->UpdateFromCSVMetadata(*row) : QStringList();
     if (!namesCountry)
         asset_->SetShootCountry(usualCountry);
     if (!Dbs::Options().Is(Switch::SkipAutoNomination)
         && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
         asset_->SetTPlusNominated(true);
-    return wrong;
+    return misread;
 }
 
 bool AssetIntake::FillInMetaData() {

@@ -10,6 +10,24 @@
 
 namespace Velmora {
 
+namespace {
+
+QString LineOf(const QString& fileName, const QString& what) {
+    return QStringLiteral("• ") % fileName % Literals::LabelSeparator % what;
+}
+
+/// As many as one reads at a glance.
+void AddTo(QStringList& message, const QString& heading, const QStringList& lines) {
+    constexpr qsizetype Shown = 8;
+    if (lines.isEmpty())
+        return;
+    message << heading << lines.first(std::min(Shown, lines.size()));
+    if (lines.size() > Shown)
+        message << Literals::Ellipsis.toString();
+}
+
+} // namespace
+
 QString IntakeFailures::Add(const QString& fileName, const std::exception_ptr& failure) {
     QString reason = MessageOf(failure);
     Add(fileName, reason);
@@ -20,18 +38,22 @@ QString IntakeFailures::Add(const QString& fileName, const std::exception_ptr& f
 }
 
 void IntakeFailures::Add(const QString& fileName, const QString& reason) {
-    lines_ << QStringLiteral("• ") % fileName % Literals::LabelSeparator % reason;
+    failed_ << LineOf(fileName, reason);
+}
+
+void IntakeFailures::AddMisread(const QString& fileName, const QString& what) {
+    if (const QString line = LineOf(fileName, what); !misread_.contains(line))
+        misread_ << line;
 }
 
 void IntakeFailures::ShowAlert() {
-    constexpr qsizetype Shown = 8;
-    if (lines_.isEmpty())
+    if (IsEmpty())
         return;
-    QStringList message = {Env::rsc(Phrase::ImportPartlyFailed, lines_.size())};
-    message += lines_.first(std::min(Shown, lines_.size()));
-    if (lines_.size() > Shown)
-        message << Literals::Ellipsis.toString();
-    lines_.clear();
+    QStringList message;
+    AddTo(message, Env::rsc(Phrase::ImportPartlyFailed, failed_.size()), failed_);
+    AddTo(message, Env::rsc(Phrase::MetadataMisread), misread_);
+    failed_.clear();
+    misread_.clear();
     Env::Platform().ShowAlertDialog(message.join(Literals::AlertLineBreak.toString().repeated(2)), AlertStyle::Warning);
 }
 

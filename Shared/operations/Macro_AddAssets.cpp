@@ -106,6 +106,8 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
     if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
         LogMetadataProblem(job->batch, problem);
+    for (const auto& [fileName, why] : job->rows.Unread())
+        failures_.AddMisread(fileName, why);
     job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
     // Without the tool no video can come in, and right after the first start it is still on its way.
@@ -116,6 +118,14 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         workers.push_back(ImportGroupsAsync(job, stop));
     for (auto& worker : workers)
         co_await std::move(worker);
+}
+
+void Macro_AddAssets::NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile,
+                                  const QStringList& misread) {
+    LogMetadataProblem(batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % sheet % ", " % mediaFile
+                                  % Literals::LabelSeparator % misread.join("; "));
+    for (const QString& what : misread)
+        failures_.AddMisread(sheet, what);
 }
 
 Task<> Macro_AddAssets::ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop) {
@@ -143,9 +153,9 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     try {
         co_await intake.ReadFiles();
         item.FileSize = asset->FileSize();
-        const QString wrong = intake.FillIn(job->rows.GetForFilePath(group.RasterOrMainPath()), job->usualCountry);
-        if (!wrong.isEmpty())
-            LogMetadataProblem(job->batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % wrong);
+        const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath());
+        if (const QStringList misread = intake.FillIn(row, job->usualCountry); !misread.isEmpty())
+            NoteMisread(job->batch, row->Header().FileName(), group.FileName(), misread);
         co_await intake.MakePictures();
         ThrowIfStopped(stop);
         FitToBatchAsItIs(*asset, job->batch);

@@ -23,6 +23,9 @@ private:
     Task<> ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
     Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t group, std::stop_token stop);
 
+    /// What a metadata file says about a media file, and nobody understands.
+    void NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile, const QStringList& misread);
+
     std::deque<std::shared_ptr<Job>> jobs_;
     IntakeFailures failures_;
 };

@@ -1,8 +1,6 @@
 #include "exchange/CSV_Metadata.h"
 
 #include "catalogue/Refs.h"
-#include "runtime/Dbs.h"
-#include "submission/Releases.h"
 #include "support/TestWorld.h"
 
 #include <QFile>
@@ -29,14 +27,16 @@ protected:
 TEST_F(MetadataCSV, FindsTheLineOfEachMediaFile) {
     const QStringList paths = {
         Folder("beach.jpg"),
-        Write("a.csv", "FileName,Title\r\n*,Any\r\nC:\\photos\\Beach.tif,Sea\r\n\r\nbeach.jpg,Again\r\nnothing here"),
+        Write("a.csv", "FileName,Title\r\n*,Any\r\nC:\\photos\\Beach.tif,Sea\r\n\r\nbeach.jpg,Again\r\nnothing "
+                       "here\r\nCaf\xC3\xA9,Terrace"),
         Write("B.CSV", "\xEF\xBB\xBF\"Title\";\"FileName\"\rD\xC3\xBCne, hoch;dune\rShadowed;beach"),
     };
     CSV_MetadataGroup group;
-    EXPECT_EQ(Await(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 5");
+    EXPECT_EQ(Await(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 6");
     const auto title = [&](const QString& path) { return group.GetForFilePath(path)->Title(); };
     EXPECT_EQ(title("/else/BEACH.jpg"), "Sea");
     EXPECT_EQ(title("dune.mov"), "Düne, hoch");
+    EXPECT_EQ(title(u"Cafe\u0301.jpg"_qs), "Terrace") << "as a Mac writes the name";
     EXPECT_EQ(title("other.jpg"), "Any");
 
     EXPECT_EQ(Await(group.ParseFromPaths({Folder("beach.jpg")})), "");
@@ -109,20 +109,34 @@ TEST_F(MetadataCSV, UnderstandsItsColumns) {
             EXPECT_THROW(Row("PosterTimecode", text).PosterTimecode(), Exception) << text;
     }
 
-    const std::pair<const char*, std::optional<DateTime>> dates[] = {
-        {"2021-07-31 14:05", DateTime(2021, 7, 31)}, {"7/31/2021", DateTime(2021, 7, 31)}, {"31.7.2021", {}}, {"", {}}};
+    const std::pair<const char*, std::optional<DateTime>> dates[] = {{"2021-07-31 14:05", DateTime(2021, 7, 31)},
+                                                                     {"7/31/2021", DateTime(2021, 7, 31)},
+                                                                     {"7/3/00", DateTime(2000, 7, 3)},
+                                                                     {"", {}}};
     for (const auto& [text, date] : dates)
         EXPECT_EQ(Row("CreatedDate", text).CreatedDate(), date) << text;
-    EXPECT_THROW(Row("CreatedDate", "2021-13-01").CreatedDate(), Exception);
+    for (const char* text : {"2021-13-01", "31.7.2021", "31-07-2021", "03-06-20", "7/31/", "31/7/2021"})
+        EXPECT_THROW(Row("CreatedDate", text).CreatedDate(), Exception) << text;
 }
 
-TEST_F(MetadataCSV, FindsReleasesByTheirNames) {
-    const auto release = std::make_shared<Release>();
-    release->Change([](ReleaseFields& f) { f.Name = "Anna.pdf"; });
-    Dbs::Releases().AddOrUpdate(release);
-    const auto found = Row("Releases", R"("anna, ,ANNA.pdf,nobody")").Releases();
-    ASSERT_EQ(found.size(), 1u);
-    EXPECT_EQ(found[0]->Name(), "Anna.pdf");
+TEST_F(MetadataCSV, OneDateTellsWhetherTheDayComesFirstInAll) {
+    const auto date = [&](const char* last, const std::optional<DateTime>& own = {}) {
+        CSV_MetadataGroup group;
+        Await(group.ParseFromPaths({Write("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + last)}));
+        return group.GetForFilePath("a.jpg")->CreatedDate(own);
+    };
+    const DateTime march(2020, 3, 6), june(2020, 6, 3), juneNoon(2020, 6, 3, 12, 0, 0);
+    EXPECT_EQ(date("13/06/2020"), june);
+    EXPECT_EQ(date("06/13/2020"), march);
+    EXPECT_EQ(date(""), march);
+    EXPECT_EQ(date("", juneNoon), juneNoon) << "the photo knows better";
+    EXPECT_EQ(date("", DateTime(2020, 6, 4)), march);
+}
+
+TEST_F(MetadataCSV, AHeaderIsTakenApartAsTheLinesAre) {
+    const auto row = Row(R"(FileName,"Notes, internal; old",Title)", "a,b;c,Sea");
+    EXPECT_EQ(row.Title(), "Sea");
+    EXPECT_EQ(Row(R"("Notes, internal";Title)", "a, b;Sea").Title(), "Sea");
 }
 
 } // namespace

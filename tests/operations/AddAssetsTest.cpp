@@ -9,6 +9,7 @@
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
+#include "submission/Releases.h"
 #include "support/FullDisk.h"
 #include "support/PlainRules.h"
 #include "support/TestWorld.h"
@@ -228,6 +229,48 @@ TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
     EXPECT_EQ(Find("sand.jpg")->Title(), "");
     EXPECT_EQ(ResultOf("CSV"), "Metadata files read: 1, rows: 1");
     EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
+    AllowPlainFields();
+
+    // As LibreOffice Calc writes it in four languages, each with the date as people there type it.
+    const struct {
+        const char* language;
+        std::optional<DateTime> date;
+        QStringList told;
+    } sheets[] = {
+        {"en", DateTime(2020, 6, 3), {}},
+        {"it", DateTime(2020, 6, 3), {}},
+        {"de", {}, {"Invalid date: 03.06.2020. ", "Invalid date: 13.06.2020. "}},
+        {"nl", {}, {"Invalid date: 03-06-2020. ", "Invalid date: 13-06-2020. "}},
+    };
+
+    const auto release = std::make_shared<Release>();
+    release->Change([](ReleaseFields& f) { f.Name = "Anna.pdf"; });
+    Dbs::Releases().AddOrUpdate(release);
+    for (const auto& [language, date, told] : sheets) {
+        SCOPED_TRACE(language);
+        Platform().alerts.clear();
+        Dbs::Assets().Clear();
+        const QString name = QStringLiteral("metadata-%1.csv").arg(language);
+        Add(AddBatch(BatchType::Photo),
+            {Env::Resource("../../tests/exchange/sheets/" + name), Paint("beach.jpg"), Paint("quay.jpg")});
+        const auto beach = Find("beach.jpg");
+        ASSERT_TRUE(beach);
+        EXPECT_EQ(beach->Title(), "Frühling am Strand");
+        EXPECT_EQ(beach->ShootDate(), date);
+        EXPECT_EQ(beach->ReleaseRefs().Count(), 1);
+        ASSERT_EQ(Platform().alerts.size(), 1);
+        const QString& alert = Platform().alerts[0];
+        EXPECT_TRUE(alert.startsWith(Env::rsc(Phrase::MetadataMisread))) << alert.toStdString();
+        for (const QString& what : told + QStringList("Release not found: Otto.pdf"))
+            EXPECT_TRUE(alert.contains("• " + name + ": " + what)) << alert.toStdString();
+        EXPECT_EQ(alert.count("•"), told.size() + 1) << alert.toStdString();
+    }
+    Platform().alerts.clear();
+    Add(AddBatch(BatchType::Photo), {Write("names.csv", "File,Title\na,b"), Paint("a.jpg")});
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("• names.csv: FileName is required."));
 }
 
 TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
