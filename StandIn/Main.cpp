@@ -4,6 +4,7 @@
 #include "StandIn/MadeAccount.h"
 #include "StandIn/MadePast.h"
 #include "StandIn/MadeVocabulary.h"
+#include "StandIn/Oddities.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Refs.h"
@@ -55,6 +56,8 @@ int main(int argc, char** argv) {
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
         agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
+        // Some show in the past that is made next.
+        Oddity::BeginAsAsked(agency);
         MakePast(agency, statements);
         std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
         agency.The<Portal>()->habits.reviewAfter = 20;

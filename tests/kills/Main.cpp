@@ -6,6 +6,7 @@
 //
 // tests/kills/run plays some hundred moments.
 
+#include "StandIn/Oddities.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Assets.h"
 #include "kills/Client.h"
@@ -33,6 +34,7 @@ public:
     Trial() {
         Client::Place(folder_.path());
         agency_.Deploy();
+        Oddity::BeginAsAsked(agency_);
         agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 2, Verdict::Revise);
         const auto grant = agency_.The<SignInRelay>()->Admit(AgencySite::Lumbre);
         arguments_ = {folder_.path(), agency_.Address(), grant.key, grant.handle};

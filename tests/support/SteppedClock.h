@@ -9,7 +9,7 @@
 namespace Velmora {
 
 /// A clock that stands still until it is told to go on. No request runs out of time on it, so the time-outs that wait
-/// tell how many requests are under way.
+/// tell how many requests are under way. They are round, unlike the rest of a slow beat, which never rings.
 class SteppedClock final : public Clock {
 public:
     SteppedClock() : previous_(std::exchange(override_, this)) {}
@@ -47,6 +47,9 @@ private:
         auto alarm = std::make_unique<Armed>();
         alarm->ring = std::make_shared<std::function<void()>>(std::move(ring));
         timeOuts_.remove_if(std::mem_fn(&Ring::expired));
+        const bool isRestOfBeat = milliseconds > 1000 && milliseconds % 100 != 0;
+        if (isRestOfBeat)
+            return alarm;
         if (milliseconds > LongestPause)
             timeOuts_.emplace_back(alarm->ring);
         else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "StandIn/Oddities.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Asset.h"
@@ -11,8 +12,10 @@ namespace Velmora {
 
 // clang-format off
 enum class Act {
-    Add, Title, Description, Keyword, Release, Replace, Ready, Queue, Unqueue, Move, Delete, Restore, Review, // of one work
-    Correct, Undo, Setting, QueueAll, CloseBatch, Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
+    Odd, // What the portal is like; these come first.
+    Add, Title, Description, Keyword, Detail, Release, Replace, Ready, Queue, Unqueue, Move, Delete, Restore, Review, // of one work
+    Elsewhere, Correct, ChangeBatch, Undo, Setting, QueueAll, CloseBatch,
+    Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
     Count
 };
 // clang-format on
@@ -86,6 +89,9 @@ private:
     QString Do(const Step& step);
     QString Add(int number, int how);
     QString Replace(int number);
+    QString EditDetail(Work& work, int how);
+    QString ChangeBatch(int how);
+    QString UploadElsewhere(int how);
     QString MoveToOtherBatch(Work& work);
     QString Delete(int number);
     QString Review(const Asset& asset, int how);
@@ -97,6 +103,7 @@ private:
     void MakeReady(int number, bool isSynced);
 
     // The program and its line
+    void Begin();
     void Open();
     void Close();
     void Save();
@@ -135,6 +142,8 @@ private:
     std::map<int, AssetStatus> statuses_;
     /// The contributions of what was deleted or moved, and the names of files that no work has any more.
     QSet<QString> givenUp_;
+    /// The contributions that the user's other computer has begun.
+    QStringList elsewhere_;
     /// Only a crash would miss the save of every second.
     bool saves_ = false;
     int names_ = 0, downFor_ = 0;

@@ -12,6 +12,9 @@ namespace Velmora {
 
 namespace {
 
+constexpr const char* Parts[] = {"file",    "raster", "type", "title",    "description", "keywords",
+                                 "country", "date",   "ID",   "releases", "release data"};
+
 QString Listed(QStringList texts) {
     texts.sort();
     return texts.join(", ");
@@ -24,7 +27,7 @@ QString Ending(const QByteArray& file) {
 
 std::optional<Violation> Difference(const QString& kind, const QMap<QString, QString>& entered,
                                     const QMap<QString, QString>& found) {
-    for (const char* part : {"file", "raster", "title", "description", "keywords", "releases", "release data"})
+    for (const char* part : Parts)
         if (entered[part] != found[part])
             return Violation{kind + part, '"' + found[part] + "\" in place of \"" + entered[part] + '"'};
     return {};
@@ -44,14 +47,27 @@ RandomDays::Content RandomDays::Shown(const Work& work) {
         if (const auto born = release->BirthDate(); release->Type() == ReleaseType::Model)
             models << (born ? born->Date().toString(Qt::ISODate) : "") + (release->EnhancedAsBool() ? "+" : "");
     }
-    return {{"title", asset->Title()},       {"description", asset->Description()}, {"keywords", Listed(keywords)},
-            {"file", Ending(work.file)},     {"raster", Ending(work.raster)},       {"releases", Listed(releases)},
-            {"release data", Listed(models)}};
+    return {{"title", asset->Title()},
+            {"description", asset->Description()},
+            {"keywords", Listed(keywords)},
+            {"file", Ending(work.file)},
+            {"raster", Ending(work.raster)},
+            {"releases", Listed(releases)},
+            {"release data", Listed(models)},
+            {"type", QString::number(int(asset->Type()))},
+            {"country", asset->ShootCountry() ? asset->ShootCountry()->KRTCode : QString()},
+            {"date", asset->ShootDate() ? asset->ShootDate()->Date().toString(Qt::ISODate) : QString()},
+            {"ID", asset->EventID()}};
 }
 
 RandomDays::Content RandomDays::Held(const PortalContribution& held) {
     const auto portal = agency_.The<Portal>();
     QStringList keywords, releases, models;
+    static const QHash<QString, int> types{
+        {"lumbre_photo", 10}, {"lumbre_editorial", 20}, {"lumbre_illustration", 30}, {"lumbre_video", 40}};
+    const QString madeOn =
+        held.fields[held.fields.contains("created_date") ? "created_date" : "camera_shot_date"].toString();
+    const QDate date = QDate::fromString(madeOn, u"M/d/yyyy");
     for (const auto& keyword : held.fields["keywords"].toArray())
         keywords << keyword.toObject()["term"].toString();
     for (const QString& id : held.releaseIDs) {
@@ -65,7 +81,11 @@ RandomDays::Content RandomDays::Held(const PortalContribution& held) {
             {"file", Ending(portal->File(held.id))},
             {"raster", Ending(portal->File(held.id, true))},
             {"releases", Listed(releases)},
-            {"release data", Listed(models)}};
+            {"release data", Listed(models)},
+            {"type", QString::number(types[portal->BatchOf(held.id).Type()])},
+            {"country", held.fields["country_of_shoot"].toString()},
+            {"date", date.toString(Qt::ISODate)},
+            {"ID", held.fields["event_id"].toString()}};
 }
 
 std::optional<PortalContribution> RandomDays::OnPortal(const QString& id) {
@@ -102,7 +122,7 @@ void RandomDays::Check() {
         // What was edited too late for the submission, as the history has said, gives way to what is on sale. A crash
         // before the next save would bring it back until the next sync.
         if (asset->StoredStatus() == Active)
-            for (const char* part : {"title", "description", "keywords"})
+            for (const char* part : {"title", "description", "keywords", "country", "date", "ID"})
                 if (now[part] != work.entered[part] && now[part] == Held(*OnPortal(asset->KRTID()))[part]) {
                     work.entered[part] = now[part];
                     Save();
@@ -158,9 +178,12 @@ void RandomDays::CheckWork(int number, const Work& work) {
 
 /// All that it holds is known, or was given up by the user. An empty batch does no harm.
 void RandomDays::CheckThePortal() {
-    QSet<QString> known = givenUp_;
+    QSet<QString> known = givenUp_ + QSet(elsewhere_.begin(), elsewhere_.end());
     for (const auto& [number, work] : works_)
         known << Dbs::Assets()[work.id]->KRTID();
+    for (const QString& id : elsewhere_)
+        if (!OnPortal(id))
+            throw Violation{"an upload that is under way elsewhere is deleted", id};
     const auto portal = agency_.The<Portal>();
     for (const PortalContribution& held : portal->Contributions()) {
         const bool isBlank = !held.hasFile && !held.hasRaster && held.timesSubmitted == 0;

@@ -11,6 +11,7 @@
 #include "support/MadeUploads.h"
 #include "support/SignedIn.h"
 #include "sync/Macro_Sync.h"
+#include "upload/Macro_UpdateBatches.h"
 #include "upload/Macro_UploadAssets.h"
 #include "upload/RandomDays.h"
 
@@ -44,6 +45,9 @@ const QStringList RandomDays::SyncStops{"GET keywords/lookup", "PUT batches/#/co
 
 RandomDays::RandomDays() {
     Open();
+}
+
+void RandomDays::Begin() {
     SignIn(agency_);
     line_.Deploy();
     // The stand-in would have to look for a picture in files that have none.
@@ -63,10 +67,17 @@ RandomDays::RandomDays() {
 
 std::optional<Violation> RandomDays::Play(Plan& plan) {
     saves_ = std::ranges::count(plan, Act::Crash, &Step::act) > 0;
+    for (const Step& step : plan)
+        if (step.act == Act::Odd) {
+            const Oddity& oddity = Oddity::All()[size_t(step.how)];
+            oddity.Begin(agency_);
+            story << QStringLiteral("The portal ") + oddity.told;
+        }
+    Begin();
     try {
         for (const Step& step : std::exchange(plan, {})) {
             plan.push_back(step);
-            if (!Take(step))
+            if (step.act != Act::Odd && !Take(step))
                 plan.pop_back();
         }
         story << "From here on nothing goes wrong:";
@@ -80,6 +91,9 @@ std::optional<Violation> RandomDays::Play(Plan& plan) {
 void RandomDays::Open() {
     Await(Env::Start());
     Await(Dbs::UnpersistFromFileAsync());
+    // Its slow beat begins now, and the clock is a little off it ever after. So it can't be taken for a time-out.
+    Macros::UpdateBatches();
+    clock_.Advance(1);
     onHistory_ = Dbs::History().CollectionChanged.connect([this](const History::Item& job) {
         const bool isBad = job->Failed || job->Result == Env::rsc(Phrase::Canceled);
         if (isBad || job->Action.contains(QRegularExpression(R"(p\d-)")))
@@ -115,7 +129,7 @@ void RandomDays::Save() {
 }
 
 bool RandomDays::IsBusy() {
-    return Macros::UploadAssets().Running() || Macros::Sync().Running();
+    return Macros::UploadAssets().Running() || Macros::Sync().Running() || Macros::UpdateBatches().Running();
 }
 
 /// Until the program waits for nothing but the line and the clock.
@@ -138,7 +152,8 @@ void RandomDays::Settle() {
         if (!hasWorked())
             return line_.TakeIn();
     }
-    ADD_FAILURE() << "The program doesn't come to rest";
+    ADD_FAILURE() << "The program doesn't come to rest: " << clock_.Requests() << " requests, on the line "
+                  << line_.Count();
 }
 
 std::list<HeldLine::Request>::iterator RandomDays::Next() {

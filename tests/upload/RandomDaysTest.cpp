@@ -2,6 +2,7 @@
 //
 //     SEEDS=1-500 upload_tests --gtest_filter='RandomDays.*'
 //
+// HABITS=all lets the portal have those too that the program doesn't bear yet.
 // SHRINK=no leaves it as it is, and STORY=yes tells of each play. tests/upload/play plays them side by side.
 
 #include "upload/RandomDays.h"
@@ -17,13 +18,18 @@ namespace {
 Plan PlanOf(quint32 seed) {
     using enum Act;
     QRandomGenerator random(seed);
+    Plan plan;
+    const bool isOdd = random.bounded(8) > 0, hasAll = qEnvironmentVariable("HABITS") == "all";
+    for (int oddity = 0; oddity < int(Oddity::All().size()); ++oddity)
+        if (const bool isChosen = random.bounded(4) == 0;
+            isOdd && isChosen && (hasAll || Oddity::All()[size_t(oddity)].isMended))
+            plan.push_back({Odd, 0, oddity});
     std::vector<Act> acts{Upload, Sync, Review, Title};
-    for (int act = 0; act < int(Count); ++act)
-        if (Act(act) != CloseBatch)
+    for (int act = int(Add); act < int(Count); ++act)
+        if (Act(act) != CloseBatch && (hasAll || !IsOneOf(Act(act), {Detail, Elsewhere, ChangeBatch})))
             acts.insert(acts.end(), random.bounded(2) * (1 + random.bounded(4)), Act(act));
     const int works = 3 + random.bounded(4);
     const bool isNoisy = random.bounded(2);
-    Plan plan;
     int work = 0;
     const auto add = [&](int percent, Act act, std::optional<int> how = {}) {
         if (random.bounded(100) < percent)

@@ -1,6 +1,7 @@
 // What the contributor does, and can do just then.
 
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
 #include "grids/AssetGrid.h"
 #include "operations/Macro_ReImportAsset.h"
@@ -17,6 +18,7 @@
 #include "undo/UndoAssetTagTerms.h"
 #include "undo/UndoHandler.h"
 #include "upload/Attempts.h"
+#include "upload/Macro_UpdateBatches.h"
 #include "upload/Macro_UploadAssets.h"
 #include "upload/RandomDays.h"
 
@@ -87,7 +89,7 @@ QString RandomDays::DoToWork(const Step& step) {
     const auto edit = [&](auto entry, const QString& what) {
         return If(asset->AllowEdit(), what, [&] { Dbs::UndoHandler().PushAndDo(std::move(entry)); });
     };
-    const QString text = how % 4 == 3 ? QString("") : Fresh(step.work);
+    const QString text = how % 4 == 3 ? QString("") : (how % 8 == 5 ? "cheap " : "") + Fresh(step.work);
     switch (step.act) {
     case Act::Title:
         return edit(std::make_unique<UndoAssetField>(one, FieldDef::Title, text), "title \"" + text + '"');
@@ -96,11 +98,13 @@ QString RandomDays::DoToWork(const Step& step) {
     case Act::Keyword: {
         UndoAssetTagTerms::Edit change;
         if (how % 2 == 0 || asset->TermCount() == 0)
-            change.termsToAdd = {Dbs::Terms().FindOrAddTerm(Fresh(step.work))->ID()};
+            change.termsToAdd = {Dbs::Terms().FindOrAddTerm(Fresh(step.work) + (how % 4 == 0 ? " quay" : ""))->ID()};
         else
             change.termsToRemove = {asset->TermRefs().IDs.front()};
         return edit(std::make_unique<UndoAssetTagTerms>(one, change), how % 2 ? "drop keyword" : "add keyword");
     }
+    case Act::Detail:
+        return EditDetail(work, how);
     case Act::Release: {
         const QUuid id = releases_[how % 2];
         const UndoAssetReleases::Edit change{.releases = {id}, .add = !asset->ReleaseRefs().Contains(id)};
@@ -147,8 +151,12 @@ QString RandomDays::Do(const Step& step) {
     auto& upload = Macros::UploadAssets();
     auto& sync = Macros::Sync();
     switch (step.act) {
+    case Act::Elsewhere:
+        return UploadElsewhere(step.how);
     case Act::Correct:
         return Correct(step.how);
+    case Act::ChangeBatch:
+        return ChangeBatch(step.how);
     case Act::Undo:
         return If(Dbs::UndoHandler().UndoIsPossible(), "undo", [] { Dbs::UndoHandler().Undo(); });
     case Act::Setting:
@@ -243,6 +251,83 @@ QString RandomDays::Replace(int number) {
         throw Violation{"a file is not replaced", Dbs::History().AsList().back()->Result};
     work.file = jpeg + name.toUtf8();
     return "replace file";
+}
+
+/// Each can be taken away again.
+QString RandomDays::EditDetail(Work& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const bool isRemoval = how / 3 % 2 == 1;
+    if (!asset->AllowEdit())
+        return {};
+    const auto edit = [&](FieldDef field, const FieldValue& value, const QString& what) {
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, field, value));
+        return isRemoval ? "no " + what : what;
+    };
+    const int number = ++names_;
+    switch (how % 3) {
+    case 0: {
+        const Country* country = Refs::Countries().GetForName(number % 2 ? "Norway" : "Sweden");
+        return edit(FieldDef::ShootCountry, isRemoval ? nullptr : country, "country");
+    }
+    case 1: {
+        const std::optional<DateTime> date(DateTime(2019, 1 + number % 12, 1 + number % 28));
+        return edit(FieldDef::CameraShotDate, isRemoval ? std::nullopt : date, "date");
+    }
+    default: {
+        const QString ofBatch = asset->Batch()->BriefOrEventID();
+        const QString id = ofBatch.isEmpty() ? QString::number(100'000 + number) : ofBatch;
+        return edit(FieldDef::EventID, isRemoval ? QString("") : id, "event ID");
+    }
+    }
+}
+
+/// As the dialog of a batch does.
+QString RandomDays::ChangeBatch(int how) {
+    const auto stored = Dbs::Batches()[batches_[how / 2 % 2]];
+    const auto edited = std::make_shared<Batch>(*stored);
+    if (how % 2 == 0) {
+        const bool isEditorial = stored->Type() == BatchType::EditorialPhoto;
+        const BatchType type = isEditorial ? BatchType::Photo : BatchType::EditorialPhoto;
+        if (!stored->CanMoveToBatchTypeStr(type).isEmpty())
+            return {};
+        edited->Change([type](BatchFields& f) { f.Type = type; });
+        Dbs::Batches().AddOrUpdate(edited);
+        for (const auto& asset : stored->Assets())
+            Await(Asset::MoveToBatch(asset->ID(), stored->ID()));
+        return stored->Name() + " is for " + stored->TypeStr();
+    }
+    if (!stored->AllowEdit())
+        return {};
+    edited->SetBriefOrEventID(how % 3 ? QString::number(200'000 + ++names_) : QString());
+    if (stored->IsOnKRT())
+        edited->SetStockDirtyAndFailCount(true);
+    Dbs::Batches().AddOrUpdate(edited);
+    if (stored->StockDirty())
+        Macros::UpdateBatches().Request(stored->ID());
+    for (const auto& asset : stored->Assets())
+        if (asset->AllowEdit()) {
+            const auto copy = std::make_shared<Asset>(*asset);
+            copy->UpdateEventIDFromBatchIfAllowed();
+            copy->SetStockDirty(true);
+            Dbs::Assets().AddOrUpdate(copy, false);
+        }
+    return stored->Name() + " is for brief \"" + stored->BriefOrEventID() + '"';
+}
+
+/// The same photo, as it may happen, but nobody here may touch it.
+QString RandomDays::UploadElsewhere(int how) {
+    const auto batch = Dbs::Batches()[batches_[how % 2]];
+    const auto assets = batch->Assets();
+    if (!batch->IsOnKRT() || assets.empty() || assets.front()->FileOrigPath().isEmpty())
+        return {};
+    const auto portal = agency_.The<Portal>();
+    PortalBatch& held = portal->Batch(batch->KRTID());
+    if (held.closed)
+        return {};
+    const QString name = assets.front()->FileOrigName();
+    elsewhere_
+        << portal->Add(held, PortalContribution{.fields = {{"file_name", name}, {"mime_type", "image/jpeg"}}}).id;
+    return "the other computer begins to upload " + name + " to " + batch->Name();
 }
 
 QString RandomDays::MoveToOtherBatch(Work& work) {
@@ -362,11 +447,20 @@ void RandomDays::MakeReady(int number, bool isSynced) {
         && ((before->IsOnKRT() && !OnPortal(before->KRTID())) || before->Batch()->Status() == BatchStatus::Closed))
         Take({Act::Move, number});
     const auto asset = Dbs::Assets()[works_[number].id];
-    for (const auto& [act, field] : {std::pair{Act::Title, FieldDef::Title},
-                                     {Act::Description, FieldDef::Description},
-                                     {Act::Keyword, FieldDef::Keywords}})
-        while (!asset->ErrorStrings(field).isEmpty() && Take({act, number})) {
+    for (const auto& [act, how, field] : {std::tuple{Act::Title, 0, FieldDef::Title},
+                                          {Act::Description, 0, FieldDef::Description},
+                                          {Act::Keyword, 0, FieldDef::Keywords},
+                                          {Act::Detail, 0, FieldDef::ShootCountry},
+                                          {Act::Detail, 1, FieldDef::CameraShotDate},
+                                          {Act::Detail, 2, FieldDef::EventID}})
+        while (!asset->ErrorStrings(field).isEmpty() && Take({act, number, how})) {
         }
+    // As the history has told.
+    if (isSynced && !agency_.The<Portal>()->habits.refusedText.isEmpty())
+        for (const auto& [act, text] :
+             {std::pair{Act::Title, asset->Title()}, {Act::Description, asset->Description()}})
+            if (text.startsWith("cheap"))
+                Take({act, number});
     if (!Take({Act::Queue, number}) && asset->AllowMoveToQueue() && Take({Act::Replace, number}))
         Take({Act::Queue, number});
 }

@@ -1,0 +1,68 @@
+#include "StandIn/Oddities.h"
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/SignInRelay.h"
+#include "StandIn/portal/Portal.h"
+
+namespace Velmora {
+
+namespace {
+
+Portal::Habits& HabitsOf(AgencyServer& agency) {
+    return agency.The<Portal>()->habits;
+}
+
+constexpr Oddity Oddities[] = {
+    {"knows keywords with \"quay\" under IDs of its own",
+     [](AgencyServer& agency) { HabitsOf(agency).renumberedText = "quay"; }},
+    {"doesn't take \"cheap\"", [](AgencyServer& agency) { HabitsOf(agency).refusedText = "cheap"; }},
+    {"is late to confirm files", [](AgencyServer& agency) { HabitsOf(agency).confirmsAfter = 8; }},
+    {"takes its time to read files", [](AgencyServer& agency) { HabitsOf(agency).readsAfter = 12; }},
+    {"finds two files unreadable", [](AgencyServer& agency) { HabitsOf(agency).unreadableFiles = 2; }},
+    {"takes the texts that it reads in videos",
+     [](AgencyServer& agency) { HabitsOf(agency).takesTextsOfVideos = true; }},
+    {"leaves unknown keywords out of its answers",
+     [](AgencyServer& agency) { HabitsOf(agency).omitsUnknownKeywords = true; }},
+    {"doesn't find new contributions at first", [](AgencyServer& agency) { HabitsOf(agency).lateContributions = 2; }},
+    {"is busy now and then", [](AgencyServer& agency) { HabitsOf(agency).busyCreations = 4; }},
+    {"has other IDs for the uploads of releases",
+     [](AgencyServer& agency) { HabitsOf(agency).releaseUploadIDs = true; }},
+    {"gives master IDs on publication", [](AgencyServer& agency) { HabitsOf(agency).lateMasterIDs = true; }},
+    {"lists reviews that are under way", [](AgencyServer& agency) { HabitsOf(agency).listsOpenReviews = true; }},
+    {"goes on with former reviews", [](AgencyServer& agency) { HabitsOf(agency).continuesReviews = true; }},
+    {"tells times two hours east", [](AgencyServer& agency) { HabitsOf(agency).utcOffset = 120; }},
+    {"tells half of the account at a time", [](AgencyServer& agency) { HabitsOf(agency).splitsAccount = true; }},
+    {"gives another key with each token",
+     [](AgencyServer& agency) {
+         const auto relay = agency.The<SignInRelay>();
+         relay->renewsKeys = true;
+         relay->tokenLifetime = 120;
+     }},
+    {"says \"submitted\" of what awaits its review",
+     [](AgencyServer& agency) { HabitsOf(agency).stateNames["awaiting_review"] = "submitted"; }},
+    {"says \"queued\" of what awaits its review",
+     [](AgencyServer& agency) { HabitsOf(agency).stateNames["awaiting_review"] = "queued"; }},
+    {"says \"open\" of what awaits its review",
+     [](AgencyServer& agency) { HabitsOf(agency).stateNames["awaiting_review"] = "open"; }},
+    {"says \"in quarantine\" of what awaits its review",
+     [](AgencyServer& agency) { HabitsOf(agency).stateNames["awaiting_review"] = "in_quarantine"; }},
+    {"says \"accepted\" of what is on sale",
+     [](AgencyServer& agency) { HabitsOf(agency).stateNames["published"] = "accepted"; }},
+    {"takes three photos in a batch",
+     [](AgencyServer& agency) { HabitsOf(agency).batchSizes = {{"lumbre_photo", 3}}; }},
+};
+
+} // namespace
+
+std::span<const Oddity> Oddity::All() {
+    return Oddities;
+}
+
+void Oddity::BeginAsAsked(AgencyServer& agency) {
+    const QStringList asked = qEnvironmentVariable("HABITS").split(',', Qt::SkipEmptyParts);
+    for (size_t place = 0; place < std::size(Oddities); ++place)
+        if (asked.contains("all") || asked.contains(QString::number(place)))
+            Oddities[place].Begin(agency);
+}
+
+} // namespace Velmora

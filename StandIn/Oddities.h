@@ -1,0 +1,23 @@
+#pragma once
+
+#include <span>
+
+namespace Velmora {
+
+class AgencyServer;
+
+/// A habit that a service may have, for trials that choose several at random.
+struct Oddity {
+    /// What "the portal …" does.
+    const char* told;
+    void (*Begin)(AgencyServer&);
+    /// Whether the program bears it. The others are for HABITS=all.
+    bool isMended = false;
+
+    static std::span<const Oddity> All();
+
+    /// Begins those that the variable HABITS names: "all", or by their places in that list, as in "0,3".
+    static void BeginAsAsked(AgencyServer& agency);
+};
+
+} // namespace Velmora
