@@ -11,6 +11,7 @@
 #include "editing/AssetThumbnails.h"
 #include "runtime/Phrase.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QHideEvent>
 #include <QTabBar>
@@ -142,9 +143,15 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     };
     adapters_->onFontSize = sizes.FontSizeChanged.connect(sizeTexts);
     sizeTexts();
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* left) {
+        if (isAncestorOf(left))
+            Guarded([this] { ViewModel().FieldLeft(); });
+    });
 }
 
 AssetForm::~AssetForm() {
+    // Its fields let go of the keyboard as they go.
+    qApp->disconnect(this);
     ViewModel().Unload();
     // It tells of another tab in front with each that goes.
     if (tabs_)

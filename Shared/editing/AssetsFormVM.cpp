@@ -85,8 +85,13 @@ void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
 }
 
 void AssetsFormVM::StoreTyped() {
-    Dbs::UndoHandler().EditsDue();
+    FieldLeft();
     controls_.keywordPane.EnterTyped();
+}
+
+void AssetsFormVM::FieldLeft() {
+    Dbs::UndoHandler().EditsDue();
+    Dbs::UndoHandler().EndEntry();
 }
 
 void AssetsFormVM::CatalogueChanged(const CollectionChange<Asset>& change) {

@@ -62,6 +62,9 @@ public:
     /// What was typed last goes to the assets at once, keywords without Return too.
     void StoreTyped();
 
+    /// The keyboard has left one of its fields.
+    void FieldLeft();
+
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
     /// From 0 to 100.

@@ -35,6 +35,8 @@ bool UICheckBoxField::Multiple() const {
 void UICheckBoxField::SaveChange(const AssetList& assets) {
     lastValue_ = box_.Checked();
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(assets, Def(), box_.Checked()));
+    // Nobody goes on with a click.
+    Dbs::UndoHandler().EndEntry();
 }
 
 void UICheckBoxField::SetPlaceholder(const QString& text) {

@@ -36,72 +36,97 @@ QString UndoEntry::Steps::TakeAll() const {
 UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) : madeAt_(Dbs::UndoHandler().Moment()) {
     // The edit before this one belongs to how they were.
     Dbs::UndoHandler().Finish();
-    before_.reserve(assets.size());
+    targets_.reserve(assets.size());
     for (const auto& asset : assets)
-        before_.emplace_back(*asset);
-}
-
-std::shared_ptr<Asset> UndoAssetsEntry::Store(Asset copy, std::optional<QUuid> changeID) const {
-    if (UpdatesStatus())
-        copy.SetStatus(copy.CalcStatusAfterEdit(EditsReleases()));
-    return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(copy), true, changeID);
+        targets_.push_back({*asset});
 }
 
 auto UndoAssetsEntry::DoInSteps(std::optional<QUuid> changeID) -> Steps {
     // An edit that goes on with this one adds to what there is to take back.
     if (!isDone_)
         changedIDs_.clear();
-    return {before_.size(), [this, changeID](size_t step) { DoOne(before_[step], changeID); },
+    return {targets_.size(), [this, changeID](size_t step) { DoOne(targets_[step], changeID); },
             [this] {
                 isDone_ = true;
-                return description_ = TextOf(false);
+                if (!changedIDs_.isEmpty())
+                    description_ = TextOf(false);
+                return Outcome(false);
             }};
 }
 
-void UndoAssetsEntry::DoOne(const Asset& before, std::optional<QUuid> changeID) {
-    const auto asset = FindEditable(before.ID());
+void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
+    const auto asset = FindEditable(target.before.ID());
     if (!asset)
         return;
-    Asset copy(*asset);
-    if (!Apply(copy))
+    const auto copy = std::make_shared<Asset>(*asset);
+    if (!Apply(*copy))
         return;
-    copy.SetUpdatedAt(DateTime::Now());
-    copy.SetStockDirty(true);
-    PostDo(*Store(std::move(copy), changeID));
-    changedIDs_.insert(before.ID());
+    copy->SetUpdatedAt(DateTime::Now());
+    copy->SetStockDirty(true);
+    const AssetStatus status = asset->Status();
+    if (UpdatesStatus())
+        copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
+    const bool goesOn = target.status && target.status->to == status;
+    target.status = {goesOn ? target.status->from : status, copy->Status()};
+    PostDo(*Dbs::Assets().AddOrUpdate(copy, true, changeID));
+    changedIDs_.insert(copy->ID());
 }
 
 auto UndoAssetsEntry::UndoInSteps() -> Steps {
     const auto restoredIDs = std::make_shared<QSet<QUuid>>();
-    return {before_.size(),
+    return {targets_.size(),
             [this, restoredIDs](size_t step) {
-                if (UndoOne(before_[step]))
-                    restoredIDs->insert(before_[step].ID());
+                if (UndoOne(targets_[step]))
+                    restoredIDs->insert(targets_[step].before.ID());
             },
             [this, restoredIDs] {
                 isDone_ = false;
                 changedIDs_ = *restoredIDs;
                 if (DescribesUndo())
                     description_ = TextOf(true);
-                return TextOf(true);
+                return Outcome(true);
             }};
 }
 
-bool UndoAssetsEntry::UndoOne(const Asset& before) {
+bool UndoAssetsEntry::UndoOne(Target& target) {
+    const Asset& before = target.before;
     const auto asset = FindEditable(before.ID());
-    if (!asset)
+    if (!asset || !target.status)
         return false;
-    Asset copy(*asset);
-    const bool changed = Restore(copy, before);
-    // When the portal has got the edit, or is getting it just now, it has to be sent the old value again.
-    copy.SetStockDirty(before.StockDirty() || Dbs::UndoHandler().WasSentSince(madeAt_, before.ID()));
-    if (!changed) {
-        asset->SetCoreStockDirty(copy.StockDirty());
-        return false;
-    }
-    copy.SetUpdatedAt(before.UpdatedAt());
-    PostUndo(*Store(std::move(copy), {}));
-    return true;
+    const auto change = *std::exchange(target.status, {});
+    const auto copy = std::make_shared<Asset>(*asset);
+    const bool changed = Restore(*copy, before);
+    // When the portal has got the edit, or is getting it just now, it has to be sent the old value again. Keywords that
+    // were looked up since are no edit of the user's, and stay.
+    copy->SetStockDirty(before.StockDirty() || Dbs::UndoHandler().WasSentSince(madeAt_, before.ID())
+                        || copy->TermRefs() != before.TermRefs());
+    copy->SetUpdatedAt(before.UpdatedAt());
+    if (asset->Status() == change.to)
+        copy->SetStatus(StatusBefore(*copy, change));
+    else if (UpdatesStatus())
+        copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
+    PostUndo(*Dbs::Assets().AddOrUpdate(copy, true));
+    return changed || change.from != change.to;
+}
+
+AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& change) const {
+    // What was to be revised must not pass for revised.
+    if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
+        return change.from;
+    // By now it may have an error that came from elsewhere.
+    Asset before(restored);
+    before.SetStatus(change.from);
+    if (!before.IsInQueue())
+        return before.CalcStatusAfterEdit(false);
+    // An upload that was under way may have got further.
+    restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
+    if (!restored.HasErrors())
+        restored.MoveToUploadQueue(false);
+    return restored.Status();
+}
+
+QString UndoAssetsEntry::Outcome(bool undone) const {
+    return changedIDs_.isEmpty() ? Env::rsc(Phrase::NothingChanged) : TextOf(undone);
 }
 
 QString UndoAssetsEntry::FieldText(bool undone, QString label) const {
@@ -112,11 +137,12 @@ QString UndoAssetsEntry::FieldText(bool undone, QString label) const {
 }
 
 QString UndoAssetsEntry::ShareText(Phrase phrase) const {
-    return Env::rsc(phrase, changedIDs_.size(), CountedAssets(qsizetype(before_.size())));
+    return Env::rsc(phrase, changedIDs_.size(), CountedAssets(qsizetype(targets_.size())));
 }
 
 bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& other) const {
-    return std::ranges::equal(before_, other.before_, {}, &Asset::ID, &Asset::ID);
+    const auto id = [](const Target& target) { return target.before.ID(); };
+    return std::ranges::equal(targets_, other.targets_, {}, id, id);
 }
 
 } // namespace Velmora

@@ -102,13 +102,28 @@ private:
     /// It makes the edits of several entries in one go.
     friend class UndoAsset;
 
-    std::shared_ptr<Asset> Store(Asset copy, std::optional<QUuid> changeID) const;
-    void DoOne(const Asset& before, std::optional<QUuid> changeID);
-    /// False when the asset stays as it is.
-    bool UndoOne(const Asset& before);
+    struct StatusChange {
+        AssetStatus from;
+        AssetStatus to;
+    };
 
-    /// In the order of the selection. The values are shared with the catalogue until they change there.
-    std::vector<Asset> before_;
+    struct Target {
+        /// The asset when the edit was made. Its value is shared with the catalogue until it changes there.
+        Asset before;
+        /// Only while the edit is in force.
+        std::optional<StatusChange> status = {};
+    };
+
+    void DoOne(Target& target, std::optional<QUuid> changeID);
+    /// False when the asset stays as it is.
+    bool UndoOne(Target& target);
+    /// The one to give back, for an asset that has its old values again.
+    AssetStatus StatusBefore(Asset restored, const StatusChange& change) const;
+    /// What an undo or a redo did.
+    QString Outcome(bool undone) const;
+
+    /// In the order of the selection.
+    std::vector<Target> targets_;
     bool isDone_ = false;
     /// When it was made first.
     const quint64 madeAt_;

@@ -25,19 +25,20 @@ UndoHandler::~UndoHandler() = default;
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
     Finish();
-    if (!undo_.empty() && undo_.back()->IsEqual(*entry)) {
+    if (open_ && !undo_.empty() && undo_.back() == open_ && open_->IsEqual(*entry)) {
         redo_.clear();
-        undo_.back()->Update(*entry);
-        Start({undo_.back(), undo_.back()->DoInSteps({})});
+        open_->Update(*entry);
+        Start({open_, open_->DoInSteps({})});
         return;
     }
-    auto steps = entry->DoInSteps(changeID);
-    Start({.entry = std::move(entry), .steps = std::move(steps), .isNew = true});
+    open_ = std::move(entry);
+    Start({.entry = open_, .steps = open_->DoInSteps(changeID), .isNew = true});
 }
 
 void UndoHandler::Undo() {
     EditsDue();
     Finish();
+    EndEntry();
     if (const auto entry = Move(undo_, redo_))
         Start({entry, entry->UndoInSteps()});
 }
@@ -45,6 +46,7 @@ void UndoHandler::Undo() {
 void UndoHandler::Redo() {
     EditsDue();
     Finish();
+    EndEntry();
     if (const auto entry = Move(redo_, undo_))
         Start({entry, entry->DoInSteps({})});
 }
@@ -94,6 +96,7 @@ void UndoHandler::Clear() {
     // A sync stores thousands of assets, each of which ends the history.
     if (undo_.empty() && redo_.empty())
         return;
+    EndEntry();
     undo_.clear();
     redo_.clear();
     sent_.clear();

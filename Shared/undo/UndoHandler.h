@@ -32,8 +32,13 @@ public:
     /// before the program ends.
     Event<> EditsDue;
 
-    /// Makes an edit. One that goes on with the latest becomes a part of it.
+    /// Makes an edit. One that goes on with the latest becomes a part of it, until EndEntry.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
+
+    /// The user has left what the latest edit was made in. Whoever comes back there begins another edit, which brings
+    /// back what this one has left.
+    void EndEntry() { open_.reset(); }
+
     void Undo();
     void Redo();
     void Clear();
@@ -77,6 +82,8 @@ private:
 
     Stack undo_;
     Stack redo_;
+    /// What the next edit may go on with, if it is still the latest.
+    std::shared_ptr<UndoEntry> open_;
     QHash<QUuid, quint64> sent_;
     quint64 moment_ = 0;
     std::shared_ptr<Work> work_;

@@ -112,6 +112,28 @@ TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
     EXPECT_EQ(Title().currentText(), "");
 }
 
+TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
+    const auto type = [&](const QString& title) {
+        Title().setFocus();
+        Title().lineEdit()->selectAll();
+        QTest::keyClicks(Title().lineEdit(), title);
+    };
+    Edit({0});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    const auto first = list_.SelectedItem();
+    type("A good title");
+    Find<QWidget>(editor_.Window(), "keywordField").setFocus();
+    EXPECT_EQ(first->Title(), "A good title") << "it is stored as the keyboard leaves";
+    type("A better title");
+    Click("selectNext");
+    Click("selectPrevious");
+    type("Oops");
+    for (const char* before : {"A better title", "A good title", "Ash"}) {
+        Dbs::UndoHandler().Undo();
+        EXPECT_EQ(first->Title(), before);
+    }
+}
+
 TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     Edit({0});
     EXPECT_EQ(editor_.Window().windowTitle(), list_.SelectedItem()->FileOrRasterOrigName());

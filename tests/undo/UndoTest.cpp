@@ -91,6 +91,34 @@ TEST_F(UndoTest, EditsThatGoOnWithOneAnotherBecomeOne) {
     EXPECT_EQ(undo.RedoCount(), 0);
 }
 
+TEST_F(UndoTest, WhoeverComesBackToAFieldBringsBackWhatWasLeftThere) {
+    const auto oak = Add("Oak");
+    SetTitle({oak}, "A good title");
+    undo.EndEntry();
+    SetTitle({oak}, "Oops");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "A good title");
+    SetTitle({oak}, "A better title");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "A good title") << "an undo ends the entry before it, too";
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Oak");
+    undo.Redo();
+    SetTitle({oak}, "Oops");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "A good title") << "and so does a redo";
+}
+
+TEST_F(UndoTest, SaysSoWhenThereIsNothingToBringBack) {
+    const auto oak = Add("Oak");
+    SetTitle({oak}, "Oa");
+    SetTitle({oak}, "Oak");
+    undo.Undo();
+    EXPECT_EQ(said.back(), "Nothing was changed");
+    EXPECT_FALSE(oak->StockDirty());
+    EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 1 asset");
+}
+
 TEST_F(UndoTest, SparesWhatMayNotBeEditedAnyMore) {
     const auto oak = Add("Oak");
     const auto ash = Add("Ash");
@@ -114,6 +142,66 @@ TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
     undo.Undo();
     EXPECT_TRUE(oak->StockDirty());
     EXPECT_FALSE(ash->StockDirty());
+}
+
+TEST_F(UndoTest, GivesBackTheStatusToo) {
+    using enum AssetStatus;
+    const auto oak = Add("Oak");
+    oak->Change([](AssetFields& f) {
+        f.ShootCountry = Refs::UnitedStates();
+        f.TermRefs.IDs = {1, 2, 3, 4, 5};
+    });
+
+    struct Case {
+        AssetStatus before;
+        const char* title;
+        AssetStatus after;
+    };
+
+    for (const auto& [before, title, after] :
+         {Case{Revise, "Oaks", ReadyResubmit}, {ReadyResubmit, "", Revise}, {Ready, "", New}, {Queued, "", New}}) {
+        SCOPED_TRACE(int(before));
+        oak->SetCoreStatus(before);
+        SetTitle({oak}, "O");
+        SetTitle({oak}, title);
+        EXPECT_EQ(oak->Status(), after);
+        undo.Undo();
+        EXPECT_EQ(oak->Status(), before);
+        undo.Redo();
+        EXPECT_EQ(oak->Status(), after);
+        undo.Undo();
+        EXPECT_EQ(oak->Status(), before);
+    }
+
+    oak->SetCoreStatus(Revise);
+    SetTitle({oak}, "Oaks");
+    oak->MoveToUploadQueue(true);
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), QueuedResubmit) << "the user has queued it since";
+
+    // Its file has arrived meanwhile.
+    oak->SetCoreStatus(Queued);
+    SetTitle({oak}, "");
+    oak->SetKRTID("1");
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), QueuedSubmit);
+
+    const auto ann = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
+    oak->SetCoreStatus(ReadySubmit);
+    undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{oak}, UndoAssetReleases::Edit{{ann->ID()}}));
+    EXPECT_NE(oak->Status(), ReadySubmit);
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), ReadySubmit);
+}
+
+TEST_F(UndoTest, WhatWasLookedUpSinceIsStillToBeSent) {
+    const auto oak = Add("Oak");
+    SetTitle({oak}, "Oaks");
+    // As the answer for a keyword does, which nobody can take back.
+    UndoAssetTagTerms({oak}, {.termsToAdd = {7}, .updateStatus = false}).Do({});
+    undo.Undo();
+    EXPECT_TRUE(oak->TermRefs().Exists(7));
+    EXPECT_TRUE(oak->StockDirty());
 }
 
 TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
