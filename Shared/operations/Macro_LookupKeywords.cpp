@@ -55,10 +55,11 @@ void MarkAgain(Asset& asset, const QSet<QString>& newTags) {
 }
 
 /// False while some of its keywords have no tag yet.
-bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset) {
+bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
     auto [edit, areAllKnown] = UndoAssetTagTerms::TakeMatches(*asset);
-    // It isn't the user's edit, so it can't be taken back.
-    edit.updateStatus = false;
+    // The terms may be all that it lacked. They are never a reason to fall back.
+    edit.updateStatus = areTyped && IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Revise});
+    // It isn't the user's own edit, so it can't be taken back.
     if (!edit.tagsToRemove.isEmpty() || !edit.termsToAdd.empty())
         UndoAssetTagTerms({asset}, edit).Do({});
     return areAllKnown;
@@ -71,14 +72,15 @@ Macro_LookupKeywords::Macro_LookupKeywords()
       onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
       onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
 
-void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets) {
+void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets,
+                                   bool areTyped) {
     for (const QString& text : keywords)
         if (!text.isEmpty() && !queued_.contains(text)) {
             queued_ << text;
             queue_ << text;
         }
     for (const auto& asset : assets)
-        pendingAssets_ << asset->ID();
+        pendingAssets_[asset->ID()] |= areTyped;
     if (!Running() && !queue_.isEmpty())
         Forget(ProcessKeywordsAsync());
 }
@@ -129,11 +131,17 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
                 newTags << lower;
             StoreTag(lower, terms);
         }
-        for (const QString& text : batch)
+        for (const QString& text : batch) {
             retrySet_.remove(text);
+            // The portal may leave out what it doesn't know.
+            if (const QString lower = KeywordText::Lower(text); !Dbs::Tags().ContainsKey(lower))
+                StoreTag(lower, {});
+        }
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
-            pendingAssets_.unite(co_await FindAssetsWithAsync(newTags));
+            for (const QUuid& id : co_await FindAssetsWithAsync(newTags))
+                if (!pendingAssets_.contains(id))
+                    pendingAssets_[id] = true;
         co_await ProcessAssets(std::move(newTags));
     } catch (...) {
         lastError_ = RequestErrorOf(std::current_exception());
@@ -149,13 +157,13 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
 Task<> Macro_LookupKeywords::ProcessAssets(QSet<QString> newTags) {
     Turns turns;
     co_await turns.Next();
-    for (const QUuid& id : pendingAssets_.values()) {
+    for (const QUuid& id : pendingAssets_.keys()) {
         // The edit that brings the keywords may not have reached all assets yet.
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();
         if (const auto asset = Dbs::Assets()[id]; asset && asset->AllowEdit()) {
             MarkAgain(*asset, newTags);
-            if (!GiveMatchedTerms(asset))
+            if (!GiveMatchedTerms(asset, pendingAssets_.value(id)))
                 continue;
         }
         pendingAssets_.remove(id);

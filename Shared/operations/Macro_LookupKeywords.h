@@ -5,6 +5,7 @@
 #include "operations/Macro.h"
 #include "operations/RequestError.h"
 
+#include <QHash>
 #include <QSet>
 #include <QStringList>
 #include <QUuid>
@@ -22,7 +23,9 @@ public:
     /// These texts were answered, have failed or are being tried again.
     Event<const QStringList&> KeywordStatusChanged;
 
-    void Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets = {});
+    /// Keywords that the user typed count as an edit of their assets when the terms come, those of a new file don't.
+    void Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets = {},
+                 bool areTyped = true);
     void RequestRetry();
 
     /// Of the latest question.
@@ -39,7 +42,8 @@ private:
 
     QStringList queue_;
     QSet<QString> queued_;
-    QSet<QUuid> pendingAssets_;
+    /// Whether their keywords were typed.
+    QHash<QUuid, bool> pendingAssets_;
     QSet<QString> retrySet_;
     RequestError lastError_ = RequestError::None;
     int retriesLeft_ = 0;

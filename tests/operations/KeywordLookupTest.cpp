@@ -58,6 +58,36 @@ TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
     EXPECT_TRUE(asset->StockDirty());
 }
 
+TEST_F(KeywordLookupTest, TypedKeywordsCountAsAnEditWhenTheirTermsCome) {
+    SignIn(agency_);
+    const auto add = [&](AssetStatus status) {
+        const auto asset = Add(
+            {.title = "Harbour", .tags = {"beach"}, .terms = {"forest", "lake", "sunset", "boat"}, .status = status});
+        asset->SetDescription("Boats at the quay.");
+        asset->SetShootDate(DateTime(2020, 6, 3));
+        asset->SetShootCountry(Refs::UnitedStates());
+        return asset;
+    };
+    const auto sentBack = add(AssetStatus::Revise), typed = add(AssetStatus::New), dropped = add(AssetStatus::New);
+    lookup_.Request(dropped->Keywords().Texts, {dropped}, false);
+    lookup_.Request(typed->Keywords().Texts, {typed, sentBack});
+    WaitFor(lookup_);
+    EXPECT_FALSE(dropped->HasErrors());
+    EXPECT_EQ(dropped->Status(), AssetStatus::New);
+    EXPECT_EQ(typed->Status(), AssetStatus::Ready);
+    EXPECT_EQ(sentBack->Status(), AssetStatus::ReadyResubmit);
+}
+
+TEST_F(KeywordLookupTest, AnAnswerMayLeaveOutWhatHasNoMeaning) {
+    SignIn(agency_);
+    agency_.Answer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}]}})"));
+    const auto asset = Add({.tags = {"gull", "qwzx"}});
+    LookUp(asset);
+    ASSERT_TRUE(Dbs::Tags().ContainsKey("qwzx")) << "or the pane says for ever that it is looking for it";
+    EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
+}
+
 TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
     SignIn(agency_);
     for (const QStringList& keywords : {QStringList{"lake", "beach", "forest"}, {"forest", "beach", "lake"}}) {
