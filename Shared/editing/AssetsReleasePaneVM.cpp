@@ -65,14 +65,13 @@ std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) cons
 }
 
 void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
-    SetOnAssets(release->ID(), IsSelected(*release) != true);
+    if (AllowToggle())
+        SetOnAssets(digest_->EditableAssets(), release->ID(), IsSelected(*release) != true);
 }
 
-void AssetsReleasePaneVM::SetOnAssets(const QUuid& releaseID, bool add) {
-    if (!AllowToggle())
-        return;
-    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(
-        digest_->EditableAssets(), UndoAssetReleases::Edit{.releases = {releaseID}, .add = add}));
+void AssetsReleasePaneVM::SetOnAssets(const AssetDigest::AssetList& targets, const QUuid& releaseID, bool add) {
+    Dbs::UndoHandler().PushAndDo(
+        std::make_unique<UndoAssetReleases>(targets, UndoAssetReleases::Edit{.releases = {releaseID}, .add = add}));
     // The form learns of the change a moment later, and the next click may come before that.
     auto assets = digest_->EditableAssets();
     assets.insert(assets.end(), digest_->IgnoredAssets().begin(), digest_->IgnoredAssets().end());
@@ -88,8 +87,9 @@ bool AssetsReleasePaneVM::ReleaseMayShowInList(const Release& release) const {
 }
 
 void AssetsReleasePaneVM::ReleasesChanged(const CollectionChange<Release>& change) {
-    if (change.action == change.Added && change.guid == paneID_)
-        SetOnAssets(change.item->ID(), true);
+    const bool isNew = change.action == change.Added && change.guid;
+    if (const auto targets = isNew ? addedFor_.value(*change.guid) : AssetDigest::AssetList(); !targets.empty())
+        SetOnAssets(targets, change.item->ID(), true);
     else
         UpdateStatusInfo();
 }
@@ -112,7 +112,9 @@ void AssetsReleasePaneVM::SearchChanged() {
 }
 
 void AssetsReleasePaneVM::AddReleases(ReleaseType type) {
-    Env::Platform().DoAddReleases(type, paneID_);
+    const QUuid id = QUuid::createUuid();
+    addedFor_[id] = digest_->EditableAssets();
+    Env::Platform().DoAddReleases(type, id);
 }
 
 void AssetsReleasePaneVM::UpdateSearchInfo() {

@@ -13,7 +13,7 @@ class Release;
 enum class ReleaseType;
 
 /// The releases of the selected assets: which of them all, some or none of the editable ones have. A click puts one on
-/// all of them or takes it off, and documents added here go on them at once.
+/// all of them or takes it off. Documents that are added here go on the assets that were shown then.
 ///
 /// The desktop derives from it, and lists what ReleaseMayShowInList lets through.
 class AssetsReleasePaneVM : public VM, public ISelectionHandler<Release> {
@@ -54,7 +54,7 @@ protected:
 
 private:
     void ReleasesChanged(const CollectionChange<Release>& change);
-    void SetOnAssets(const QUuid& releaseID, bool add);
+    void SetOnAssets(const AssetDigest::AssetList& targets, const QUuid& releaseID, bool add);
     void ShowAllChanged();
     void SearchChanged();
     void AddReleases(ReleaseType type);
@@ -63,8 +63,8 @@ private:
 
     const ViewSectionID section_;
     const Controls controls_;
-    /// Goes with the documents that are added here, so that they are known when they arrive.
-    const QUuid paneID_ = QUuid::createUuid();
+    /// By an ID that goes with the documents, so that they are known when they have been read.
+    QHash<QUuid, AssetDigest::AssetList> addedFor_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     FilterData filter_;
     bool showingAll_ = false;

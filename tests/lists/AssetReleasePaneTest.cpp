@@ -151,25 +151,27 @@ TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
     EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible());
 }
 
-TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsAtOnce) {
-    Show(assets_);
+TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsThatWereShownThen) {
+    Show({assets_[1]});
     Find<NSButton>(pane_, "addPropertyReleases").click();
     ASSERT_EQ(Platform().dialogs, QStringList({"AddReleases"}));
     QImage page(800, 1100, QImage::Format_RGB32);
     page.fill(Qt::white);
     for (const char* name : {"house.jpg", "elsewhere.jpg"})
         ASSERT_TRUE(page.save(Folder(name)));
+    Show({assets_[0]});
     Await(Macros::AddReleases().ImportAsync({Folder("house.jpg")}, ReleaseType::Property, Platform().releasesFor));
     clock_.Advance(1000);
     Await(Macros::AddReleases().ImportAsync({Folder("elsewhere.jpg")}, ReleaseType::Property));
     Settle();
+    EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", " house.jpg"}));
+    Show({assets_[1]});
     EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", "xhouse.jpg"}));
-    EXPECT_EQ(assets_[1]->ReleaseRefs().Refs.size(), 1);
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     EXPECT_EQ(Find<NSVLImageView>(pane_, "releaseStatus").toolTip(), Env::rsc(Phrase::NoErrors));
 
     Dbs::UndoHandler().Undo();
-    Show(assets_);
+    Show({assets_[1]});
     EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", " house.jpg"}));
 }
 
