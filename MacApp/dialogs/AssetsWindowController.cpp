@@ -7,6 +7,7 @@
 #include "controls/ToolbarItemVM.h"
 #include "editing/AssetForm.h"
 #include "interface/ui_AssetsWindow.h"
+#include "lists/CatalogueGrids.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 
@@ -65,6 +66,10 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     Localize();
 
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
+    connections_.emplace_back(AssetGridVM::Opened.connect([this](AssetGridVM& list) {
+        if (const auto asset = window_.isVisible() ? adapters_->editor.ListOpened(list) : nullptr)
+            list.SelectItem(asset);
+    }));
     connections_.emplace_back(ui_->close->Activated.connect([this] { window_.close(); }));
     connections_.emplace_back(ui_->toggleReleases->Activated.connect([this] {
         constexpr auto hide = MiscFlag::HideAssetsWindowReleases;

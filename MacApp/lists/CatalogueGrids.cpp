@@ -28,6 +28,7 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
     onProgress_ = UploadProgressed().connect([this](const QUuid& assetID) { ShowProgressOf(assetID); });
     Start(Dbs::Assets());
+    Opened(*this);
 }
 
 int AssetGridVM::ProgressAt(int row, ColumnID column) const {

@@ -32,6 +32,9 @@ class AssetGridVM final : public CommandGridVM<Asset, AssetGrid, AssetGridComman
 public:
     AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
+    /// A pane has a new one each time that it is shown.
+    static inline Event<AssetGridVM&> Opened;
+
 protected:
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
     bool StaysWhileSelected(const Asset& asset) const override;

@@ -43,13 +43,27 @@ void AssetsWindowVM::Localize() {
 }
 
 void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list) {
+    Follow(std::move(list));
+    controls_.form.SetAssets(std::move(assets));
+}
+
+std::shared_ptr<Asset> AssetsWindowVM::ListOpened(IDataGridVM<Asset>& list) {
+    if (!list_.expired() || section_ != list.GetViewSectionID())
+        return {};
+    Follow(list.Weak());
+    const auto& assets = controls_.form.SelectedAssets();
+    return assets.size() == 1 ? assets.front() : nullptr;
+}
+
+void AssetsWindowVM::Follow(std::weak_ptr<IDataGridVM<Asset>> list) {
     list_ = std::move(list);
     onList_.clear();
-    if (const auto followed = list_.lock())
+    if (const auto followed = list_.lock()) {
+        section_ = followed->GetViewSectionID();
         for (auto* event : {&followed->Changed, &followed->SelectionChanged})
             onList_.emplace_back(event->connect([this] { UpdateButtonStates(); }));
+    }
     UpdateButtonStates();
-    controls_.form.SetAssets(std::move(assets));
 }
 
 void AssetsWindowVM::Copy() const {

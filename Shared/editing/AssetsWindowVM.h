@@ -22,6 +22,10 @@ public:
     /// The list may be gone at any time: then there is nothing to step through.
     void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
 
+    /// A list was opened. The editor goes on with it if it was stepping through that one before it was closed, and
+    /// returns the asset to select there, if it shows a single one.
+    std::shared_ptr<Asset> ListOpened(IDataGridVM<Asset>& list);
+
     /// Puts all its assets on the clipboard, as the asset list would.
     void Copy() const;
 
@@ -31,6 +35,7 @@ protected:
 
 private:
     void Localize();
+    void Follow(std::weak_ptr<IDataGridVM<Asset>> list);
     void ShowTitle();
     void UpdateButtonStates();
     void SizeChanged();
@@ -38,6 +43,8 @@ private:
 
     const Controls controls_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
+    /// Of the list, also when that is gone.
+    std::optional<ViewSectionID> section_;
     std::vector<Connection> onList_;
     std::vector<Connection> connections_;
 };

@@ -150,6 +150,28 @@ TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
 }
 
+TEST_F(AssetsWindowTest, StepsOnWhenItsListIsOpenedAgain) {
+    const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
+    std::optional<AssetGridVM> pane;
+    const auto open = [&](ViewSectionID section) {
+        pane.emplace(table_, section, nullptr);
+        pane->UpdateContent();
+    };
+    open(ViewSectionID::UploadQueue);
+    table_.SelectRows({1});
+    editor_.Edit(pane->SelectedItems(), pane->Weak());
+    const auto shown = pane->SelectedItem();
+    pane.reset();
+    open(ViewSectionID::Assets);
+    EXPECT_EQ(pane->SelectedItemCount(), 0) << "it is another one";
+    pane.reset();
+    open(ViewSectionID::UploadQueue);
+    EXPECT_EQ(pane->SelectedItem(), shown);
+    EXPECT_TRUE(next.isEnabled());
+    Click("selectNext");
+    EXPECT_EQ(pane->SelectedIndex(), 2);
+}
+
 TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) {
     constexpr qint32 New = 1, All = 0x1f;
     Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, All);
