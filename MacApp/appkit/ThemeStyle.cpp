@@ -90,7 +90,7 @@ void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget
             Box(painter, option->rect, pressed || on ? colors.Pressed : colors.Hover, {});
     } else if (enabled && IsAccent(option, widget)) {
         Box(painter, option->rect, pressed ? colors.AccentPressed : hovered ? colors.AccentHover : colors.Accent, {});
-    } else if (enabled && option->palette.color(QPalette::Button) == colors.Active) {
+    } else if (enabled && widget && widget->property("active").toBool()) {
         Box(painter, option->rect, colors.Active, colors.Success);
     } else if (enabled) {
         Box(painter, option->rect,

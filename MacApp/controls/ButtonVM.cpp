@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-ButtonVM::ButtonVM(NSButton& button) : ControlAdapter(button), ground_(button) {
+ButtonVM::ButtonVM(NSButton& button) : ControlAdapter(button) {
     onActivated_ = button.Activated.connect([this] { DoEvent(Clicked); });
 }
 
@@ -17,6 +17,11 @@ void ButtonVM::SetText(const QString& text) {
 
 void ButtonVM::SetToolTip(const QString& text) {
     Control().setToolTip(ToolTipText(text));
+}
+
+void ButtonVM::SetBackgroundColor(const QString& color) {
+    Control().setProperty("active", color == ColorName::Active);
+    Control().update();
 }
 
 void ButtonVM::SetName(const QString& name) {

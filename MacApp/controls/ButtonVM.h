@@ -19,10 +19,9 @@ public:
     void SetName(const QString& name) override;
     void SetPath(const QString& path) override;
 
-    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+    void SetBackgroundColor(const QString& color) override;
 
 private:
-    FieldGround ground_;
     Connection onActivated_;
 };
 

@@ -355,7 +355,7 @@ TEST_F(PreferencesTest, TheChooserListsEveryAccountAndStoresOnlyWhatIsConfirmed)
         EXPECT_FALSE(The("account3").isVisible());
         Press("addAccount");
         Press("account2");
-        EXPECT_EQ(The("account2").palette().color(QPalette::Button), Theme::Current().Active);
+        EXPECT_TRUE(The("account2").property("active").toBool());
     };
     InChooser(chooseLast);
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
