@@ -3,6 +3,7 @@
 #include "base/Event.h"
 
 #include <QComboBox>
+#include <QWheelEvent>
 
 namespace Velmora {
 
@@ -28,6 +29,9 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+
+    /// It is for the form that the field is in.
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
 private:
     QStringList proposals_;

@@ -133,6 +133,9 @@ ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fus
 
 void ThemeStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);
+    // Scrolling takes the keyboard from no field.
+    if (widget->focusPolicy() == Qt::WheelFocus)
+        widget->setFocusPolicy(Qt::StrongFocus);
     if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QComboBox*>(widget) || qobject_cast<QScrollBar*>(widget)
         || qobject_cast<QSlider*>(widget) || qobject_cast<QTabBar*>(widget) || qobject_cast<QHeaderView*>(widget)
         || qobject_cast<QAbstractSpinBox*>(widget) || qobject_cast<QSplitterHandle*>(widget))
@@ -221,8 +224,9 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     case SH_EtchDisabledText:
     case SH_MessageBox_CenterButtons:
     case SH_ComboBox_Popup:
-    // Scrolling a form would change the fields that pass under the pointer.
+    // Scrolling a form would change what passes under the pointer.
     case SH_ComboBox_AllowWheelScrolling:
+    case SH_TabBar_AllowWheelScrolling:
         return 0;
     case SH_UnderlineShortcut:
         return QGuiApplication::queryKeyboardModifiers().testFlag(Qt::AltModifier);

@@ -29,6 +29,7 @@ struct AssetThumbnails::Adapters {
 AssetThumbnails::AssetThumbnails(QWidget* parent)
     : QStackedWidget(parent), ui_(std::make_unique<Ui::AssetThumbnails>()) {
     ui_->setupUi(this);
+    ui_->thumbnailSlider->installEventFilter(this);
     setContentsMargins(Theme::Spacing, Theme::Spacing, Theme::Spacing, Theme::Spacing);
     adapters_ = std::make_unique<Adapters>(*this, *ui_);
     auto& handler = adapters_->sliderHandler;
@@ -39,6 +40,14 @@ AssetThumbnails::AssetThumbnails(QWidget* parent)
 
 AssetThumbnails::~AssetThumbnails() {
     adapters_->thumbnail.Unload();
+}
+
+/// A turn of the wheel on the way to the fields chooses no other frame.
+bool AssetThumbnails::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() != QEvent::Wheel)
+        return QStackedWidget::eventFilter(watched, event);
+    event->ignore();
+    return true;
 }
 
 ITabContainerVM& AssetThumbnails::Selector() {

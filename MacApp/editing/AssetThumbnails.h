@@ -31,6 +31,9 @@ public:
     /// Wants to know the value of the host's size slider, and how many pictures there are. The wall follows by itself.
     SliderHandlerVM& SliderHandler();
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     struct Adapters;
 

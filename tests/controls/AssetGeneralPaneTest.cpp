@@ -15,6 +15,8 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScrollArea>
+#include <QScrollBar>
 
 namespace Velmora {
 
@@ -273,6 +275,25 @@ TEST_F(AssetGeneralPaneTest, BeforeThePortalsRulesAreKnownThereIsNoField) {
     Show({oak});
     for (const auto& [field, name] : AllFields)
         EXPECT_FALSE(Control<QWidget>(name).isVisible()) << name;
+}
+
+TEST_F(AssetGeneralPaneTest, TheWheelScrollsTheFormAndLeavesTheKeyboardWhereItIs) {
+    const auto oak = Add("Oak");
+    Show({oak});
+    pane->resize(600, 300);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
+    Line("title").setFocus();
+    RunDue();
+    auto& bar = *Control<QScrollArea>("scroll").verticalScrollBar();
+    for (const char* name : {"title", "description", "shootDate", "shootCountry"}) {
+        bar.setValue(0);
+        ScrollOver(Control<QWidget>(name));
+        EXPECT_GT(bar.value(), 0) << name;
+    }
+    QTest::keyClicks(QApplication::focusWidget(), "s");
+    Pause();
+    EXPECT_EQ(oak->Title(), "sOak");
+    EXPECT_EQ(oak->ShootCountry(), nullptr);
 }
 
 TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps) {

@@ -66,6 +66,8 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     EXPECT_TRUE(slider.isVisible());
     EXPECT_TRUE(Shows("red"));
 
+    ScrollOver(slider);
+    EXPECT_TRUE(chosen.empty()) << "the user scrolls the form";
     QTest::keyClick(&slider, Qt::Key_End);
     EXPECT_EQ(timecode.text(), "00:00:09:20");
     QTest::keyClick(&slider, Qt::Key_Home);

@@ -4,6 +4,7 @@
 #include "support/TestWorld.h"
 
 #include <QTest>
+#include <QWheelEvent>
 #include <QWidget>
 
 namespace Velmora {
@@ -31,6 +32,15 @@ protected:
         if (!found)
             throw Exception(QStringLiteral("There is no widget ") + name);
         return *found;
+    }
+
+    /// Turns the mouse wheel towards the user, over a widget.
+    static void ScrollOver(QWidget& widget) {
+        const QPointF place = widget.rect().center();
+        QWheelEvent turn(place, widget.mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&turn);
+        // sendEvent would take it for the program's own, which goes to no other widget.
+        qApp->notify(&widget, &turn);
     }
 };
 
