@@ -18,15 +18,17 @@ inline constexpr auto EnumMembers<Theme::TextStyle> = EnumTable<Theme::TextStyle
 
 namespace {
 
-/// A line that takes what room is left ends in an ellipsis, not in half a letter. False when all of it fits.
-bool PaintShortened(QLabel& label) {
+/// A line that takes what room is left gives way to its shorter form, or ends in an ellipsis, not in half a letter.
+/// False when all of it fits.
+bool PaintShortened(QLabel& label, const QString& shorter) {
     const QRect room = label.contentsRect();
     if (label.wordWrap() || label.sizePolicy().horizontalPolicy() != QSizePolicy::Ignored
         || label.fontMetrics().horizontalAdvance(label.text()) <= room.width())
         return false;
-    QStylePainter(&label).drawItemText(room, int(label.alignment()), label.palette(), label.isEnabled(),
-                                       label.fontMetrics().elidedText(label.text(), Qt::ElideRight, room.width()),
-                                       label.foregroundRole());
+    QStylePainter(&label).drawItemText(
+        room, int(label.alignment()), label.palette(), label.isEnabled(),
+        label.fontMetrics().elidedText(shorter.isEmpty() ? label.text() : shorter, Qt::ElideRight, room.width()),
+        label.foregroundRole());
     return true;
 }
 
@@ -78,7 +80,7 @@ bool NSLabel::event(QEvent* event) {
         else if (name == "secondary")
             SetSecondary(property("secondary").toBool());
     }
-    if (event->type() == QEvent::Paint && PaintShortened(*this))
+    if (event->type() == QEvent::Paint && PaintShortened(*this, shorterText_))
         return true;
     return QLabel::event(event);
 }

@@ -20,6 +20,9 @@ public:
     void SetTextStyle(Theme::TextStyle style);
     void SetSecondary(bool secondary);
 
+    /// Stands in for the text where that doesn't fit in one line.
+    void SetShorterText(const QString& text) { shorterText_ = text; }
+
     /// It is asked again when the theme changes. None is the label's usual color.
     void SetInk(std::function<std::optional<QColor>()> ink);
 
@@ -29,6 +32,7 @@ protected:
 private:
     void UpdateInk();
 
+    QString shorterText_;
     bool secondary_ = false;
     std::function<std::optional<QColor>()> ink_;
     Connection onTheme_;

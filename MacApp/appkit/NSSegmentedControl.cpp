@@ -159,6 +159,8 @@ int NSSegmentedControl::SelectedSegment() const {
 void NSSegmentedControl::SelectSegment(int segment) {
     for (int i = 0; i < SegmentCount(); ++i)
         segments_[i]->setChecked(i == segment);
+    // The ring of the keyboard moves along, also from one that was not chosen.
+    update();
 }
 
 } // namespace Velmora

@@ -2,6 +2,7 @@
 
 #include "appkit/ControlText.h"
 #include "appkit/Guard.h"
+#include "runtime/Util.h"
 
 namespace Velmora {
 
@@ -34,6 +35,7 @@ void DateComboVM::ShowDate(const QString& text) {
 void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
     reflect_.setText(isUnderstood || !IsEmpty() ? text : QString());
     // There may be no room for all of it.
+    reflect_.SetShorterText(isUnderstood ? Util::GetSmartDateString(Value()) : QString());
     reflect_.setToolTip(ToolTipText(reflect_.text()));
 }
 
