@@ -270,6 +270,9 @@ TEST_F(PreviewTest, WhatAPageSaysCanBeCopied) {
     ASSERT_TRUE(Becomes("String(getSelection()).includes('Dune')"));
     QTest::keyClick(View().focusProxy(), Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(RunUntil([] { return QGuiApplication::clipboard()->text().contains("Dune"); }));
+    Show(AddAsset("Reef"));
+    ASSERT_TRUE(Shows("Reef"));
+    EXPECT_EQ(Evaluate("String(getSelection())"), "") << "the next page is not selected for that";
 }
 
 TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {

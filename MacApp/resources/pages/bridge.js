@@ -74,6 +74,8 @@
         const top = title(body) === title(document.body) ? scrollY : 0;
         document.documentElement.style.cssText = next.documentElement.style.cssText;
         if (!body.isEqualNode(document.body)) {
+            // All of a page that was selected would become all of the next one.
+            getSelection().removeAllRanges();
             document.body = body;
             scrollTo(0, top);
         }
