@@ -31,7 +31,7 @@ Country::Place Country::ParseCountryAndState(const QString& text) {
         return {country, nullptr};
     const auto* state = states.GetForNameCaseInsensitive(text);
     if (!state)
-        state = states.GetForIsoCode(text);
+        state = states.GetForIsoCode(QString(text).remove('.'));
     if (state)
         return {Refs::UnitedStates(), state};
     if (const auto* alias = Refs::Aliases().GetForNameCaseInsensitive(text))

@@ -16,8 +16,6 @@
 #include "settings/Options.h"
 #include "store/GuidTools.h"
 
-#include <QThread>
-
 #include <charconv>
 
 namespace Velmora {
@@ -344,12 +342,11 @@ Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
     co_await OnPool([build] { build->Index(); });
     co_await downloads;
 
-    const size_t count = build->lines.size();
-    const size_t rowsAtOnce = std::max<size_t>(50'000, count / QThread::idealThreadCount() + 1);
+    constexpr size_t RowsAtOnce = 50'000;
     std::vector<Task<QByteArray>> writing;
     writing.push_back(OnPool([build] { return build->WriteHead(); }));
-    for (size_t from = 0; from < count; from += rowsAtOnce)
-        writing.push_back(OnPool([=] { return build->WriteRows(from, std::min(from + rowsAtOnce, count)); }));
+    for (size_t from = 0, count = build->lines.size(); from < count; from += RowsAtOnce)
+        writing.push_back(OnPool([=] { return build->WriteRows(from, std::min(from + RowsAtOnce, count)); }));
     QByteArrayList pieces;
     for (auto& piece : writing)
         pieces << co_await piece;

@@ -128,7 +128,7 @@ TEST_F(Storing, WorkThatHangsKeepsNobodyFromSaving) {
     std::promise<void> end;
     const auto drive = end.get_future().share();
     std::vector<Task<>> hanging;
-    for (int i = 0; i < 2 * QThread::idealThreadCount(); ++i)
+    for (int i = 0; i < QThread::idealThreadCount() + 2; ++i)
         hanging.push_back(OnPool([drive] { drive.wait(); }));
     AddBatch("first");
     const auto saving = Dbs::PersistIfDirtyAsync(true);

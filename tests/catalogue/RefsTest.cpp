@@ -43,6 +43,7 @@ TEST(Refs, UnderstandsPlacesInMetadata) {
         {"norWAY", {Refs::Countries().GetForName("Norway"), nullptr}},
         {"teXas", {CountryAt(221), Refs::USStates().GetForName("Texas")}},
         {"TX", {CountryAt(221), Refs::USStates().GetForName("Texas")}},
+        {"D.C.", {CountryAt(221), StateAt(50)}},
         {"tx", {}},
         {"Georgia", {CountryAt(78), nullptr}},
         {"uk", {CountryAt(220), nullptr}},
