@@ -267,6 +267,7 @@ void MainWindowController::LocalizeSearchField() {
 
 void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
     // The words that led there needn't be found in what is there.
+    const std::pair left(section_, ui_->searchField->text());
     if (section_ && section_ != section)
         ui_->searchField->clear();
     int row = 0;
@@ -283,6 +284,8 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
         SelectTab(section);
     else
         ui_->sourceList->SelectRow(row);
+    if (section_ != left.first)
+        searchLeft_ = left;
     if (!item.isNull() && pane_)
         pane_->SelectItem(item);
     if (section == UISection::Stats && pane_)
@@ -310,6 +313,9 @@ void MainWindowController::SelectTab(UISection section) {
     }
     section_.reset();
     isQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
+    if (const auto [from, words] = std::exchange(searchLeft_, {});
+        from == section && ui_->searchField->text().isEmpty())
+        ui_->searchField->setText(words);
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
     Dbs::Admin().CountUse(next.visited);

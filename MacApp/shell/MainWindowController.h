@@ -84,6 +84,8 @@ private:
     std::unique_ptr<ViewModels> viewModels_;
     std::unique_ptr<WebViews> webViews_;
     std::optional<UISection> section_;
+    /// Where a command led away from, and what was searched for there: the user may come straight back.
+    std::pair<std::optional<UISection>, QString> searchLeft_;
     /// What the section was made for.
     bool isQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;

@@ -208,6 +208,7 @@ TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
     const auto sea = AddBatch("Sea");
     sea->Change([](BatchFields& f) { f.Note = "For the calendar"; });
     AddAsset("Wave", sea);
+    AddBatch("Hills");
     auto& list = Open(UISection::Batches);
     QTest::keyClicks(&Find<NSSearchField>(window_.Window(), "searchField"), "calendar");
     clock_.Advance(1000);
@@ -216,6 +217,7 @@ TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
     QTest::keyClick(&list, Qt::Key_Return);
     ASSERT_EQ(Platform().shown.back().first, UISection::Assets);
     EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList("Wave"));
+    EXPECT_EQ(Texts(Open(UISection::Batches), "Name"), QStringList("Sea")) << "to go on with the next one found";
 }
 
 TEST_F(CatalogueListsTest, HomeAndEndGoToTheFirstAndTheLastRow) {
