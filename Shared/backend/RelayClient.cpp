@@ -199,7 +199,7 @@ Task<RelayGrant> RelayClient::TokenAsync(std::optional<QString> state) {
     const Bundle answer =
         co_await Exchange(Token, {.state = state, .ticks = ticks},
                           Relay::TokenProofs(Relay::Machine::Here(), Env::RunId(), UserName(), ticks));
-    if (!answer.Grant().IsComplete())
+    if (!answer.Grant().IsComplete() && !answer.Grant().IsEmpty())
         VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
                            WithoutSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
     co_return answer.Grant();

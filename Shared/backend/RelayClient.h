@@ -18,6 +18,9 @@ struct RelayGrant {
     qint32 lifetime = 0;
 
     bool IsComplete() const { return !key.isEmpty() && !token.isEmpty() && !handle.isEmpty(); }
+
+    /// As long as the user has not finished signing in.
+    bool IsEmpty() const { return key.isEmpty() && token.isEmpty() && handle.isEmpty(); }
 };
 
 /// The plain form of the relay's messages, in both directions.

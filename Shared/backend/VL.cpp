@@ -15,6 +15,8 @@
 
 #include <boost/core/demangle.hpp>
 
+#include <mutex>
+
 namespace Velmora {
 
 namespace {
@@ -86,6 +88,15 @@ void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString conte
             qWarning("Event %d is not sent: %s", int(type), e.what());
         }
     });
+}
+
+bool VL::IsNews(AppEvent type, const QString& text) {
+    static std::mutex mutex;
+    static QSet<std::pair<int, QString>> told;
+    const std::scoped_lock lock(mutex);
+    const auto before = told.size();
+    told.insert({int(type), text});
+    return told.size() > before;
 }
 
 void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString content) {

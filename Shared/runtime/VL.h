@@ -18,6 +18,10 @@ public:
     /// returns at once and never fails, whatever becomes of the backend. Secrets in the details are left out.
     static void ReportAppEvent(AppEvent type, std::exception_ptr failure = nullptr, QString content = {});
 
+    /// Whether nothing was reported of this text under this event yet: for what may come up with every asset, and would
+    /// leave no room for other failures. Any thread may call it.
+    static bool IsNews(AppEvent type, const QString& text);
+
     /// Reports how the program is set up and used. Once a run, when the catalogue is loaded; it never fails.
     static void RegStartup2();
 

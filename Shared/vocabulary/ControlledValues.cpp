@@ -26,20 +26,23 @@ public:
     QString At(qint32 index, FieldDef field, AppEvent missing) const {
         if (index > 0 && index < texts_.size())
             return texts_[index];
-        VL::ReportAppEvent(missing, nullptr,
-                           QStringLiteral("%1 has no value %2").arg(Enum<FieldDef>::NameOf(field)).arg(index));
+        Report(missing, QStringLiteral("%1 has no value %2").arg(Enum<FieldDef>::NameOf(field)).arg(index));
         return {};
     }
 
     qint32 IndexOf(const QString& text, FieldDef field, AppEvent missing) const {
         if (const auto found = indexes_.constFind(text); found != indexes_.cend())
             return *found;
-        VL::ReportAppEvent(missing, nullptr,
-                           QStringLiteral("%1 has no value \"%2\"").arg(Enum<FieldDef>::NameOf(field), text));
+        Report(missing, QStringLiteral("%1 has no value \"%2\"").arg(Enum<FieldDef>::NameOf(field), text));
         return 0;
     }
 
 private:
+    static void Report(AppEvent missing, const QString& what) {
+        if (VL::IsNews(missing, what))
+            VL::ReportAppEvent(missing, nullptr, what);
+    }
+
     void AppendOne(const QString& text) {
         indexes_.insert(text, qint32(texts_.size()));
         texts_ << text;

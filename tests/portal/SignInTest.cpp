@@ -158,6 +158,7 @@ TEST_F(SignInTest, WaitsTwoMinutesWhateverAPollComesTo) {
     EXPECT_FALSE(Macros::FormLogin().Running());
     EXPECT_EQ(Polls(), 27 + 20);
     EXPECT_EQ(Macros::FormLogin().Progress(), 104);
+    EXPECT_EQ(CountOf(AppEvent::TokenRelayAnswerIncomplete), 0) << "the user just isn't done yet";
 }
 
 TEST_F(SignInTest, CancelEndsTheWaitAndAnotherCanBegin) {

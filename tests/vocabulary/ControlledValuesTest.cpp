@@ -86,7 +86,9 @@ TEST_F(Values, WhatAListLacksIsNoValueAndIsReported) {
     EXPECT_TRUE(ControlledValues::GetKey(Rank, 4).isNull());
     EXPECT_EQ(ControlledValues::GetValueIndex(VisualColor, "color"), 0);
     EXPECT_EQ(ControlledValues::GetKeyIndex(RawMediaType, "Video"), 0);
-    EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "XYZ9"), "XYZ9");
+    // As often as a list has assets with it.
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "XYZ9"), "XYZ9");
     using enum AppEvent;
     EXPECT_EQ(Events(), (std::vector{ValueIndexOutsideList, ValueIndexOutsideList, ValueIndexOutsideList,
                                      KeyIndexOutsideList, ListLacksValue, ListLacksKey, ListLacksKey}));
