@@ -107,7 +107,10 @@ bool Board::PassesFilter(const FilterData& filter) const {
 
 void Board::RemoveAsset(const QString& masterID) {
     const auto copy = std::make_shared<Board>(*this);
-    copy->Change([&](BoardFields& f) { f.AssetMasterIDs.removeOne(masterID); });
+    copy->Change([&](BoardFields& f) {
+        f.AssetMasterIDs.removeOne(masterID);
+        f.AssetCount = qint32(f.AssetMasterIDs.size());
+    });
     Dbs::Boards().AddOrUpdate(copy);
 }
 

@@ -42,7 +42,7 @@ struct BoardFields : PersistableObject {
     BoardStatus Status = BoardStatus::None;
     QString Name = {};
     QString Description = {};
-    /// As the agency counts. Where it differs from the list, the list is to be fetched again.
+    /// As the agency counted when its assets came. Where it counts otherwise now, they are fetched again.
     qint32 AssetCount = 0;
     DateTime AddedAt = DateTime::Now();
     std::optional<DateTime> UpdatedAt = {};

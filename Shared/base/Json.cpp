@@ -59,7 +59,7 @@ QString TextOf(const JsonValue& from, const JsonPlace& place, const char* expect
     return QString::fromStdString(from.get_ref<const std::string&>());
 }
 
-DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place) {
+DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place, bool asWritten) {
     static const QRegularExpression iso(
         QStringLiteral("^(\\d{4})-(\\d\\d)-(\\d\\d)"
                        "(?:T(\\d\\d):(\\d\\d)(?::(\\d\\d)(?:\\.(\\d{1,16}))?)?(Z|([+-])(\\d\\d):?(\\d\\d))?)?$"));
@@ -71,7 +71,7 @@ DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place) {
         const auto ticks = match.captured(7).leftJustified(7, u'0', true).toLongLong();
         const auto shown = DateTime(number(1), number(2), number(3), number(4), number(5), number(6)).AddTicks(ticks);
         const auto zone = match.capturedView(8);
-        if (zone.isEmpty())
+        if (zone.isEmpty() || asWritten)
             return shown;
         if (zone == u"Z")
             return shown.WithKind(DateTime::Kind::Utc);

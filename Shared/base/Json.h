@@ -24,6 +24,9 @@ public:
 /// A member that may hold anything.
 using JsonValue = nlohmann::ordered_json;
 
+/// A day as it was written, whatever time zone stands behind it: converted it could be the day before or after.
+struct WrittenDate : DateTime {};
+
 /// A map for a few members whose order matters.
 template <class T>
 struct OrderedMap : std::vector<std::pair<QString, T>> {
@@ -57,7 +60,7 @@ struct JsonPlace {
 JsonValue ParseJson(QByteArrayView text);
 
 QString TextOf(const JsonValue& from, const JsonPlace& place, const char* expected = "a text");
-DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place);
+DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place, bool asWritten = false);
 Decimal DecimalOf(const JsonValue& from, const JsonPlace& place);
 QUuid UuidOf(const JsonValue& from, const JsonPlace& place);
 
@@ -138,6 +141,8 @@ void ReadJson(const JsonValue& from, T& to, const JsonPlace& place) {
         to = DecimalOf(from, place);
     } else if constexpr (std::same_as<T, DateTime>) {
         to = DateTimeOf(from, place);
+    } else if constexpr (std::same_as<T, WrittenDate>) {
+        to = {DateTimeOf(from, place, true)};
     } else if constexpr (std::same_as<T, QUuid>) {
         to = UuidOf(from, place);
     } else if (from.is_null()) {

@@ -44,7 +44,7 @@ Task<QStringList> AssetPage::KeywordsAsync(AssetPage page) {
     const QRN_Assets answer =
         co_await QRNCmd::GetAssetsByIDAsync(page.IsOnLumbre ? QRNKey::SecondBrand : QRNKey::Agency, page.IsVideo, ids,
                                             QRNCmd::FieldsKeywords, KeywordText::Language(), {});
-    const auto assets = answer.assets();
+    const auto assets = answer.assets(page.IsVideo);
     if (!assets || assets->empty())
         throw Exception(QStringLiteral("There is no asset ") + page.ID);
     QStringList texts;

@@ -18,7 +18,7 @@ constexpr size_t MostSuggestions = 25;
 KRT_KeywordSuggestions MostFrequentKeywords(const QRN_Assets& hits) {
     DigestMulti<QString> ids;
     QHash<QString, QString> texts;
-    for (const QRN_Asset* hit : hits.assets().value_or(std::vector<const QRN_Asset*>()))
+    for (const QRN_Asset* hit : hits.assets(false).value_or(std::vector<const QRN_Asset*>()))
         for (const QRN_keyword& keyword : hit->keywords) {
             if (KeywordSuggestions::IsExcludedVisualKeyword(keyword.keyword_id))
                 continue;

@@ -21,6 +21,8 @@ struct FormSession {
                        .headers = API::MixedHeaders(),
                        .cookies = KRTUI::Cookies(),
                        .redirects = 25,
+                       // Of the page behind the sign-in only the address counts, however long it is.
+                       .largestAnswer = 256'000'000,
                        .timeout = 30'000}};
     bool loggedIn = false;
 };

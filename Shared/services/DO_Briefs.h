@@ -13,12 +13,13 @@ struct DO_Briefs {
     /// This service refuses by its status, never within such an answer.
     static QString ErrorStr() { return {}; }
 
-    /// In the order of the answer.
+    /// In the order of the answer. A brief without an ID has that of its key.
     std::vector<FIR_Brief> asList() const {
         std::vector<FIR_Brief> briefs;
         if (briefsById)
             for (const auto& [key, brief] : *briefsById)
-                briefs.push_back(brief);
+                if (briefs.push_back(brief); brief.id.isEmpty())
+                    briefs.back().id = key;
         return briefs;
     }
 

@@ -132,7 +132,7 @@ Task<QByteArray> QRNCmd::GetSearchByImageAsync(QRNKey key, const QString& image,
 
 Task<QRN_Assets> QRNCmd::ReadAssetsAsync(QByteArray text) {
     QRN_Assets answer = co_await DeserializeAsync<QRN_Assets>(std::move(text));
-    if (!answer.images && !answer.videos && !answer.assetsNotFound())
+    if (!answer.images && !answer.videos && !answer.images_not_found && !answer.videos_not_found)
         throw APIParseException(nullptr);
     co_return answer;
 }

@@ -35,6 +35,13 @@ void QRN_AssetMasterIDToQRNMap::SetForID(QRNKey key, bool video, const QString& 
         entries[*known].SetQRNAsset(key, isVideo == video ? std::move(asset) : nullptr);
 }
 
+void QRN_AssetMasterIDToQRNMap::TakeMissingForVideos() {
+    for (QRN_AssetForKey& entry : std::exchange(kinds_[false], {}).entries) {
+        const bool isVideo = !entry.IsOnQUARRIN();
+        TryAddID(isVideo, std::move(entry));
+    }
+}
+
 void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
     QStringList names;
     QHash<QString, qint32> uses;

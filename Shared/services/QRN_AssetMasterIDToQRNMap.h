@@ -52,6 +52,9 @@ public:
     /// Notes the answer about an ID that is there. An asset of the other kind counts as none.
     void SetForID(QRNKey key, bool video, const QString& masterID, std::shared_ptr<const QRN_Asset> asset);
 
+    /// Takes the images that the agency's site lacks for videos.
+    void TakeMissingForVideos();
+
     /// Replaces the account's artist names by those that the agency gives for what is the user's for certain.
     void UpdateQRNArtistNamesToAdmin() const;
 

@@ -59,10 +59,6 @@ const Country* QRN_Asset::Country() const {
     return Refs::Countries().GetForKRTCode(country);
 }
 
-std::optional<DateTime> QRN_Asset::DateCreated() const {
-    return API::DateAsUnspecifiedKind(date_created);
-}
-
 std::optional<DateTime> QRN_Asset::DateSubmitted() const {
     return API::DateAsUnspecifiedKind(date_submitted);
 }
@@ -102,7 +98,8 @@ AssetLumbreCollection QRN_Asset::LumbreCollection() const {
         return AssetLumbreCollection::Brisel;
     if (collection_code == TalliskCollection)
         return AssetLumbreCollection::Tallisk;
-    VL::ReportAppEvent(AppEvent::UnknownImageCollection, nullptr, AsJson());
+    if (VL::IsNews(AppEvent::UnknownImageCollection, collection_code))
+        VL::ReportAppEvent(AppEvent::UnknownImageCollection, nullptr, AsJson());
     return AssetLumbreCollection::None;
 }
 
@@ -122,8 +119,9 @@ AssetType QRN_Image::AssetType() const {
     const bool isPhoto = graphical_style == PhotoStyle;
     if (isPhoto && asset_family == EditorialFamily)
         return AssetType::EditorialPhoto;
-    if (!isPhoto || asset_family != CreativeFamily)
-        VL::ReportAppEvent(isPhoto ? AppEvent::UnknownAssetFamily : AppEvent::UnknownGraphicalStyle, nullptr,
+    const AppEvent unknown = isPhoto ? AppEvent::UnknownAssetFamily : AppEvent::UnknownGraphicalStyle;
+    if ((!isPhoto || asset_family != CreativeFamily) && VL::IsNews(unknown, isPhoto ? asset_family : graphical_style))
+        VL::ReportAppEvent(unknown, nullptr,
                            QStringLiteral("Family %1, style %2: %3")
                                .arg(asset_family, graphical_style, QString::fromUtf8(Json::Write(*this))));
     return AssetType::Photo;
@@ -187,12 +185,9 @@ qint32 QRN_Asset::LargestDownloadHeight() const {
     return Largest(download_sizes, &QRN_download_size::Height);
 }
 
-std::optional<std::vector<const QRN_Asset*>> QRN_Assets::assets() const {
-    if (images)
-        return PointersTo(*images);
-    if (videos)
-        return PointersTo(*videos);
-    return {};
+std::optional<std::vector<const QRN_Asset*>> QRN_Assets::assets(bool ofVideos) const {
+    const auto pointersTo = [](const auto& hits) { return hits ? std::optional(PointersTo(*hits)) : std::nullopt; };
+    return ofVideos ? pointersTo(videos) : pointersTo(images);
 }
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/DateTime.h"
+#include "base/Json.h"
 #include "catalogue/AssetEnums.h"
 
 #include <QStringList>
@@ -88,7 +88,8 @@ struct QRN_Asset {
     QString object_name;
     std::optional<qint32> quality_rank;
     QString license_model;
-    std::optional<DateTime> date_created, date_submitted;
+    std::optional<WrittenDate> date_created;
+    std::optional<DateTime> date_submitted;
     QRN_allowed_use allowed_use;
     std::optional<QRN_dimensions> max_dimensions;
     std::vector<QRN_keyword> keywords;
@@ -108,7 +109,9 @@ struct QRN_Asset {
     virtual Velmora::AssetType AssetType() const = 0;
 
     const Velmora::Country* Country() const;
-    std::optional<DateTime> DateCreated() const;
+
+    std::optional<DateTime> DateCreated() const { return date_created; }
+
     std::optional<DateTime> DateSubmitted() const;
     QString CleanedArtist() const;
     qint32 ValidKeywordCount() const;
@@ -217,10 +220,14 @@ struct QRN_Assets : QRN_Result {
     std::optional<std::vector<QRN_Image>> images;
     std::optional<QStringList> images_not_found, videos_not_found;
 
-    /// The images if there is a list of them, else the videos. They point into this answer.
-    std::optional<std::vector<const QRN_Asset*>> assets() const;
+    // Of the kind that was asked for: the other list may be there as well, and empty
 
-    std::optional<QStringList> assetsNotFound() const { return images_not_found ? images_not_found : videos_not_found; }
+    /// They point into this answer.
+    std::optional<std::vector<const QRN_Asset*>> assets(bool ofVideos) const;
+
+    const std::optional<QStringList>& assetsNotFound(bool ofVideos) const {
+        return ofVideos ? videos_not_found : images_not_found;
+    }
 
     template <class V>
     void Fields(V& v) {

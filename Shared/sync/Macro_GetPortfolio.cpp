@@ -55,12 +55,15 @@ void ReportSize(AppEvent event, const Map& map) {
                            QStringLiteral("Map %1, assets %2").arg(map.Count()).arg(Dbs::Assets().Count()));
 }
 
-Task<> AddKnownIDs(std::shared_ptr<Map> map) {
+/// Whether they had to be taken from the sales.
+Task<bool> AddKnownIDs(std::shared_ptr<Map> map) {
     co_await OnPool([map, assets = Dbs::Assets().Values()] { AddPublished(*map, assets); });
     ReportSize(AppEvent::PortfolioMapFilled, *map);
-    if (Dbs::Admin().DomainIsQUARRIN() && map->Count() == 0)
+    const bool areSold = Dbs::Admin().DomainIsQUARRIN() && map->Count() == 0;
+    if (areSold)
         co_await OnPool([map, sales = Dbs::Sales().Values()] { AddSold(*map, sales); });
     ReportSize(AppEvent::PortfolioMapCompleted, *map);
+    co_return areSold;
 }
 
 void LogCounts(const QString& site, int images, int videos) {
@@ -145,9 +148,12 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
 }
 
 Task<bool> Macro_GetPortfolio::ImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map) {
-    co_await AddKnownIDs(map);
-    for (const bool videos : {false, true})
-        co_await FetchQRNAssetsForMasterIDMap(run, map.get(), videos, false);
+    const bool areSold = co_await AddKnownIDs(map);
+    co_await FetchQRNAssetsForMasterIDMap(run, map.get(), false, false);
+    // Not every statement tells what was sold, and a sale without a type counts as that of a photo.
+    if (areSold)
+        co_await OnPool([map] { map->TakeMissingForVideos(); });
+    co_await FetchQRNAssetsForMasterIDMap(run, map.get(), true, false);
     if (run.Cancelled())
         co_return false;
     co_await SearchForArtist(run, map.get(), &findings_);

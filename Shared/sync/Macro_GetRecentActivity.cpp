@@ -84,7 +84,7 @@ Task<> FetchDetails(std::shared_ptr<Asset> asset, std::stop_token stop) {
         const QRN_Assets answer = co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetAssetsAsync(
             QRNKey::AccountSite, isVideo, {asset->MasterID()},
             isVideo ? QRNCmd::FieldsRecentVideos : QRNCmd::FieldsRecentImages, Dbs::Options().KeywordLanguage(), stop));
-        const auto hits = answer.assets();
+        const auto hits = answer.assets(isVideo);
         if (!hits || hits->size() != 1)
             co_return;
         const QRN_Asset& published = *hits->front();

@@ -130,17 +130,12 @@ Task<> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
     if (!run.Cancelled() && !options.Is(Switch::SkipBriefSync) && asked.Is(AdminFlag::SyncBriefs))
         co_await SyncBriefsAsync(run);
 
-    const auto boardsSyncedOn = admin.Data().BoardsSyncedOn;
-    bool boardsAreLevel = true;
     for (const BoardSource source : {BoardSource::Lumbre, BoardSource::Quarrin}) {
         const bool isOwnSite = source == BoardSource::Lumbre ? admin.DomainIsLUMBRE() : admin.DomainIsQUARRIN();
         if (!run.Cancelled() && !options.Is(Switch::SkipBoardImport) && asked.Is(AdminFlag::SyncBoards)
             && (isOwnSite || options.Is(Switch::EnableBoardsFromNonDomain)))
-            boardsAreLevel &= co_await SyncBoardsAsync(run, source, false);
+            co_await SyncBoardsAsync(run, source, false);
     }
-    // The other site's may have come, but this one's are still to be read as far back as before.
-    if (!boardsAreLevel)
-        admin.Change([&](AdminFields& f) { f.BoardsSyncedOn = boardsSyncedOn; });
 }
 
 } // namespace Velmora

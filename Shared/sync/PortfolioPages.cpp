@@ -34,10 +34,10 @@ Task<int> FetchQRNAssetsForPageAndKey(Page page) {
     const QByteArray text = co_await QRNCmd::GetAssetsAsync(page.key, page.videos, page.ids, page.fields,
                                                             Refs::Languages().DefaultLanguage(), page.stop);
     const auto answer = std::make_shared<const QRN_Assets>(co_await QRNCmd::ReadAssetsAsync(text));
-    const auto found = answer->assets().value_or(std::vector<const QRN_Asset*>());
+    const auto found = answer->assets(page.videos).value_or(std::vector<const QRN_Asset*>());
     for (const QRN_Asset* asset : found)
         page.map->SetForID(page.key, page.videos, asset->id, {answer, asset});
-    for (const QString& id : answer->assetsNotFound().value_or(QStringList()))
+    for (const QString& id : answer->assetsNotFound(page.videos).value_or(QStringList()))
         page.map->SetForID(page.key, page.videos, id, nullptr);
     co_return int(found.size());
 }

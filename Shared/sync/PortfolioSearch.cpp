@@ -22,8 +22,8 @@ namespace {
 
 constexpr int IDsInASearch = 50;
 
-std::vector<const QRN_Asset*> HitsOf(const QRN_Assets& answer) {
-    auto hits = answer.assets();
+std::vector<const QRN_Asset*> HitsOf(const QRN_Assets& answer, bool videos) {
+    auto hits = answer.assets(videos);
     if (!hits)
         throw APIParseException(nullptr);
     return std::move(*hits);
@@ -79,7 +79,7 @@ Task<> SearchFileSkippedByArtistFetch(SyncRun run, Findings* findings, QStringLi
     StepEntry entry(LookUpText(ids.size()));
     const QRN_Assets answer =
         co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetSearchIDsAsync(QRNKey::AccountSite, kind, ids, run.Token));
-    for (const QRN_Asset* hit : HitsOf(answer))
+    for (const QRN_Asset* hit : HitsOf(answer, kind != Images::ImageKind))
         ids.removeAll(hit->id);
     findings->MissingInSearchIndexIDs << ids;
     entry.Succeeded();
@@ -100,7 +100,7 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool v
                 co_await QRNCmd::GetArtistsAsync(QRNKey::AccountSite, artist, videos, QRNCmd::FieldsArtist, search.page,
                                                  Refs::Languages().DefaultLanguage(), run.Token));
             search.total = answer.result_count;
-            for (const QRN_Asset* hit : HitsOf(answer))
+            for (const QRN_Asset* hit : HitsOf(answer, videos))
                 search.Take(*hit);
             run.Doing(action);
             LogPage(action, videos, QString::number(search.found));

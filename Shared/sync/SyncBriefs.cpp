@@ -64,10 +64,13 @@ void Store(const SyncRun& run, const FIR_Brief& offered, UpdateStats& stats) {
 Task<std::vector<FIR_Brief>> FetchAsync(std::stop_token stop) {
     const DO_Briefs answer = co_await (Dbs::Options().Is(Switch::UseFIRForBriefs) ? DOCmd::GetBriefsAsync(stop)
                                                                                   : KRTCmd::GetBriefsAsync(stop));
-    // What isn't in the list is deleted with the user's marks, so it has to be a list of briefs.
     std::vector<FIR_Brief> briefs = answer.asList();
-    const bool hadNameless = std::erase_if(briefs, [](const FIR_Brief& brief) { return brief.id.isEmpty(); }) > 0;
-    if (!answer.briefsById || (hadNameless && briefs.empty()))
+    std::erase_if(briefs, [](const FIR_Brief& brief) { return brief.id.isEmpty(); });
+    // What isn't in the list is deleted with the user's marks, so it has to be a list of briefs, which say what they
+    // ask for.
+    const bool isOfBriefs =
+        std::ranges::any_of(briefs, [](const auto& brief) { return !brief.contentTypes.isEmpty(); });
+    if (!answer.briefsById || (!answer.briefsById->empty() && !isOfBriefs))
         throw APIParseException(nullptr);
     co_return briefs;
 }

@@ -211,8 +211,10 @@ TEST_F(ImageApiTest, TheSearchByImageNamesTheUploadedThumbnail) {
 TEST_F(ImageApiTest, AnAnswerWithoutAnyListIsNoAnswer) {
     for (const char* text : {"{}", "null", R"({"message":"Later"})", "<html>"})
         EXPECT_THROW(Finish(QRNCmd::ReadAssetsAsync(text)), Exception) << text;
-    EXPECT_EQ(Finish(QRNCmd::ReadAssetsAsync(R"({"videos_not_found":["1"]})")).assetsNotFound(), QStringList{"1"});
-    EXPECT_TRUE(Finish(QRNCmd::ReadAssetsAsync(R"({"images":[],"videos":[{"id":"1"}]})")).assets()->empty());
+    EXPECT_EQ(Finish(QRNCmd::ReadAssetsAsync(R"({"videos_not_found":["1"]})")).assetsNotFound(true), QStringList{"1"});
+    const QRN_Assets videos = Finish(QRNCmd::ReadAssetsAsync(R"({"images":[],"videos":[{"id":"1"}]})"));
+    EXPECT_TRUE(videos.assets(false)->empty());
+    EXPECT_EQ(videos.assets(true)->size(), 1);
 }
 
 TEST_F(ImageApiTest, StyleAndFamilyGiveTheType) {
@@ -242,7 +244,7 @@ TEST_F(ImageApiTest, AHitIsReadAsTheCatalogueNeedsIt) {
                          {"name":"poster","uri":"poster"}])");
     EXPECT_EQ(hit.LumbreID(), -1);
     EXPECT_EQ(hit.VisualColor(), "Color");
-    EXPECT_EQ(hit.DateCreated(), DateTime(2020, 4, 30, 23));
+    EXPECT_EQ(hit.DateCreated()->Date(), QDate(2020, 5, 1));
     EXPECT_FALSE(hit.HasRelease());
     EXPECT_TRUE(hit.EditorialUse());
     EXPECT_EQ(hit.ValidKeywordCount(), 2);

@@ -66,7 +66,7 @@ TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
     const Language& english = Refs::Languages().DefaultLanguage();
     const auto read = [](Task<QByteArray> text) { return Await(QRNCmd::ReadAssetsAsync(Await(std::move(text)))); };
     const auto ids = [](const QRN_Assets& answer) {
-        const auto hits = answer.assets();
+        const auto hits = answer.assets(answer.videos.has_value());
         QStringList found;
         for (const QRN_Asset* hit : hits.value())
             found << hit->id;
@@ -88,12 +88,13 @@ TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
 
         for (const auto& [isVideo, id] : {std::pair(false, photo), {true, news}}) {
             const QRN_Assets words = read(QRNCmd::GetKeywordsAsync(key, isVideo, {id}, english, {}));
-            EXPECT_EQ(words.assets().value().at(0)->keywords.at(0).text, "sea & sky");
+            EXPECT_EQ(words.assets(isVideo).value().at(0)->keywords.at(0).text, "sea & sky");
             const QRN_Assets shown =
                 Await(QRNCmd::GetAssetsByIDAsync(key, isVideo, {id, "1"}, QRNCmd::FieldsThumbs, english, {}));
-            EXPECT_EQ(shown.assetsNotFound(), QStringList{"1"});
-            EXPECT_EQ(shown.assets().value().at(0)->IsVideo(), isVideo);
-            EXPECT_TRUE(Await(HttpClient({}).Send({.address = shown.assets()->at(0)->Thumb612Url()})).IsSuccess());
+            EXPECT_EQ(shown.assetsNotFound(isVideo), QStringList{"1"});
+            EXPECT_EQ(shown.assets(isVideo).value().at(0)->IsVideo(), isVideo);
+            EXPECT_TRUE(
+                Await(HttpClient({}).Send({.address = shown.assets(isVideo)->at(0)->Thumb612Url()})).IsSuccess());
         }
 
         // Only the installation's own account gets this far.

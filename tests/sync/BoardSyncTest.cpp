@@ -59,14 +59,14 @@ TEST_F(BoardSyncTest, OnlyNewsIsFetched) {
     EXPECT_EQ(AssetsOn("119"), QStringList{"a"});
     EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
 
-    EXPECT_EQ(SyncCounting(), 1);
+    EXPECT_EQ(SyncCounting(), 2);
 
-    boards[0] = BoardWith("0", "b", "2022-01-01");
+    boards[110] = BoardWith("110", "b", "2022-01-01");
     boards[1] = BoardWith("other", "c");
     boards[1]["board_relationship"] = "invited";
     Serve(boards);
-    EXPECT_EQ(SyncCounting(), 2);
-    EXPECT_EQ(AssetsOn("0"), QStringList{"b"});
+    EXPECT_EQ(SyncCounting(), 2 + 1);
+    EXPECT_EQ(AssetsOn("110"), QStringList{"b"});
     EXPECT_EQ(Dbs::Boards().Count(), 120) << "none is removed, and that of somebody else is not taken";
 }
 
@@ -91,18 +91,12 @@ TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotComeIsAskedForAgain) {
     EXPECT_EQ(AssetsOn("1"), QStringList{"b"});
 }
 
-TEST_F(BoardSyncTest, SoIsOneOnALaterPageWhenEarlierSyncsLeftTheBoardsOut) {
-    Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::UtcNow(); });
-    QList<QJsonObject> boards;
-    for (int i = 0; i < 102; ++i)
-        boards << BoardWith(QString::number(i), "a");
-    Serve(boards);
-    agency_.Answer("images/boards/101", AgencyAnswer::CutOff());
-    EXPECT_FALSE(Sync());
-
-    Serve(boards);
-    EXPECT_EQ(SyncCounting(), 2 + 1);
-    EXPECT_EQ(AssetsOn("101"), QStringList{"a"});
+TEST_F(BoardSyncTest, WhatTheUserTookOffABoardComesBackWithTheNextSync) {
+    Serve({BoardWith("1", "a")});
+    ASSERT_TRUE(Sync());
+    Dbs::Boards().GetForAPIID("1")->RemoveAsset("a");
+    ASSERT_TRUE(Sync());
+    EXPECT_EQ(AssetsOn("1"), QStringList{"a"});
 }
 
 TEST_F(BoardSyncTest, ABoardDeletedMeanwhileStaysDeleted) {
