@@ -126,6 +126,8 @@ public:
         bool expectContinue = false;
         /// Gathers small packets instead of sending each at once.
         bool nagle = false;
+        /// In milliseconds. The line is dead when for so long nobody has taken what is being sent.
+        unsigned deadAfter = 60'000;
     };
 
     static void SetTransport(Transport transport);

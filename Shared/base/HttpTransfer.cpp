@@ -2,6 +2,9 @@
 
 #include "base/Exception.h"
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+
 namespace Velmora {
 
 namespace {
@@ -101,6 +104,8 @@ void HttpTransfer::PrepareConnection() {
     Set(easy_, CURLOPT_MAXAGE_CONN, IdleSeconds);
     Set(easy_, CURLOPT_TCP_NODELAY, transport.nagle ? 0L : 1L);
     Set(easy_, CURLOPT_TCP_KEEPALIVE, 1L);
+    Set(easy_, CURLOPT_SOCKOPTFUNCTION, &OnSocket);
+    Set(easy_, CURLOPT_SOCKOPTDATA, &transport);
     Set(easy_, CURLOPT_NOSIGNAL, 1L);
     if (!saveTo.isEmpty()) {
         // A download may take long, but not stand still.
@@ -180,6 +185,13 @@ size_t HttpTransfer::OnBody(char* bytes, size_t size, size_t count, void* transf
     const auto length = size * count;
     // No bytes taken is curl's sign for a failure.
     return static_cast<HttpTransfer*>(transfer)->TakeBody({bytes, qsizetype(length)}) ? length : 0;
+}
+
+int HttpTransfer::OnSocket(void* transport, curl_socket_t socket, curlsocktype) {
+    // Only the system knows what has arrived: it takes megabytes from curl that may never leave.
+    const auto& deadAfter = static_cast<const HttpClient::Transport*>(transport)->deadAfter;
+    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &deadAfter, sizeof(deadAfter));
+    return CURL_SOCKOPT_OK;
 }
 
 int HttpTransfer::OnProgress(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {

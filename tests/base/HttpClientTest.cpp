@@ -6,6 +6,7 @@
 #include "support/Await.h"
 
 #include <QFile>
+#include <QTcpServer>
 #include <QTemporaryDir>
 
 namespace Velmora {
@@ -176,6 +177,18 @@ TEST_F(HttpClientTest, EndsAWaitInTimeOrWhenAsked) {
     stop.request_stop();
     EXPECT_THROW(Await(std::move(stopped)), TaskCancelled);
     EXPECT_THROW(Await(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled);
+}
+
+TEST_F(HttpClientTest, GivesUpWhenNobodyTakesWhatItSends) {
+    QTcpServer deaf;
+    ASSERT_TRUE(deaf.listen(QHostAddress::LocalHost));
+    deaf.pauseAccepting();
+    HttpClient::SetTransport({.deadAfter = 300});
+    const auto restore = qScopeGuard([] { HttpClient::SetTransport({}); });
+    auto settings = Settings();
+    settings.baseAddress = QStringLiteral("http://127.0.0.1:%1/").arg(deaf.serverPort());
+    settings.timeout = std::nullopt;
+    EXPECT_NE(FailureOf(settings, {.method = "PUT", .body = HttpBody{QByteArray(30'000'000, 'x')}}), "");
 }
 
 TEST_F(HttpClientTest, SendsManySideBySide) {
