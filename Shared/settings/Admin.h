@@ -44,7 +44,8 @@ struct AdminFields : PersistableObject {
     PerAssetType<QString> LastPathAssets = {};
     QString LastPathReleases = {}, LastPathExport = {}, LastPathStatements = {};
 
-    AdminFlags Flags = {};
+    /// The first sync of a new account brings all that was ever published.
+    AdminFlags Flags = AdminFlags(qint32(AdminFlag::FullSyncRequested) | qint32(AdminFlag::ImportFullPortfolio));
     Credentials ReservedCredentials = {}, TRU = {}, LUMBRE = {}, QUARRIN = {};
     Velmora::LoginData LoginData = {};
 

@@ -31,7 +31,9 @@ TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
     };
     using testing::ElementsAre;
 
-    set(AdminFlag::SyncPortfolio, false);
+    EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio)) << "a new account gets all";
+    for (const AdminFlag flag : {AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio})
+        set(flag, false);
     EXPECT_THAT(sync(), ElementsAre(0, 0, 0));
     const auto firstSync = Dbs::Admin().Data().LastSyncOn;
 
