@@ -83,9 +83,13 @@ QString RuntimeItems::GetRscItemPath(const QString& language) const {
     return item == items_.end() ? QString() : item->FullActivePath();
 }
 
-Task<bool> RuntimeItems::TestIfValidAsync(RuntimeExe which) const {
-    for (int waits = 30; waits > 0 && !GetExeItem(which).IsActive(); --waits)
-        co_await Delay(1'000);
+Task<bool> RuntimeItems::TestIfValidAsync(RuntimeExe which, std::stop_token stop) const {
+    try {
+        for (int waits = 30; waits > 0 && !GetExeItem(which).IsActive(); --waits)
+            co_await Delay(1'000, stop);
+    } catch (const TaskCancelled&) {
+        co_return false;
+    }
     co_return GetExeItem(which).IsActive();
 }
 

@@ -27,8 +27,8 @@ public:
     /// The phrases of an interface language. Empty when there is no such language.
     QString GetRscItemPath(const QString& language) const;
 
-    /// Waits up to 30 seconds for a tool. False when it doesn't come.
-    Task<bool> TestIfValidAsync(RuntimeExe which) const;
+    /// Waits up to 30 seconds for a tool, or until it is told to stop. False when the tool hasn't come.
+    Task<bool> TestIfValidAsync(RuntimeExe which, std::stop_token stop = {}) const;
 
     /// Downloads every item that is wanted and of which the store has a newer version. Reports its failures.
     Task<> DownloadMissingItemsAsync(std::stop_token stop);

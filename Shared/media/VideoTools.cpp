@@ -33,6 +33,9 @@ struct End {
     void await_resume() const {}
 };
 
+/// What a shell and the system's loader return for a program that they can't run.
+constexpr int CannotRun[] = {126, 127};
+
 /// Returns what the program writes. Throws Exception unless it ends well and in time.
 Task<QByteArray> Run(QString program, QStringList arguments, std::optional<std::chrono::milliseconds> limit) {
     QProcess process;
@@ -40,12 +43,15 @@ Task<QByteArray> Run(QString program, QStringList arguments, std::optional<std::
         QTimer::singleShot(*limit, &process, &QProcess::kill);
     process.start(program, arguments, QProcess::ReadOnly);
     co_await End{process};
-    if (process.error() == QProcess::FailedToStart || process.exitStatus() != QProcess::NormalExit
-        || process.exitCode() != 0)
-        throw Exception(
-            QStringLiteral("%1: %2 %3")
-                .arg(program, process.errorString(), QString::fromUtf8(process.readAllStandardError()).trimmed()));
-    co_return process.readAllStandardOutput();
+    const bool hasEnded = process.error() != QProcess::FailedToStart && process.exitStatus() == QProcess::NormalExit;
+    if (hasEnded && process.exitCode() == 0)
+        co_return process.readAllStandardOutput();
+    const QString errors = QString::fromUtf8(process.readAllStandardError()).trimmed();
+    const QString message = QStringLiteral("%1: %2 %3").arg(program, process.errorString(), errors);
+    if (process.error() == QProcess::FailedToStart
+        || (hasEnded && std::ranges::count(CannotRun, process.exitCode()) > 0))
+        throw ToolNotStarted(message);
+    throw Exception(message);
 }
 
 /// So that no file name reads as an option or an address.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Exception.h"
 #include "base/Task.h"
 
 #include <QString>
@@ -30,12 +31,18 @@ struct MediaInfo {
     QString Report;
 };
 
+/// The tool itself is at fault, not the video.
+class ToolNotStarted : public Exception {
+public:
+    using Exception::Exception;
+};
+
 /// Runs ffprobe, the program at the given path.
 class FFProbe {
 public:
     explicit FFProbe(QString program) : program_(std::move(program)) {}
 
-    /// Throws Exception when the tool is missing, fails or takes longer than 10 seconds.
+    /// Throws ToolNotStarted, and Exception when the tool fails or takes longer than 10 seconds.
     Task<MediaInfo> GetMediaInfo(QString path) const;
 
 private:

@@ -49,16 +49,13 @@ QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copy) {
 
 /// What the tool prints about a damaged file is not for the user to read.
 Task<MediaInfo> Probe(QString path) {
-    const auto& tools = Singleton<RuntimeItems>::Instance();
-    std::exception_ptr failure;
     try {
-        co_return co_await tools.CreateFFProbe().GetMediaInfo(path);
+        co_return co_await Singleton<RuntimeItems>::Instance().CreateFFProbe().GetMediaInfo(path);
+    } catch (const ToolNotStarted&) {
+        throw Exception(Env::rsc(Phrase::VideoToolNotStarted), std::current_exception());
     } catch (const Exception&) {
-        failure = std::current_exception();
+        throw Exception(Env::rsc(Phrase::VideoDamaged), std::current_exception());
     }
-    if (co_await tools.TestIfValidAsync(RuntimeExe::FFProbe))
-        throw Exception(Env::rsc(Phrase::VideoDamaged), failure);
-    std::rethrow_exception(failure);
 }
 
 bool PortalKnows(const Asset& asset, FieldDef field) {

@@ -101,6 +101,16 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
         }
     }
     failures_.ShowAlert();
+    if (std::exchange(lackedVideoTools_, false))
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::VideoToolsNotThereYet), AlertStyle::Warning);
+}
+
+Task<bool> Macro_AddAssets::HasVideoToolsAsync(std::stop_token stop) {
+    const auto& tools = Singleton<RuntimeItems>::Instance();
+    // Right after the first start they are still on their way.
+    if (!lackedVideoTools_)
+        co_await tools.TestIfValidAsync(RuntimeExe::FFProbe, stop);
+    co_return tools.GetExeItem(RuntimeExe::FFProbe).IsActive();
 }
 
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
@@ -110,9 +120,17 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         failures_.AddMisread(fileName, why);
     job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
-    // Without the tool no video can come in, and right after the first start it is still on its way.
-    if (job->batch.BatchMediaType() == MediaType::Video)
-        co_await Singleton<RuntimeItems>::Instance().TestIfValidAsync(RuntimeExe::FFProbe);
+    if (job->batch.BatchMediaType() == MediaType::Video && !co_await HasVideoToolsAsync(stop)) {
+        if (!stop.stop_requested()) {
+            lackedVideoTools_ = true;
+            HistoryItem item(HistoryItemType::AssetImport);
+            item.BatchName = job->batch.Name();
+            item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
+            item.Failed = true;
+            Dbs::History().Add(std::move(item), Env::rsc(Phrase::VideoToolsNotThereYet));
+        }
+        co_return;
+    }
     std::vector<Task<>> workers;
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
         workers.push_back(ImportGroupsAsync(job, stop));

@@ -26,8 +26,12 @@ private:
     /// What a metadata file says about a media file, and nobody understands.
     void NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile, const QStringList& misread);
 
+    /// Waits for the tools at most once in a run. False when they are missing.
+    Task<bool> HasVideoToolsAsync(std::stop_token stop);
+
     std::deque<std::shared_ptr<Job>> jobs_;
     IntakeFailures failures_;
+    bool lackedVideoTools_ = false;
 };
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #include "operations/Macro_ReImportAsset.h"
 
+#include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "operations/AssetIntake.h"
@@ -7,6 +8,7 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
 
@@ -106,6 +108,10 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
         throw NotReplaced(Phrase::ReplaceNotInThisStatus);
     if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
         throw NotReplaced(refusal);
+
+    if (kind == FileKind::Video
+        && !co_await Singleton<RuntimeItems>::Instance().TestIfValidAsync(RuntimeExe::FFProbe, NewToken()))
+        throw NotReplaced(Phrase::VideoToolsNotThereYet);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
     const auto made = std::make_shared<Asset>(*asset);

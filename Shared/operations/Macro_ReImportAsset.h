@@ -24,7 +24,7 @@ private:
     Task<> HandleAsync(ReImport item) override;
 
     /// Returns what to tell the user beyond that it was done.
-    static Task<QString> ReplaceFileAsync(ReImport item);
+    Task<QString> ReplaceFileAsync(ReImport item);
 };
 
 } // namespace Velmora

@@ -4,6 +4,8 @@
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "runtime/Util.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "support/MadeVideo.h"
@@ -81,6 +83,48 @@ TEST_F(AddVideosTest, WhatIsTooShortOrNoVideoSaysSo) {
     Add(Folder("album.mp4"));
     EXPECT_TRUE(Platform().alerts.back().endsWith("album.mp4: " + Env::rsc(Phrase::VideoWithoutPicture)));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
+    const QStringList films = {Film("red.mp4", "2"), Film("blue.mp4", "2")};
+    Singletons::DropAll();
+    ManualClock clock;
+    const auto drop = [&] {
+        const auto first = Macros::AddAssets().ImportAsync(batch_, {films[0]});
+        const auto second = Macros::AddAssets().ImportAsync(batch_, {films[1]});
+        const qint64 start = clock.Elapsed();
+        EXPECT_TRUE(RunUntil([&] {
+            if (clock.Elapsed() - start < 30'000)
+                clock.Advance(1'000);
+            return first.isReady() && second.isReady();
+        }));
+    };
+    drop();
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::VideoToolsNotThereYet)));
+    EXPECT_EQ(Dbs::History().AsList().size(), 2);
+
+    const auto waiting = Macros::AddAssets().ImportAsync(batch_, films);
+    Macros::AddAssets().Cancel();
+    EXPECT_TRUE(RunUntil([&] { return waiting.isReady(); }));
+    EXPECT_EQ(Platform().alerts.size(), 1);
+
+    UseVideoTools();
+    drop();
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+}
+
+TEST_F(AddVideosTest, AToolThatCannotRunIsNoDamagedVideo) {
+    const QString film = Film("red.mp4", "2");
+    const QString tool = Env::DataPathRuntime() + "/ffprobe-1";
+    for (const QByteArray& contents : {"no program", "#!/bin/sh\nexit 127"}) {
+        QFile::remove(tool);
+        QFile file(tool);
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(contents) > 0);
+        file.close();
+        Util::MakeExecutable(tool);
+        Add(film);
+        EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoToolNotStarted)));
+    }
 }
 
 TEST_F(AddVideosTest, WidePixelsGiveAWidePreview) {
