@@ -6,7 +6,7 @@
 #include "runtime/Util.h"
 #include "settings/Options.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 namespace Velmora {
 
@@ -73,7 +73,7 @@ QString Env::SoftUpdateExeLaunchPath() {
 }
 
 bool Env::SoftUpdateIsInstallable() {
-    return !LatestReleaseOrBetaVersion().isNull() && QFile::exists(SoftUpdateExeLaunchPath());
+    return !LatestReleaseOrBetaVersion().isNull() && QFileInfo(SoftUpdateExeLaunchPath()).isExecutable();
 }
 
 void Env::LaunchSoftUpdateAndExit(bool ask) {

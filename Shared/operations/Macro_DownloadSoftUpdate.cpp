@@ -45,6 +45,8 @@ void Unpack(const Update& update) {
         throw Exception("The folder could not be made: " + update.folder);
     if (!QFileInfo::exists(update.program))
         throw Exception("The update lacks its program: " + update.program);
+    // Not every archive keeps that.
+    Util::MakeExecutable(update.program);
 }
 
 Task<> Download(Update update, std::stop_token stop) {

@@ -1,5 +1,6 @@
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
+#include "runtime/Util.h"
 #include "settings/Options.h"
 #include "support/TestWorld.h"
 
@@ -24,6 +25,7 @@ protected:
         QDir().mkpath(Env::SoftUpdateExePath());
         QFile program(Env::SoftUpdateExeLaunchPath());
         EXPECT_TRUE(program.open(QIODevice::WriteOnly));
+        Util::MakeExecutable(program.fileName());
     }
 };
 
