@@ -134,8 +134,8 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
 
 Task<> AppDelegate::InitRuntime() {
     onDamage_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
-        // The account chooser reads the files of other accounts too.
-        if (!QApplication::activeModalWidget())
+        // The account chooser reads the files of other accounts too, and the settings hold nothing of the catalogue.
+        if (!QApplication::activeModalWidget() && Dbs::Options().FileLoaded())
             dataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::FileOfOtherFormat
                             || event == AppEvent::RecordDamaged;
     });
@@ -228,10 +228,17 @@ void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
 
 Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
     VL::ReportAppEvent(event, failure);
-    Env::Platform().ShowAlertDialog(ReasonOf(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
+    const bool offersOthers = FailureAs<AccountUnreadable>(failure) && Env::ListAccountDirNames().size() > 1;
+    Env::Platform().ShowAlertDialog(ReasonOf(failure), AlertStyle::Critical,
+                                    Env::rsc(offersOthers ? Phrase::Accounts : Phrase::Quit));
     if (window_)
         window_->Window().hide();
-    co_await Delay(LastWordsMs);
+    if (offersOthers) {
+        Env::Platform().DoAccountSelect();
+        Env::Current().RestartRequested = Dbs::Options().SafeActiveAccountDirName() != Env::Current().AccountDirName;
+    }
+    if (!Env::Current().RestartRequested)
+        co_await Delay(LastWordsMs);
     Terminate();
 }
 

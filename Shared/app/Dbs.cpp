@@ -13,6 +13,7 @@
 #include "operations/Macros.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -231,7 +232,8 @@ Task<> Dbs::SaveNow() {
         VL::ReportAppEvent(AppEvent::SaveFailed, failure);
 }
 
-Task<> Dbs::DeleteAll() {
+Task<QString> Dbs::DeleteAll() {
+    QString trouble;
     std::exception_ptr failure;
     try {
         // From here on nothing is saved, and the program's end waits for its last save.
@@ -241,24 +243,21 @@ Task<> Dbs::DeleteAll() {
         co_await Delay(2000);
         for (const Member* member : Members::Get().InOrder(&Places::deleted))
             member->empty();
-        co_await Env::DeleteDataPathRecursive(false);
+        if (const QStringList left = co_await Env::DeleteDataPathRecursive(false); !left.isEmpty())
+            trouble = Env::rsc(Phrase::LocalDataRemains, left.join(QStringLiteral(", ")));
         Env::CreateDataFoldersIfNotExists();
     } catch (...) {
         failure = std::current_exception();
+        trouble = MessageOf(failure);
     }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::DeleteAllFailed, failure);
+    if (!trouble.isEmpty())
+        VL::ReportAppEvent(AppEvent::DeleteAllFailed, failure, trouble);
+    co_return trouble;
 }
 
 Task<> Dbs::DeleteAllV2() {
-    std::exception_ptr failure;
-    try {
-        co_await Env::DeleteDataPathRecursive(true);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::DeleteOldLayoutFailed, failure);
+    if (const QStringList left = co_await Env::DeleteDataPathRecursive(true); !left.isEmpty())
+        VL::ReportAppEvent(AppEvent::DeleteOldLayoutFailed, nullptr, left.join('\n'));
 }
 
 } // namespace Velmora

@@ -46,19 +46,32 @@ QString FindDamagedFile(const QString& folder) {
     return {};
 }
 
-Task<> RequireReadable(LoadResult result, QString folder) {
-    if (result != LoadResult::Unreadable)
-        co_return;
-    const QString damaged = co_await OnPool([folder] { return FindDamagedFile(folder); });
+/// Whether the settings had to begin anew. They hold only choices, so nobody is kept from the catalogue by their
+/// damage.
+Task<bool> LoadOptions() {
+    Options& options = Dbs::Options();
+    if (co_await options.UnpersistFromFile() != LoadResult::Unreadable)
+        co_return false;
+    const QString damaged = co_await OnPool([folder = Env::DataPath()] { return FindDamagedFile(folder); });
     if (damaged.isEmpty())
         throw Exception(Env::ErrorIncompatibleDbs());
-    QStringList message = {Env::rsc(Phrase::StoredDataCannotBeRead),
-                           Env::rsc(Phrase::InvalidFile) % Literals::LabelSeparator % damaged};
-    // The settings of this machine have none.
-    if (folder == Env::DataPathAccountDbs())
-        message << Env::rsc(Phrase::Backup) % Literals::LabelSeparator % Env::DataPathAccountBackups()
-                << Env::rsc(Phrase::BackupQuitBeforeCopying);
-    throw Exception(message.join(QStringLiteral("\n\n")));
+    options.BeginAnew();
+    // Nobody knows any more which account was the open one.
+    options.Set(MiscFlag::ShowAccountSelectAtStartup, true);
+    co_return true;
+}
+
+Task<> RequireReadable(LoadResult result) {
+    if (result != LoadResult::Unreadable)
+        co_return;
+    const QString damaged = co_await OnPool([folder = Env::DataPathAccountDbs()] { return FindDamagedFile(folder); });
+    if (damaged.isEmpty())
+        throw AccountUnreadable(Env::ErrorIncompatibleDbs());
+    const QStringList message = {Env::rsc(Phrase::StoredDataCannotBeRead),
+                                 Env::rsc(Phrase::InvalidFile) % Literals::LabelSeparator % damaged,
+                                 Env::rsc(Phrase::Backup) % Literals::LabelSeparator % Env::DataPathAccountBackups(),
+                                 Env::rsc(Phrase::BackupQuitBeforeCopying)};
+    throw AccountUnreadable(message.join(QStringLiteral("\n\n")));
 }
 
 /// Asks all operations to stop, and waits for those that write originals and pictures. They still clear up what they
@@ -128,16 +141,18 @@ Task<> Env::Start() {
     OnContainedFailure(VL::ReportContained);
     OnForgottenFailure(VL::ReportContained);
     Macros::Init();
-    co_await RequireReadable(co_await Dbs::Options().UnpersistFromFile(), DataPath());
+    const bool settingsAreLost = co_await LoadOptions();
     HttpClient::SetTransport({.expectContinue = Dbs::Options().Is(Switch::SendHTTPExpect100Header),
                               .nagle = Dbs::Options().Is(Switch::UseTCPNagleAlgorithm)});
     Singleton<RuntimeItems>::Instance().ScanFolder();
     const QString language = Dbs::Options().Data().UILanguage;
     Refs::Phrases().Load(language);
+    if (settingsAreLost)
+        Platform().ShowAlertDialog(rsc(Phrase::SettingsNotRead), AlertStyle::Warning);
     if (Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup) && ListAccountDirNames().size() > 1)
         Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
-    co_await RequireReadable(co_await Dbs::Admin().UnpersistFromFile(), DataPathAccountDbs());
+    co_await RequireReadable(co_await Dbs::Admin().UnpersistFromFile());
     Dbs::Options().EvalSoftVersion();
     Dbs::Options().UpdateSoftVersion();
     // A newer version may speak the user's own language.
@@ -146,7 +161,7 @@ Task<> Env::Start() {
 }
 
 Task<> Env::LoadCatalogue() {
-    co_await RequireReadable(co_await Dbs::UnpersistFromFileAsync(), DataPathAccountDbs());
+    co_await RequireReadable(co_await Dbs::UnpersistFromFileAsync());
 }
 
 void Env::StartHousekeeping() {

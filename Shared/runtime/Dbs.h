@@ -102,8 +102,9 @@ public:
     /// Raised when that begins, and when everything is saved again.
     static Event<> SaveTroubleChanged;
 
-    /// Deletes all that the open account has on this computer, and leaves it like a new one.
-    static Task<> DeleteAll();
+    /// Deletes all that the open account has on this computer, and leaves it like a new one. Returns what to tell the
+    /// user when something stayed.
+    static Task<QString> DeleteAll();
 
     /// Deletes the data of the older layout.
     static Task<> DeleteAllV2();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Clock.h"
+#include "base/Exception.h"
 #include "base/Task.h"
 #include "runtime/FormatValue.h"
 #include "runtime/LatestVersions.h"
@@ -17,6 +18,12 @@ namespace Velmora {
 
 class IPlatform;
 enum class Phrase;
+
+/// The start ends with it where the files of the open account can't be read. Others may be whole.
+class AccountUnreadable : public Exception {
+public:
+    using Exception::Exception;
+};
 
 /// The program's surroundings: where its data lie, which version runs, the desktop behind it and its texts.
 class Env {
@@ -74,8 +81,9 @@ public:
     static QString FindNextFreeAccountDirName();
     static void CreateAccountDir(const QString& name);
 
-    /// Deletes the open account's folder, or the one of the older layout. Throws Exception when something stays.
-    static Task<> DeleteDataPathRecursive(bool olderLayout);
+    /// Deletes the open account's folder, or the one of the older layout. Returns some of the files that
+    /// stay.
+    static Task<QStringList> DeleteDataPathRecursive(bool olderLayout);
 
     /// The program's start, once Current() is filled and before there is a window: reads the settings, opens the
     /// account that they name, and reads who it is. Throws Exception with what to tell the user; the program must end

@@ -3,6 +3,7 @@
 #include "runtime/Util.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QStorageInfo>
 #include <QThread>
 
@@ -12,12 +13,19 @@ namespace {
 
 const QString OlderLayoutDirName = QStringLiteral("Account");
 
-void DeleteFolderAndLooseFiles(const QString& folder, QDir loose, const QString& pattern) {
-    if (!QDir(folder).removeRecursively())
-        throw Exception("The folder cannot be deleted: " + folder);
+/// Deletes all that it can, and returns some of the files that stay.
+QStringList DeleteFolderAndLooseFiles(const QString& folder, QDir loose, const QString& pattern) {
+    constexpr qsizetype Told = 3;
+    QStringList left;
+    if (!QDir(folder).removeRecursively()) {
+        QDirIterator files(folder, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
+        while (files.hasNext() && left.size() < Told)
+            left << files.next();
+    }
     for (const QString& name : loose.entryList({pattern}, QDir::Files | QDir::Hidden))
         if (!loose.remove(name))
-            throw Exception("The file cannot be deleted: " + loose.filePath(name));
+            left << loose.filePath(name);
+    return left;
 }
 
 } // namespace
@@ -55,10 +63,10 @@ void Env::CreateAccountDir(const QString& name) {
     Util::CreateDirIfNotExists(DataPath() + '/' + name);
 }
 
-Task<> Env::DeleteDataPathRecursive(bool olderLayout) {
+Task<QStringList> Env::DeleteDataPathRecursive(bool olderLayout) {
     const QString folder = olderLayout ? DataPath() + '/' + OlderLayoutDirName : DataPathAccount();
     const QString pattern = olderLayout ? "*.v2" : "*.tmp";
-    co_await OnPool([=, loose = QDir(DataPath())] { DeleteFolderAndLooseFiles(folder, loose, pattern); });
+    return OnPool([=, loose = QDir(DataPath())] { return DeleteFolderAndLooseFiles(folder, loose, pattern); });
 }
 
 int Env::OptimalParallelCount() {

@@ -60,6 +60,9 @@ public:
     /// Reads the newest of its files that is whole.
     Task<LoadResult> UnpersistFromFile();
 
+    /// After an unreadable file: goes on with what the object holds. The next save keeps that file under another name.
+    void BeginAnew() { loaded_ = dirty_ = keepCurrent_ = true; }
+
     /// Reads this one file into the object, which counts as neither loaded nor dirty through it.
     Task<bool> ReadFromFile(QString path);
 

@@ -22,7 +22,7 @@ QString LabelOf(const Admin& account) {
 }
 
 bool IsOpen(const QString& dirName) {
-    return Env::Current().Initialized && dirName == Env::Current().AccountDirName;
+    return Dbs::Admin().FileLoaded() && dirName == Env::Current().AccountDirName;
 }
 
 Task<QString> ReadLabel(QString dirName) {

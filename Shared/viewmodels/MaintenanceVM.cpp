@@ -80,9 +80,11 @@ void MaintenanceVM::ClearLocalDbs_Clicked() {
 }
 
 Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> open) {
-    co_await Dbs::DeleteAll();
+    const QString trouble = co_await Dbs::DeleteAll();
     // The sign-in is gone with the rest, but a request may have renewed the token while the operations ended.
     KRTAuth::InvalidateAuthToken();
+    if (!trouble.isEmpty())
+        Env::Platform().ShowAlertDialog(trouble, AlertStyle::Warning);
     if (open.expired())
         co_return;
     WasReset();

@@ -1,4 +1,5 @@
 #include "catalogue/Assets.h"
+#include "media/Img.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
@@ -16,7 +17,9 @@
 #include <QThread>
 
 #include <fcntl.h>
+#include <linux/fs.h>
 #include <random>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -193,6 +196,27 @@ TEST_F(Storing, DeletingAllLeavesANewAccount) {
     Await(Dbs::PersistIfDirtyAsync(false));
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 0);
+}
+
+TEST_F(Storing, WhatCannotBeDeletedIsToldAndTheAccountStillWorks) {
+    ManualClock clock;
+    Start();
+    // Some keep their data on another disk.
+    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), Folder("elsewhere")));
+    ASSERT_TRUE(QFile::link(Folder("elsewhere"), Env::DataPathAccount()));
+    QFile file(Env::DataPathAccountDbs() + "/kept");
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    const auto setAttributes = [&](int attributes) {
+        return ::ioctl(file.handle(), FS_IOC_SETFLAGS, &attributes) == 0;
+    };
+    const bool isKept = setAttributes(FS_IMMUTABLE_FL);
+    auto deleting = Dbs::DeleteAll();
+    clock.Advance(2000);
+    const QString told = Await(std::move(deleting));
+    EXPECT_EQ(told.contains("/kept"), isKept) << "only root may keep a file so";
+    EXPECT_EQ(told.isEmpty(), !isKept);
+    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists());
+    setAttributes(0);
 }
 
 TEST_F(Storing, TheEndWaitsForADeletion) {

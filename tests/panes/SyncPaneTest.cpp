@@ -107,7 +107,7 @@ TEST_F(SyncPaneTest, ShowsNothingOfLocalDataThatWasDeleted) {
     GoTo(UISection::Sync);
     ASSERT_TRUE(RunUntil(showsAnAsset));
 
-    const Task<> deleting = Dbs::DeleteAll();
+    const auto deleting = Dbs::DeleteAll();
     EXPECT_TRUE(RunUntil([&] { return !showsAnAsset() && deleting.isReady(); }));
     EXPECT_FALSE(Box("autoSync").isChecked());
 }

@@ -457,6 +457,49 @@ TEST_F(AppDelegateTest, TellsOfADamagedFileAndOpensTheCopyBeforeIt) {
     EXPECT_EQ(Run(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
 }
 
+TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
+    Run([] {
+        Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+        Quit();
+    });
+    const QString settings = Env::DataPath() + "/Options.db";
+    ASSERT_TRUE(QFile::exists(settings));
+    QFile::remove(settings + ".old");
+    Write(settings, "cut sho");
+    const QStringList alerts = Run([] {
+        EXPECT_EQ(Dbs::Batches().Count(), 1);
+        Quit();
+    });
+    EXPECT_EQ(alerts, QStringList({Env::rsc(Phrase::SettingsNotRead), Env::LicenseText()}));
+    EXPECT_TRUE(QFile::exists(settings + ".damaged"));
+    EXPECT_THAT(Run(Quit), IsEmpty());
+}
+
+TEST_F(AppDelegateTest, ADamagedAccountLeadsToTheOthers) {
+    // The program starts itself again. Here that is this test.
+    qputenv("GTEST_FILTER", "None");
+    const auto restore = qScopeGuard([] { qunsetenv("GTEST_FILTER"); });
+    Run(Quit);
+    Env::CreateAccountDir("Account4");
+    inDialog_ = [](QDialog& dialog) {
+        if (dialog.objectName() != "AccountSelect")
+            return dialog.accept();
+        dialog.findChild<QPushButton*>("account1")->click();
+        dialog.findChild<QPushButton*>("restart")->click();
+    };
+    for (const char* name : {"Terms.db", "Admin.db"}) {
+        Write(DbFile(name), "cut sho");
+        QFile::remove(DbFile(name) + ".old");
+        EXPECT_EQ(Run([] { FAIL() << "It came up"; }).size(), 1);
+        Run(Quit);
+        EXPECT_EQ(Env::Current().AccountDirName, "Account4");
+        Run([] {
+            Dbs::Options().Change([](OptionsFields& f) { f.ActiveAccountDirName = "Account3"; });
+            Quit();
+        });
+    }
+}
+
 TEST_F(AppDelegateTest, NeverOpensNorTouchesACatalogThatItCannotRead) {
     Run(Quit);
     Write(DbFile("Terms.db"), "cut sho");
