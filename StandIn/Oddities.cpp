@@ -3,6 +3,9 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/SignInRelay.h"
 #include "StandIn/portal/Portal.h"
+#include "StandIn/services/Accounting.h"
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/ImageAPI.h"
 
 namespace Velmora {
 
@@ -50,6 +53,23 @@ constexpr Oddity Oddities[] = {
      [](AgencyServer& agency) { HabitsOf(agency).stateNames["published"] = "accepted"; }},
     {"takes three photos in a batch",
      [](AgencyServer& agency) { HabitsOf(agency).batchSizes = {{"lumbre_photo", 3}}; }},
+    {"numbers photos and videos of the second brand apart",
+     [](AgencyServer& agency) { HabitsOf(agency).sharedLumbreIDs = true; }},
+    {"shows a long page behind its form sign-in", [](AgencyServer& agency) { HabitsOf(agency).longPages = true; },
+     true},
+    {"sends an empty list of images with videos",
+     [](AgencyServer& agency) { agency.The<ImageAPI>()->habits.bothKinds = true; }, true},
+    {"dates pictures in another time zone",
+     [](AgencyServer& agency) { agency.The<ImageAPI>()->habits.datesWithOffset = true; }, true},
+    {"lists boards by name", [](AgencyServer& agency) { agency.The<ImageAPI>()->habits.boardsByName = true; }, true},
+    {"counts more on a board than it lists",
+     [](AgencyServer& agency) { agency.The<ImageAPI>()->habits.countsWithdrawn = true; }, true},
+    {"names briefs only by their keys",
+     [](AgencyServer& agency) { agency.The<BriefFeeds>()->habits.namedByKey = true; }, true},
+    {"writes contract IDs with zeros in front",
+     [](AgencyServer& agency) { agency.The<Accounting>()->habits.paddedContractIDs = true; }, true},
+    {"writes statements without the types of assets",
+     [](AgencyServer& agency) { agency.The<Accounting>()->habits.withoutTypes = true; }, true},
 };
 
 } // namespace
