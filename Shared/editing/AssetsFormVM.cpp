@@ -29,6 +29,10 @@ void AssetsFormVM::OnLoad() {
     Localize();
     connections_.emplace_back(controls_.thumbnail.TimecodeChanged.connect([this] { timecodeSaveDelay_.Start(); }));
     connections_.emplace_back(Dbs::UndoHandler().EditsDue.connect([this] { timecodeSaveDelay_.Stop(); }));
+    connections_.emplace_back(Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
+        const auto shown = digest_->EditableAsset();
+        isHeldBack |= timecodeSaveDelay_.IsWaiting() && shown && shown->ID() == asset;
+    }));
     connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
         [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {

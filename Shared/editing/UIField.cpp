@@ -37,6 +37,9 @@ UIField::UIField(FieldDef field, const FieldControls& controls)
 
 void UIField::OnLoad() {
     onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([this] { saveDelay_.Stop(); });
+    onEditAskedFor_ = Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
+        isHeldBack |= saveDelay_.IsWaiting() && std::ranges::count(digest_->EditableAssets(), asset, &Asset::ID) > 0;
+    });
     SetLabelText(FieldRestriction::FieldLabel(field_));
     if (controls_.status) {
         controls_.status->SetRevealError(Restrictions().FieldNeedsRevealErrors(field_));
@@ -51,6 +54,7 @@ void UIField::OnUnload() {
     saveDelay_.Stop();
     onStatus_.disconnect();
     onEditsDue_.disconnect();
+    onEditAskedFor_.disconnect();
 }
 
 void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors) {

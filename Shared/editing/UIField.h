@@ -89,6 +89,7 @@ private:
     SmartDelay saveDelay_;
     Connection onStatus_;
     Connection onEditsDue_;
+    Connection onEditAskedFor_;
 };
 
 } // namespace Velmora

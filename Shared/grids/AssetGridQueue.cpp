@@ -47,7 +47,7 @@ QStringList FindFullBatches(const Selection& assets) {
                 batches.push_back(std::move(batch));
     QStringList warnings;
     for (const auto& batch : batches)
-        if (batch->VirtualAssetCount() + counts[batch->ID()] > Batch::Slots)
+        if (batch->VirtualAssetCount() + counts[batch->ID()] > batch->Slots())
             warnings << batch->WarningInsufficientSlots();
     return warnings;
 }

@@ -199,9 +199,10 @@ Task<KRT_SubmissionBatch> KRTCmd::CreateSubmissionBatchAsync(const Batch& batch,
                       stop);
 }
 
-Task<KRT_SubmissionBatch> KRTCmd::UpdateSubmissionBatchAsync(const Batch& batch, Stop stop) {
+Task<KRT_SubmissionBatch> KRTCmd::UpdateSubmissionBatchAsync(const Batch& batch, Stop stop, bool namesEmpty) {
     return WriteBatch(UpdateBatchFailed,
-                      With("PUT", AddressOf(Path::Batch, batch.KRTID()), KRT_SubmissionBatchUpdate(batch)), stop);
+                      With("PUT", AddressOf(Path::Batch, batch.KRTID()), KRT_SubmissionBatchUpdate(batch, namesEmpty)),
+                      stop);
 }
 
 Task<KRT_Contributions> KRTCmd::GetContributionsAsync(const QString& batchID, Stop stop) {
@@ -252,11 +253,13 @@ Task<> KRTCmd::UpdateContributionAsync(const QString& contributionID, std::vecto
                 stop);
 }
 
-Task<KRT_Contribution> KRTCmd::UpdateContributionMetadataAsync(
-    const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop) {
+Task<KRT_Contribution>
+KRTCmd::UpdateContributionMetadataAsync(const Asset& asset,
+                                        const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop,
+                                        const std::vector<FieldDef>& removed) {
     return Making<KRT_Contribution>(UpdateMetadataFailed, [&] {
         const QString address = AddressOf(Path::Contribution, BatchIDOf(asset), asset.KRTID());
-        const KRT_ContributionUpdateMetadata message = {{asset, keywords}};
+        const KRT_ContributionUpdateMetadata message = {{asset, keywords, removed}};
         return Ask<KRT_Contribution>(UpdateMetadataFailed, With("PUT", address, message), stop);
     });
 }

@@ -2,6 +2,7 @@
 
 #include "catalogue/Asset.h"
 #include "catalogue/QuarrinFields.h"
+#include "portal/KRT_Contribution.h"
 #include "portal/PortalWire.h"
 #include "portal/UploadMessages.h"
 #include "runtime/Dbs.h"
@@ -31,8 +32,41 @@ constexpr FieldDef FreeTexts[] = {
 };
 constexpr FieldDef Flags[] = {EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage};
 
+/// What a user can take away again. The portal finds out some of the others by itself, and leaving one out of a message
+/// says nothing about it.
+constexpr FieldDef Removable[] = {
+    EventID, CameraShotDate, CreatedDate, RecordedDate, ContentWarnings, ShootCountry, VisualColor, ShotSpeed,
+};
+constexpr FieldDef RemovableOnQuarrin[] = {
+    ContentProviderTitle,
+    ParentSource,
+    PreferredLicenseModel,
+    Source,
+    RiskCategory,
+    IptcCategory,
+    Rank,
+    CreditLine,
+    Copyright,
+    City,
+    ProvinceState,
+    ContentProviderName,
+    AlternateId,
+    SiteDestination,
+    Collection,
+};
+
 /// The portal wants a subject for every editorial video.
 constexpr qint32 DefaultVideoSubject = 167;
+
+QString NameOf(FieldDef field) {
+    return Enum<FieldDef>::NameOf(field).toString();
+}
+
+JsonValue EmptyValueOf(FieldDef field) {
+    if (field == Rank)
+        return 0;
+    return IsOneOf(field, {ContentWarnings, SiteDestination}) ? JsonValue::array() : JsonValue("");
+}
 
 class Writer {
 public:
@@ -41,7 +75,7 @@ public:
     /// None is left out.
     void Set(FieldDef field, const auto& value) {
         if (auto written = Json::ValueOf(value); !written.is_null())
-            to_[Enum<FieldDef>::NameOf(field).toString()] = std::move(written);
+            to_[NameOf(field)] = std::move(written);
     }
 
     void WriteCommonFields() {
@@ -121,7 +155,8 @@ private:
 } // namespace
 
 KRT_Contribution_PUT::KRT_Contribution_PUT(const Asset& asset,
-                                           const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords) {
+                                           const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords,
+                                           const std::vector<FieldDef>& removed) {
     emplace_back("id", Json::ValueOf(asset.KRTID()));
     const JsonValue files = Json::ValueOf(KRT_ContributionFiles(asset));
     for (const auto& [name, value] : files.items())
@@ -131,6 +166,27 @@ KRT_Contribution_PUT::KRT_Contribution_PUT(const Asset& asset,
     writer.WriteCommonFields();
     if (Dbs::Admin().DomainIsQUARRIN())
         writer.WriteQuarrinFields();
+    for (const FieldDef field : removed)
+        writer.Set(field, EmptyValueOf(field));
+}
+
+std::vector<FieldDef> KRT_Contribution_PUT::RemovedButKept(const Asset& asset, const KRT_Contribution& answer) {
+    const KRT_Contribution_PUT written(asset, {});
+    const JsonValue kept = Json::ValueOf(answer);
+    std::vector<FieldDef> fields;
+    const auto check = [&](FieldDef field) {
+        const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
+        // One with a default is never empty there.
+        if (!rule || !rule->IsUIAllowed() || rule->Is(FieldRestriction::HasDefault))
+            return;
+        const JsonValue value = kept.value(NameOf(field).toStdString(), JsonValue());
+        if (written.value(NameOf(field)).is_null() && !value.empty() && value != EmptyValueOf(field))
+            fields.push_back(field);
+    };
+    std::ranges::for_each(Removable, check);
+    if (Dbs::Admin().DomainIsQUARRIN())
+        std::ranges::for_each(RemovableOnQuarrin, check);
+    return fields;
 }
 
 } // namespace Velmora

@@ -17,6 +17,9 @@ struct KRT_Response {
     QString ErrorStr() const;
     QString ParsedErrorsField() const;
 
+    /// Whether it names fields that were not taken. The rest may be a success.
+    bool HasErrors() const { return errors && !errors->empty(); }
+
     /// Reads `3/14/2021` and `3/14/2021 13:05:09`. Anything else but the empty text is reported.
     static std::optional<DateTime> ParseKRTDate(const QString& text);
 

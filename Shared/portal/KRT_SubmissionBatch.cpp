@@ -25,8 +25,8 @@ constexpr TypeNames Types[] = {
     {BatchType::EditorialVideo, Word::EditorialVideo, {}},
 };
 
-std::optional<QString> UnlessEmpty(const QString& text) {
-    return text.isEmpty() ? std::nullopt : std::optional(text);
+std::optional<QString> Named(const QString& text, bool namesEmpty) {
+    return text.isEmpty() && !namesEmpty ? std::nullopt : std::optional(text);
 }
 
 } // namespace
@@ -54,11 +54,11 @@ BatchEventType KRT_SubmissionBatch::EventType() const {
     return Enum<BatchEventType>::CastOrDefault(found - PortalWire::EventTypes.begin(), BatchEventType::None);
 }
 
-KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch)
+KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch, bool namesEmpty)
     : submission_name(batch.Name()),
       note(batch.Note()),
-      brief_id(UnlessEmpty(batch.Data().BriefID)),
-      event_id(UnlessEmpty(batch.Data().EventID)) {
+      brief_id(Named(batch.Data().BriefID, namesEmpty)),
+      event_id(Named(batch.Data().EventID, namesEmpty)) {
     if (const auto index = size_t(batch.EventType()); batch.AllowEventType() && index < PortalWire::EventTypes.size())
         event_type = PortalWire::EventTypes[index].toString();
 }

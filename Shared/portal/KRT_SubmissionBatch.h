@@ -61,7 +61,8 @@ struct KRT_SubmissionBatches : KRT_Response {
 };
 
 struct KRT_SubmissionBatchUpdate {
-    explicit KRT_SubmissionBatchUpdate(const Batch& batch);
+    /// The portal keeps a brief or an event that it isn't sent. To have it removed, name it as empty.
+    explicit KRT_SubmissionBatchUpdate(const Batch& batch, bool namesEmpty = false);
 
     QString submission_name, note;
     std::optional<QString> brief_id, event_id, event_type;

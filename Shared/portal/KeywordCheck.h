@@ -16,8 +16,7 @@ struct KeywordCheck {
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;
 
-    /// Some terms have no text as long as the vocabulary isn't loaded. They are missing in Keywords, which must not
-    /// replace those that the portal has.
+    /// Some terms have no text as long as the vocabulary isn't loaded. They are missing in Keywords.
     bool IsComplete = true;
 };
 

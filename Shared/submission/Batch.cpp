@@ -7,6 +7,7 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 
@@ -113,13 +114,20 @@ void Batch::AnnounceAssets() {
         batches.NotifyItemChanged(stored, false);
 }
 
+int Batch::Slots() const {
+    constexpr int Usual = 100;
+    const auto& rules = Dbs::Admin().Data().FieldRestrictions.ByType;
+    const auto own = rules.find(Asset::AssetAPITypeForType(Asset::TypeForBatchType(Type())));
+    return own == rules.end() || own->second.MaxBatchSize <= 0 ? Usual : own->second.MaxBatchSize;
+}
+
 int Batch::VirtualAssetCount() const {
     return Data().AssetCount + int(std::ranges::count(Assets(), AssetStatus::Queued, &Asset::Status));
 }
 
 QString Batch::WarningInsufficientSlots() const {
-    const int taken = VirtualAssetCount();
-    return Env::rsc(Phrase::BatchPlaces, Name(), std::min(taken, Slots), Slots, std::max(Slots - taken, 0));
+    const int taken = VirtualAssetCount(), slots = Slots();
+    return Env::rsc(Phrase::BatchPlaces, Name(), std::min(taken, slots), slots, std::max(slots - taken, 0));
 }
 
 QString Batch::LargeThumbFilePath() const {

@@ -98,9 +98,6 @@ struct BatchFields : PersistableObject {
 /// A group of assets of one kind that goes to the agency's portal together.
 class Batch : public Record<BatchFields> {
 public:
-    /// The assets that the portal takes in one batch.
-    static constexpr int Slots = 100;
-
     /// What the user may still change of a batch that the portal has. It is sent there, and no answer overwrites it
     /// until then. The type is sent too, but only with a new batch.
     static constexpr std::tuple SentFields{&BatchFields::Name, &BatchFields::Note, &BatchFields::BriefID,
@@ -204,6 +201,9 @@ public:
 
     /// Tells it all its assets at once, after loading. The first one is its cover.
     void TakeAssets(QSet<QUuid> assetIDs, const QUuid& first);
+
+    /// The assets that the portal takes in a batch of this type.
+    int Slots() const;
 
     /// The places taken on the portal, with those that queued assets will take.
     int VirtualAssetCount() const;

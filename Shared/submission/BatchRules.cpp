@@ -1,4 +1,4 @@
-#include "catalogue/Asset.h"
+#include "catalogue/Assets.h"
 #include "catalogue/FilterData.h"
 #include "catalogue/UploadingAssets.h"
 #include "runtime/Dbs.h"
@@ -64,6 +64,9 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
     if (IsOnKRT())
         return Env::rsc(Phrase::TypeFixedOnPortal);
     const auto assets = Assets();
+    // The portal may be making the batch just now, and has been told its type.
+    if (Dbs::Assets().IsProcessingQueue() && std::ranges::any_of(assets, &Asset::IsInQueue))
+        return Env::rsc(Phrase::TypeFixedDuringUpload);
     const auto unfit =
         std::ranges::find_if(assets, [&](const auto& asset) { return !asset->AllowMoveToBatchType(type); });
     if (unfit == assets.end())

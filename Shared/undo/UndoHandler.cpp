@@ -23,6 +23,12 @@ struct UndoHandler::Work {
 UndoHandler::UndoHandler() = default;
 UndoHandler::~UndoHandler() = default;
 
+bool UndoHandler::IsBeingEdited(const QUuid& assetID) const {
+    bool isHeldBack = false;
+    EditAskedFor(assetID, isHeldBack);
+    return isHeldBack || IsBusy();
+}
+
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
     Finish();
     if (open_ && !undo_.empty() && undo_.back() == open_ && open_->IsEqual(*entry)) {

@@ -32,6 +32,12 @@ public:
     /// before the program ends.
     Event<> EditsDue;
 
+    /// Asks whether somebody holds an edit of this asset back. Whoever does sets the answer to true.
+    Event<const QUuid&, bool&> EditAskedFor;
+
+    /// Whether the user is in the midst of an edit of this asset.
+    bool IsBeingEdited(const QUuid& assetID) const;
+
     /// Makes an edit. One that goes on with the latest becomes a part of it, until EndEntry.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
 

@@ -19,7 +19,7 @@ namespace {
 
 Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString contributionID, bool raster,
                                           std::stop_token stop) {
-    for (Attempts attempts;;) {
+    for (Attempts attempts({0, 0});; co_await attempts.PauseAsync(stop)) {
         const bool allowProxy = attempts.IsLast() && Dbs::Options().Is(Switch::AllowAWSAssetProxy);
         try {
             const auto target =

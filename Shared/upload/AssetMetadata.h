@@ -6,15 +6,12 @@
 namespace Velmora {
 
 /// Writes the fields and keywords of an asset of the catalogue to its contribution on the portal. Writes of one asset
-/// wait for each other, so that the latest arrives last. The asset counts as sent only if nobody changed it while they
-/// were on their way.
+/// wait for each other, so that the latest arrives last. Only here is it decided whether an asset counts as sent: when
+/// the portal has all of it, and nobody changed it while that was on its way.
 class AssetMetadata {
 public:
-    /// What becomes of the keywords when the text of one is not known.
-    enum class UnknownTerms { LeaveOut, KeepThePortals };
-
-    AssetMetadata(std::shared_ptr<Asset> asset, std::stop_token stop, UnknownTerms unknown = UnknownTerms::LeaveOut)
-        : asset_(std::move(asset)), stop_(std::move(stop)), unknown_(unknown) {}
+    AssetMetadata(std::shared_ptr<Asset> asset, std::stop_token stop)
+        : asset_(std::move(asset)), stop_(std::move(stop)) {}
 
     /// Whether the portal has all that the user has entered, though the asset may still count as unsent.
     static bool IsSent(const Asset& asset, const KRT_Contribution& contribution);
@@ -25,7 +22,8 @@ public:
     /// For an asset that was edited after its upload.
     static Task<KRT_Contribution> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
-    /// Writes the asset as it is now. Its keywords are checked with the portal first, unless they were before.
+    /// Writes the asset as it is now. Its keywords are checked with the portal first, unless they were before. Throws
+    /// MetadataRefused when the portal doesn't take all of it at the second attempt either, and UnusableFile.
     Task<KRT_Contribution> WriteAsync();
 
     /// Whether the portal has all edits so far.
@@ -35,11 +33,17 @@ public:
     QString AsLogStr() const;
 
 private:
+    Task<> CheckKeywordsAsync(TermRefs terms);
+    /// What was removed is named as empty.
+    Task<KRT_Contribution> SendAsync(Asset copy, std::vector<FieldDef> removed) const;
+    QString WhyNotTaken(const Asset& sent, const KRT_Contribution& answer) const;
+
     const std::shared_ptr<Asset> asset_;
     const std::stop_token stop_;
-    const UnknownTerms unknown_;
     std::optional<TermRefs> checked_;
-    std::optional<std::vector<KRT_SubmissionTermUpdate>> keywords_;
+    std::vector<KRT_SubmissionTermUpdate> keywords_;
+    /// Whether those are all of them.
+    bool isComplete_ = true;
     std::shared_ptr<const AssetFields> sent_;
 };
 

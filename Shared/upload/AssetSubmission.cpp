@@ -1,7 +1,7 @@
 #include "upload/AssetSubmission.h"
 
+#include "base/Clock.h"
 #include "portal/KRTCmd.h"
-#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -21,30 +21,22 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Unprocessable = 422;
 /// Who has just changed an asset may not have finished the word.
 constexpr qint64 AfterEditMs = 2'000;
 
-/// An earlier attempt got through, but its answer never came back.
-bool IsSubmittedAlready(const std::exception_ptr& failure) {
-    const auto* http = FailureAs<APIHttpException>(failure);
-    return FailureAs<SubmittedAlready>(failure)
-           || (http && http->Status() == Unprocessable && http->Text().contains(PortalWire::Marker::AlreadySubmitted));
-}
+} // namespace
 
-void LogSubmission(const HistoryItem& job, const std::exception_ptr& failure) {
+void AssetSubmission::Log(const HistoryItem& job, const std::exception_ptr& failure) {
     if (IsSubmittedAlready(failure))
         Dbs::History().Add(job, Env::rsc(Phrase::OK) % u", " % Env::rsc(Phrase::AlreadySubmitted));
     else
         AddToHistory(job, failure);
 }
 
-} // namespace
-
 Task<> AssetSubmission::SubmitAsync() {
     HistoryItem job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
     const auto failure = co_await FailureOf(NoticingLossAsync(SubmitWithNewFilesAsync(&job)));
-    LogSubmission(job, failure);
+    Log(job, failure);
     if (!failure || IsSubmittedAlready(failure)) {
         MarkSubmitted(AssetStatus::Submitted);
         // They are still there if the portal was late to confirm the files.
@@ -52,8 +44,8 @@ Task<> AssetSubmission::SubmitAsync() {
             co_await DeleteFullResFilesAsync();
         co_return co_await SendLateEditsAsync();
     }
-    if (portalLacksFiles_ && asset_.PhysicalUploadFilesFound()) {
-        // No further submission could succeed, but another upload can.
+    if (FailureAs<UnusableFile>(failure) || (portalLacksFiles_ && asset_.PhysicalUploadFilesFound())) {
+        // No further submission could succeed, but another upload can, with another file if need be.
         co_await DiscardContributionAsync();
         MoveOn(AssetStatus::Ready);
     } else {
@@ -68,7 +60,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         HistoryItem job = NewJob(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.Retry());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
         const auto failure = co_await FailureOf(NoticingLossAsync(ResubmitAsync(bucket, &job)));
-        LogSubmission(job, failure);
+        Log(job, failure);
         if (!failure || IsSubmittedAlready(failure)) {
             MarkSubmitted(AssetStatus::Resubmitted);
             co_return co_await SendLateEditsAsync();
@@ -92,14 +84,21 @@ Task<> AssetSubmission::SubmitWithNewFilesAsync(HistoryItem* job) {
 Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
     RequireUnsubmitted(co_await GetContributionAsync(stop_));
     co_await ReplaceFilesIfNewAsync(bucket, job);
-    AssetMetadata metadata(context_.Asset, stop_);
-    co_await metadata.WriteAsync();
-    co_await LinkReleasesAsync();
-    const auto failure = co_await FailureOf(WriteAndSubmitAsync(AssetStatus::Resubmitted));
-    if (portalLacksFiles_ && asset_.PhysicalUploadFilesFound())
+    const auto failure = co_await FailureOf(ResubmitWithFilesAsync());
+    if ((portalLacksFiles_ || FailureAs<UnusableFile>(failure)) && asset_.PhysicalUploadFilesFound())
         asset_.SetCoreReImported(true);
     if (failure)
         std::rethrow_exception(failure);
+}
+
+Task<> AssetSubmission::ResubmitWithFilesAsync() {
+    try {
+        co_await AssetMetadata::PushAsync(context_.Asset, stop_);
+    } catch (const MetadataRefused&) {
+        // It may only lack the releases. The last write before the submission will tell.
+    }
+    co_await LinkReleasesAsync();
+    co_await WriteAndSubmitAsync(AssetStatus::Resubmitted);
 }
 
 Task<> AssetSubmission::ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job) {
@@ -140,39 +139,36 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
 
 /// While the portal is busy the user may cancel, or go on editing. So each attempt starts with the asset as it is then.
 Task<> AssetSubmission::SendWithRetriesAsync(AssetStatus submitted) {
-    for (const qint64 pause : {5'000, 30'000}) {
+    for (Attempts attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
         isPortalBusy_ = false;
         const auto failure = co_await FailureOf(WriteLastEditsAndSendAsync(submitted));
         if (!failure)
             co_return;
-        if (!isPortalBusy_)
+        if (!isPortalBusy_ || !attempts.MayFollow(failure))
             std::rethrow_exception(failure);
-        co_await Delay(pause, stop_);
     }
-    co_await WriteLastEditsAndSendAsync(submitted);
 }
 
-bool AssetSubmission::WasJustEdited() const {
-    const auto editedAt = asset_.UpdatedAt();
-    const qint64 passed = editedAt ? DateTime::Now().MillisecondsSince(*editedAt) : AfterEditMs;
-    // The clock may have been set back.
-    return passed >= 0 && passed < AfterEditMs;
+bool AssetSubmission::IsBeingEdited() const {
+    const qint64 editedAt = asset_.ChangeStamp() / DateTime::TicksPerMillisecond;
+    return Dbs::UndoHandler().IsBeingEdited(asset_.ID())
+           || (editedAt > 0 && Clock::Current().Elapsed() - editedAt < AfterEditMs);
 }
 
 Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
     co_await RequireSavedAsync();
-    // Nothing can be changed after the submission, so it waits until the user's last edit has arrived.
+    // Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may
+    // be an error.
     AssetMetadata metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
-    for (;; co_await Delay(AfterEditMs, stop_)) {
+    do {
+        while (IsBeingEdited())
+            co_await Delay(AfterEditMs, stop_);
         RequireFit();
         if (!AreReleasesLinked())
             co_await LinkReleasesAsync();
         contribution = co_await metadata.WriteAsync();
-        Dbs::UndoHandler().EditsDue();
-        if (metadata.IsCurrent() && AreReleasesLinked() && !Dbs::UndoHandler().IsBusy() && !WasJustEdited())
-            break;
-    }
+    } while (!metadata.IsCurrent() || !AreReleasesLinked() || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
@@ -227,9 +223,9 @@ Task<> AssetSubmission::SendLateEditsAsync() {
 }
 
 Task<> AssetSubmission::WriteLateEditsAsync() {
-    co_await AssetMetadata::PushAsync(context_.Asset, stop_);
     if (!AreReleasesLinked())
         co_await LinkReleasesAsync();
+    co_await AssetMetadata::PushAsync(context_.Asset, stop_);
 }
 
 } // namespace Velmora

@@ -20,8 +20,10 @@ public:
     Task<> ResubmitWithRetriesAsync();
 
 private:
+    static void Log(const HistoryItem& job, const std::exception_ptr& failure);
     Task<> SubmitWithNewFilesAsync(HistoryItem* job);
     Task<> ResubmitAsync(QString bucket, HistoryItem* job);
+    Task<> ResubmitWithFilesAsync();
     Task<> ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job);
     Task<> LinkReleasesAsync();
 
@@ -30,7 +32,7 @@ private:
     void RequireFit() const;
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
     Task<> SendWithRetriesAsync(AssetStatus submitted);
-    bool WasJustEdited() const;
+    bool IsBeingEdited() const;
     Task<> WriteLastEditsAndSendAsync(AssetStatus submitted);
     Task<> SendSubmitAsync(AssetStatus submitted);
     Task<> SendLateEditsAsync();

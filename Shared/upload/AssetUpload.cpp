@@ -23,18 +23,13 @@ namespace Velmora {
 
 namespace {
 
-bool HasErrors(const KRT_Contribution& answer) {
-    return answer.errors && !answer.errors->empty();
-}
-
-/// The user can mend these without sending the file again.
-bool HasToleratedError(const KRT_Contribution& answer) {
+/// Whether the user can mend what the portal has not taken without sending the file again.
+bool IsMendable(const KRT_Contribution& answer) {
     static const QStringList tolerated{"keywords", "caption", "headline", "release"};
-    return std::ranges::any_of(*answer.errors, [](const auto& error) { return tolerated.contains(error.first); });
-}
-
-QString AsLogStr(const char* label, const KRT_Contribution& answer) {
-    return QStringLiteral("\n%1: %2").arg(label, QString::fromUtf8(Json::Write(answer)));
+    return !answer.keywords.empty()
+           && (!answer.HasErrors() || std::ranges::any_of(*answer.errors, [](const auto& error) {
+                  return tolerated.contains(error.first);
+              }));
 }
 
 } // namespace
@@ -59,22 +54,31 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         if (!stop_.stop_requested())
             co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
-            co_return;
+            co_return TellOfRefusal();
         if (!goesOn)
             std::rethrow_exception(failure);
     }
 }
 
+/// The file has arrived, but not all that the asset says. A submission that follows tries once more, and tells itself.
+void AssetUpload::TellOfRefusal() const {
+    if (!refusal_ || asset_.IsInQueue())
+        return;
+    AddToHistory(NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_)), refusal_);
+    std::rethrow_exception(refusal_);
+}
+
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     const Left left = asset_.IsOnKRT() ? co_await SettleInterruptedUploadAsync() : Left::Nothing;
-    if (left == Left::Submission) {
-        // Its next step finds out what came of that.
-        asset_.SetCorePartlyUploaded(false);
-        co_return MoveOn(AssetStatus::QueuedSubmit);
-    }
-    if (left == Left::Nothing)
+    if (left == Left::Submission)
+        co_return LeaveToSubmission();
+    if (left == Left::Nothing) {
+        RequireFiles();
         co_await CreateContributionAsync(bucket);
+    }
     if (const auto failure = co_await FailureOf(FillContributionAsync(job, left == Left::WholeFile))) {
+        if (IsSubmittedAlready(failure))
+            co_return LeaveToSubmission();
         // The portal's file may be the only one that is left.
         if (!portalGotFiles_ || asset_.PhysicalUploadFilesFound())
             co_await DiscardContributionAsync();
@@ -90,6 +94,12 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         co_await DeleteFullResFilesAsync();
 }
 
+/// It was submitted, be it on the web site. The next step finds out what came of that.
+void AssetUpload::LeaveToSubmission() const {
+    asset_.SetCorePartlyUploaded(false);
+    MoveOn(AssetStatus::QueuedSubmit);
+}
+
 Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
     std::optional<KRT_Contribution> left;
     try {
@@ -102,8 +112,7 @@ Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
         co_return Left::Submission;
     if (left && IsWhole(*left))
         co_return Left::WholeFile;
-    if (!asset_.PhysicalUploadFilesFound())
-        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
+    RequireFiles();
     if (const auto failure = co_await DiscardContributionAsync())
         std::rethrow_exception(failure);
     co_return Left::Nothing;
@@ -116,6 +125,11 @@ bool AssetUpload::IsWhole(const KRT_Contribution& contribution) const {
     return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
 }
 
+void AssetUpload::RequireFiles() const {
+    if (!asset_.PhysicalUploadFilesFound())
+        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
+}
+
 void AssetUpload::RequireRoomInBatch() const {
     const auto batch = asset_.Batch();
     if (!batch || batch->Status() == BatchStatus::New)
@@ -124,7 +138,9 @@ void AssetUpload::RequireRoomInBatch() const {
         throw APIFatalException(Env::rsc(Phrase::NoUploadToPortfolioBatch) % Literals::LabelSeparator % batch->Name());
     if (batch->Status() == BatchStatus::Closed)
         throw APIFatalException(Env::rsc(Phrase::NoUploadToClosedBatch, batch->Name()));
-    if (batch->Data().AssetCount >= Batch::Slots)
+    if (Asset::TypeForBatchType(batch->Type()) != asset_.Type())
+        throw APIFatalException(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, asset_.TypeStr(), batch->TypeStr()));
+    if (batch->Data().AssetCount >= batch->Slots())
         throw APIFatalException(Env::rsc(Phrase::NoUploadToFullBatch, batch->Name()));
 }
 
@@ -133,10 +149,21 @@ Task<> AssetUpload::CreateContributionAsync(QString bucket) {
     RequireRoomInBatch();
     if (asset_.Batch()->StockDirty())
         Macros::UpdateBatches().Request(asset_.BatchID());
-    const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
-    if (created.contribution_id.isEmpty())
-        throw APIParseException(nullptr);
-    asset_.BeginContribution(created.contribution_id, ReleaseUpload::NamesOf(asset_));
+    if (asset_.PartlyUploaded())
+        co_await BatchOnKRT::DeleteLostCreationsAsync(context_.Asset, stop_);
+    // If no answer comes, this alone tells whose the contribution is.
+    asset_.SetCorePartlyUploaded(true);
+    co_await RequireSavedAsync();
+    try {
+        const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
+        if (created.contribution_id.isEmpty())
+            throw APIParseException(nullptr);
+        asset_.BeginContribution(created.contribution_id, ReleaseUpload::NamesOf(asset_));
+    } catch (const APIHttpException& refusal) {
+        if (refusal.Status() && !refusal.WorthRetrying())
+            asset_.SetCorePartlyUploaded(false);
+        throw;
+    }
 }
 
 Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
@@ -150,11 +177,11 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
     asset_.SetRawUploadedAt(DateTime::UtcNow());
 
     AssetMetadata metadata(context_.Asset, stop_);
-    const auto contribution = co_await WriteMetadataAsync(&metadata);
+    auto contribution = co_await WriteMetadataAsync(&metadata);
     // What the portal reads out of a video replaces what was written. A submission writes it again anyway.
     if (asset_.AssetMediaType() == MediaType::Video && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
         co_await WaitForSubmittable();
-        co_await metadata.WriteAsync();
+        contribution = co_await WriteMetadataAsync(&metadata);
     }
     files.RequireUnchanged();
     if (asset_.ReImported())
@@ -167,20 +194,20 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
 }
 
 Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadata* metadata) {
-    const auto first = co_await metadata->WriteAsync();
-    if (first.UploadIsInvalid())
-        throw APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile));
-    if (!first.file_uploaded)
-        VL::ReportAppEvent(AppEvent::FileNotMarkedUploaded, nullptr, metadata->AsLogStr() + AsLogStr("Answer", first));
-    if (!HasErrors(first) && !first.keywords.empty())
-        co_return first;
-
-    const auto second = co_await metadata->WriteAsync();
-    VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
-                       metadata->AsLogStr() + AsLogStr("First answer", first) + AsLogStr("Second answer", second));
-    if (second.keywords.empty() || (HasErrors(second) && !HasToleratedError(second)))
-        throw Exception(second.ErrorStr().isEmpty() ? Env::rsc(Phrase::PortalTookNoKeywords) : second.ErrorStr());
-    co_return second;
+    KRT_Contribution answer;
+    refusal_ = {};
+    try {
+        answer = co_await metadata->WriteAsync();
+    } catch (const MetadataRefused& refusal) {
+        answer = refusal.Answer();
+        if (!IsMendable(answer))
+            throw;
+        refusal_ = std::current_exception();
+    }
+    if (!answer.file_uploaded)
+        VL::ReportAppEvent(AppEvent::FileNotMarkedUploaded, nullptr,
+                           metadata->AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(answer)));
+    co_return answer;
 }
 
 } // namespace Velmora

@@ -21,14 +21,19 @@ private:
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
     Task<Left> SettleInterruptedUploadAsync();
     bool IsWhole(const KRT_Contribution& contribution) const;
+    void RequireFiles() const;
     void RequireRoomInBatch() const;
     Task<> CreateContributionAsync(QString bucket);
     Task<> FillContributionAsync(HistoryItem* job, bool hasFiles);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
+    void LeaveToSubmission() const;
+    void TellOfRefusal() const;
 
     /// They were sent, and then the portal confirmed them.
     bool portalGotFiles_ = false;
     bool portalHasFiles_ = false;
+    /// What the portal has not taken of a whole upload.
+    std::exception_ptr refusal_;
 };
 
 } // namespace Velmora

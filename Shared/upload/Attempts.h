@@ -5,24 +5,27 @@
 
 namespace Velmora {
 
-/// Work that gets three attempts, with growing pauses between them.
+/// Work that gets another attempt after each of these pauses, in milliseconds.
 class Attempts {
 public:
+    explicit Attempts(std::vector<qint64> pauses = {3'000, 10'000}) : pauses_(std::move(pauses)) {}
+
     /// How many have failed: 0 during the first.
     int Retry() const { return failed_; }
 
-    bool IsLast() const { return failed_ == Most - 1; }
+    bool IsLast() const { return failed_ == int(pauses_.size()); }
 
     /// Notes a failed attempt. False when that was the last, or another would not help.
-    bool MayFollow(const std::exception_ptr& failure) { return ++failed_ < Most && IsWorthRetrying(failure); }
+    bool MayFollow(const std::exception_ptr& failure) {
+        return failed_++ < int(pauses_.size()) && IsWorthRetrying(failure);
+    }
 
-    Task<> PauseAsync(std::stop_token stop) const { return Delay(failed_ == 1 ? 3'000 : 10'000, std::move(stop)); }
+    Task<> PauseAsync(std::stop_token stop) const { return Delay(pauses_[size_t(failed_) - 1], std::move(stop)); }
 
     static bool IsWorthRetrying(const std::exception_ptr& failure);
 
 private:
-    static constexpr int Most = 3;
-
+    std::vector<qint64> pauses_;
     int failed_ = 0;
 };
 

@@ -33,10 +33,12 @@ bool IsBroken(const KRT_Contribution& contribution) {
     return !contribution.submitted_at && (contribution.UploadIsInvalid() || !contribution.file_uploaded);
 }
 
-/// Its file may be on its way just now.
-bool IsStillNeeded(const KRT_Contribution& contribution) {
-    const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
-    return asset && (asset->IsInQueue() || asset->IsUploading());
+/// Whether an upload from here has left it behind. Anything else may be on its way from the web site or from another
+/// computer, and the portal may be late to confirm the file of an asset that counts as uploaded.
+bool IsLeftBehind(const KRT_Contribution& contribution, const Batch& batch) {
+    if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id))
+        return asset->PartlyUploaded() && !asset->IsInQueue() && !asset->IsUploading();
+    return BatchOnKRT::IsLostCreation(contribution, batch);
 }
 
 /// An empty batch like this one, or no ID.
@@ -70,7 +72,7 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     if (id.isEmpty())
         std::rethrow_exception(refusal);
     batch.Change([&](BatchFields& f) { f.KRTID = id; });
-    co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop);
+    co_await BatchOnKRT::WriteAsync(batch, stop);
     co_return id;
 }
 
@@ -121,6 +123,7 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
         f.KRTID = id;
         f.KRTCreatedAt = DateTime::Now();
         f.Status = BatchStatus::Active;
+        f.Type = sent->Type();
     });
     // Edited while it still counted as local: the next refresh would undo that.
     if (!batch->SendsTheSameAs(*sent))
@@ -128,6 +131,18 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     Dbs::Batches().AddOrUpdate(batch);
     // Or the next start would make it again, and be refused.
     co_await RequireSavedAsync();
+}
+
+Task<> BatchOnKRT::WriteAsync(Batch batch, std::stop_token stop) {
+    const auto keepsRemoved = [&](const KRT_SubmissionBatch& answer) {
+        const BatchFields& f = batch.Data();
+        return (f.BriefID.isEmpty() && !answer.brief_id.isEmpty())
+               || (f.EventID.isEmpty() && !answer.event_id.isEmpty());
+    };
+    if (keepsRemoved(co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop))
+        && keepsRemoved(co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop, true)))
+        throw APIKRTException(
+            Env::rsc(Phrase::PortalKeepsRemoved, Env::rsc(batch.IsEditorial() ? Phrase::EventID : Phrase::BriefID)));
 }
 
 Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
@@ -150,13 +165,14 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::stop
         co_return;
     try {
         co_await UpdateFromKRT(batchID, stop);
-        if (const auto batch = Dbs::Batches()[batchID]; !batch || batch->Data().AssetCount < Batch::Slots)
+        const auto batch = Dbs::Batches()[batchID];
+        if (!batch || batch->Data().AssetCount < batch->Slots())
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
         // Decided at once for all: an upload may end while the first ones are being deleted.
         QStringList broken;
         for (const auto& contribution : contributions)
-            if (IsBroken(contribution) && !IsStillNeeded(contribution))
+            if (IsBroken(contribution) && IsLeftBehind(contribution, *batch))
                 broken << contribution.id;
         for (const QString& id : broken)
             co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);
@@ -164,6 +180,37 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::stop
     } catch (...) {
         VL::ReportAppEvent(AppEvent::FailedContributionsNotDeleted, std::current_exception());
     }
+}
+
+bool BatchOnKRT::IsLostCreation(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
+    if (contribution.file_uploaded || contribution.submitted_at || contribution.UploadIsInvalid()
+        || Dbs::Assets().GetForKRTID(contribution.id))
+        return false;
+    bool isAskedFor = false;
+    for (const auto& asset : batch.Assets()) {
+        const bool lacksAnswer = asset->PartlyUploaded() && !asset->IsOnKRT();
+        if (!lacksAnswer || asset->FileOrigName() != contribution.file_name
+            || asset->RasterOrigName() != contribution.raster_file_name)
+            continue;
+        // This one's answer may be on its way.
+        if (asset->IsUploading() && asset.get() != own)
+            return false;
+        isAskedFor = true;
+    }
+    return isAskedFor;
+}
+
+Task<> BatchOnKRT::DeleteLostCreationsAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
+    const QString krtID = KRTIDOf(asset->BatchID());
+    if (krtID.isEmpty())
+        co_return;
+    const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
+    QStringList lost;
+    for (const auto& contribution : contributions)
+        if (const auto batch = asset->Batch(); batch && IsLostCreation(contribution, *batch, asset.get()))
+            lost << contribution.id;
+    for (const QString& id : lost)
+        co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);
 }
 
 Task<> BatchOnKRT::LogReleases(QUuid batchID, AppEvent event, std::stop_token stop) {

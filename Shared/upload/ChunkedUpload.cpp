@@ -1,5 +1,6 @@
 #include "upload/ChunkedUpload.h"
 
+#include "backend/APIExceptions.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "upload/AWS.h"
@@ -14,7 +15,7 @@ qint64 ChunkedUpload::LengthOf(const QString& path) {
     // A name that came from the portal must never lead to a file in the working directory.
     const QFileInfo file(path);
     if (!file.isAbsolute() || !file.isFile())
-        throw Exception(Env::rsc(Phrase::UploadFileNotReadable, path));
+        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, path));
     return file.size();
 }
 

@@ -31,10 +31,10 @@ public:
     /// The parts in flight, unless the settings ask for one.
     static constexpr int Window = 5;
 
-    /// Throws Exception for a missing file.
+    /// Throws APIFatalException for a missing file.
     ChunkedUpload(QString path, Send send, Progress progress);
 
-    /// Throws Exception for a missing file.
+    /// Throws APIFatalException for a missing file.
     static qint64 LengthOf(const QString& path);
 
     qint64 Length() const { return length_; }

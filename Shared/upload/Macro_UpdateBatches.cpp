@@ -46,7 +46,7 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         Log(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
-    co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
+    co_await BatchOnKRT::WriteAsync(sent, stop);
     if (batch->IsStored() && batch->SendsTheSameAs(sent)) {
         const auto copy = std::make_shared<Batch>(*batch);
         copy->SetStockDirtyAndFailCount(false);

@@ -195,8 +195,8 @@ void Macro_UploadAssets::ReportFailure(AppEvent event, const std::exception_ptr&
 }
 
 Task<> Macro_UploadAssets::ShutDownIfAskedAsync() {
-    const bool isWorkedOff =
-        state_.QueueTotal > 0 && !state_.Stop.stop_requested() && Dbs::Assets().UploadQueue().empty();
+    // What the portal refused can wait until the morning. What could not be saved would be lost.
+    const bool isWorkedOff = state_.QueueTotal > 0 && !state_.Stop.stop_requested() && Dbs::SaveTrouble().isEmpty();
     if (!isWorkedOff || !ShutdownIsAsked())
         co_return;
     Macros::CancelAll();

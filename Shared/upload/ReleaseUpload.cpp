@@ -19,8 +19,6 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint64 PauseMs = 2'000;
-
 constexpr QChar EnhancedMark = u'+';
 constexpr QChar PlainMark = u'-';
 
@@ -138,7 +136,8 @@ Task<> ReleaseUpload::UnlinkAsync(QString name) {
 }
 
 Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
-    for (bool isRetry = false;; isRetry = true) {
+    for (Attempts attempts({2'000});; co_await attempts.PauseAsync(stop_)) {
+        const bool isRetry = attempts.Retry() > 0;
         HistoryItem job(HistoryItemType::Upload);
         job.Action = Env::rsc(isRetry ? Phrase::UploadingReleaseAgain : Phrase::UploadingRelease, release.Name());
         try {
@@ -152,11 +151,10 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
             const auto failure = std::current_exception();
             VL::ReportAppEvent(AppEvent::ReleaseUploadFailed, failure);
             AddToHistory(job, failure);
-            isTold_ = isRetry || !(Attempts::IsWorthRetrying(failure) || FailureAs<APIFatalException>(failure));
+            isTold_ = !attempts.MayFollow(failure) && (isRetry || !FailureAs<APIFatalException>(failure));
             if (isTold_)
                 throw;
         }
-        co_await Delay(PauseMs, stop_);
     }
 }
 

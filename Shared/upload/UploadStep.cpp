@@ -1,6 +1,7 @@
 #include "upload/UploadStep.h"
 
 #include "portal/KRTCmd.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -12,6 +13,8 @@
 namespace Velmora {
 
 namespace {
+
+constexpr int Unprocessable = 422;
 
 constexpr int MostPolls = 180;
 constexpr qint64 PollPauseMs = 5'000;
@@ -92,15 +95,22 @@ bool UploadStep::TakeUnknownSubmission(const KRT_Contribution& contribution) {
 }
 
 void UploadStep::RequireUnsubmitted(const KRT_Contribution& contribution) {
-    if (TakeUnknownSubmission(contribution))
-        throw SubmittedAlready(Env::rsc(Phrase::AlreadySubmitted));
+    if (asset_.PartlyUploaded() ? HasUnknownSubmission(contribution) : TakeUnknownSubmission(contribution))
+        throw SubmittedAlready();
+}
+
+bool UploadStep::IsSubmittedAlready(const std::exception_ptr& failure) {
+    const auto* http = FailureAs<APIHttpException>(failure);
+    return FailureAs<SubmittedAlready>(failure)
+           || (http && http->Status() == Unprocessable && http->Text().contains(PortalWire::Marker::AlreadySubmitted));
 }
 
 void UploadStep::MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at) {
     if (std::exchange(isSubmitted_, true))
         return;
-    // A moment later the form would drop what was typed.
-    Dbs::UndoHandler().EditsDue();
+    // A moment later the form would drop what was typed. Other assets can wait until it is whole.
+    if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
+        Dbs::UndoHandler().EditsDue();
     hadErrors_ = asset_.HasErrors();
     asset_.SetCoreSubmittedWithVL(true);
     asset_.TakeOutcome(outcome, at);
@@ -156,7 +166,7 @@ Task<> UploadStep::WaitForSubmittable() {
         const auto contribution = co_await GetContributionAsync(stop_);
         RequireUnsubmitted(contribution);
         if (contribution.UploadIsInvalid())
-            throw APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile));
+            throw UnusableFile();
         if (contribution.MetadataExtractionDone()) {
             asset_.SetCoreMasterID(contribution.master_id);
             co_return;

@@ -1,20 +1,14 @@
 #pragma once
 
-#include "backend/APIExceptions.h"
 #include "catalogue/Asset.h"
 #include "portal/KRT_Contribution.h"
 #include "submission/HistoryItem.h"
 #include "upload/Attempts.h"
 #include "upload/ChunkedUpload.h"
 #include "upload/ReleaseLinks.h"
+#include "upload/UploadExceptions.h"
 
 namespace Velmora {
-
-/// Nothing is left to be done for this submission.
-class SubmittedAlready : public APIFatalException {
-public:
-    using APIFatalException::APIFatalException;
-};
 
 /// One step of one asset on its way to the agency, and what all steps have in common. The user may edit the asset all
 /// the while, so nothing of it is kept across a wait.
@@ -60,8 +54,13 @@ protected:
     /// The same. If so, the asset gets the status that came of it.
     bool TakeUnknownSubmission(const KRT_Contribution& contribution);
 
-    /// Throws SubmittedAlready when that is so.
+    /// Throws SubmittedAlready when that is so. An upload leaves the asset as it is: the submission finds out what came
+    /// of it.
     void RequireUnsubmitted(const KRT_Contribution& contribution);
+
+    /// Whether a step failed only since somebody has submitted the asset: on the web site, or an earlier attempt whose
+    /// answer never came back.
+    static bool IsSubmittedAlready(const std::exception_ptr& failure);
 
     /// The asset is submitted. Where more than that is known, it gets the outcome, and the time of the submission.
     void MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at = {});
@@ -78,7 +77,7 @@ protected:
     Task<> DeleteFullResFilesAsync() const;
 
     /// Waits until the portal has read the file, for a quarter of an hour at most, and takes over its master ID. Throws
-    /// as RequireUnsubmitted does.
+    /// UnusableFile, and as RequireUnsubmitted does.
     Task<> WaitForSubmittable();
 
     const Context context_;

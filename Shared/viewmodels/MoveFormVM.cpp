@@ -238,7 +238,7 @@ void MoveFormVM::OkClicked() {
     Dbs::Admin().CountUse(IsMoveToNew() ? UIEvent::MoveToNewBatch : UIEvent::MoveToExistingBatch);
 
     auto batch = target ? target : NewBatchFor(allowed);
-    if (std::ranges::count_if(allowed, &Asset::TakesUpVirtualSlot) + batch->VirtualAssetCount() > Batch::Slots) {
+    if (std::ranges::count_if(allowed, &Asset::TakesUpVirtualSlot) + batch->VirtualAssetCount() > batch->Slots()) {
         Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
     } else {
         if (!target)

@@ -123,7 +123,7 @@ TEST_F(MoveFormTest, WhatMayBeSubmittedWaitsForASync) {
 
 TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {
     AssetList assets;
-    while (assets.size() <= Batch::Slots)
+    while (assets.size() <= 100)
         assets.push_back(AddAsset(harbour_, AssetStatus::Queued));
     OpenOnTab(0, assets);
     ASSERT_TRUE(Confirm());

@@ -86,6 +86,9 @@ TEST_F(BatchTest, CountsThePlacesThatQueuedAssetsWillTake) {
     EXPECT_EQ(batch->WarningInsufficientSlots(),
               QStringLiteral("The batch “Sea” has 100 of 100 places taken and 0 free."));
     EXPECT_EQ(batch->NameWithCount(), "Sea (3)");
+    const AssetAPIType type = Asset::AssetAPITypeForType(AssetType::Photo);
+    Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].MaxBatchSize = 5; });
+    EXPECT_EQ(batch->WarningInsufficientSlots(), QStringLiteral("The batch “Sea” has 5 of 5 places taken and 0 free."));
 }
 
 TEST_F(BatchTest, CannotBeDeletedDuringAnUpload) {

@@ -30,13 +30,26 @@ protected:
         return photo;
     }
 
-    /// As the form holds it back while the user may go on typing.
+    /// As in the form, which stores a title a second after the last letter. It has the first one by now.
     void Type(const std::shared_ptr<Asset>& asset, const QString& title) {
-        onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([=] { Retitle(asset, title); });
+        typed_ = title.left(1);
+        const auto store = [=, this] {
+            if (!typed_.isEmpty())
+                Retitle(asset, std::exchange(typed_, {}));
+        };
+        onEditsDue_ = Dbs::UndoHandler().EditsDue.connect(store);
+        onAsked_ = Dbs::UndoHandler().EditAskedFor.connect([=, this](const QUuid& asked, bool& isHeldBack) {
+            if (asked != asset->ID())
+                return;
+            isHeldBack |= !typed_.isEmpty();
+            // The next letter comes before the next question.
+            typed_ == title ? store() : void(typed_ = typed_.isEmpty() ? typed_ : title.left(typed_.size() + 1));
+        });
     }
 
     int batches_ = 0;
-    Connection onEditsDue_;
+    QString typed_;
+    Connection onEditsDue_, onAsked_;
 };
 
 TEST_F(EditsOnTheWayTest, AnEditAtAnyPointOfTheWayIsNeverLost) {
@@ -103,41 +116,28 @@ TEST_F(EditsOnTheWayTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
 
 TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
     const auto early = QueueUploadedPhoto();
+    early->RemoveFromUploadQueue();
+    const auto other = QueueUploadedPhoto();
     Type(early, "Typed");
-    Upload({early});
+    // Half a title is nobody else's business.
+    Upload({other, early});
+    EXPECT_EQ(OnPortal(*other).timesSubmitted, 1);
+    EXPECT_EQ(OnPortal(*early).timesSubmitted, 1);
     EXPECT_EQ(OnPortal(*early).fields["headline"], "Typed");
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     EXPECT_THAT(Platform().alerts, IsEmpty());
 
     const auto late = QueueUploadedPhoto();
     ASSERT_TRUE(StartAndStallAtSubmit(*late));
-    Type(late, "Typed");
+    Type(late, "T");
     Finish();
-    EXPECT_EQ(late->Title(), "Typed");
+    EXPECT_EQ(late->Title(), "T");
     ASSERT_TRUE(late->StockDirty());
 
     SendBackToRevise(*late);
     late->UpdateStatusAfterEdit(false);
     Upload({late});
-    EXPECT_EQ(OnPortal(*late).fields["headline"], "Typed");
-}
-
-TEST_F(EditsOnTheWayTest, NothingIsSubmittedHalfTyped) {
-    const auto first = QueuePhoto();
-    const auto second = QueuePhoto();
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-    Upload({first, second});
-    // The form gives away what is there by now when the other one is submitted, and its user types on.
-    const QString title = "Harbor";
-    qint64 typedAt = 0;
-    const Connection onEditsDue = Dbs::UndoHandler().EditsDue.connect([&] {
-        if (second->Title() == title || clock_.Elapsed() - typedAt < 1000)
-            return;
-        Retitle(second, title.left(title.startsWith(second->Title()) ? second->Title().size() + 1 : 1));
-        typedAt = clock_.Elapsed();
-    });
-    Upload({first, second});
-    EXPECT_EQ(OnPortal(*second).timesSubmitted, 1);
-    EXPECT_EQ(OnPortal(*second).fields["headline"], title);
+    EXPECT_EQ(OnPortal(*late).fields["headline"], "T");
 }
 
 TEST_F(EditsOnTheWayTest, WhatThePortalWasTooBusyToTakeCanBeEditedOrKeptBack) {

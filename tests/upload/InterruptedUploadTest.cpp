@@ -208,7 +208,7 @@ TEST_F(InterruptedUploadTest, WhatNobodyKnowsHasNoFileAndIsClearedAway) {
     const auto photo = AddWithOriginal("Boats");
     agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions");
     Upload({photo});
-    EXPECT_EQ(ThePortal()->Contributions().size(), 2U);
+    EXPECT_EQ(ThePortal()->Contributions().size(), 1U);
     // Somebody else's is none of our business, and nothing to show.
     auto& batch = ThePortal()->Batch(batch_->KRTID());
     ThePortal()->Add(batch, PortalContribution{.fields = {{"file_name", "Others.jpg"}}});

@@ -149,7 +149,9 @@ TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
     for (int i = 0; i < 97; ++i)
         add(true);
     add(false);
-    const auto photos = AddPhotos(3);
+    const auto photos = AddPhotos(4);
+    // Nobody has told this one that it was made.
+    photos[3]->SetCorePartlyUploaded(true);
     // Another upload is filling this one.
     photos[2]->SetCoreKRTID(add(false));
     photos[2]->SetCoreUploadPercentage(1);
@@ -161,27 +163,34 @@ TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
     EXPECT_NO_THROW(OnPortal(*photos[2]));
 }
 
-TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfAFileOrAReview) {
+TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfWhatSomebodyNeeds) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-    const auto photos = AddPhotos(3);
+    const auto photos = AddPhotos(5);
     Upload(photos);
-    for (int i = 0; i < 97; ++i) {
+    // An upload was cut short there, and another one goes on elsewhere.
+    photos[3]->SetCorePartlyUploaded(true);
+    const QString elsewhere = photos[4]->KRTID();
+    photos[4]->SetCoreKRTID({});
+    for (int i = 0; i < 95; ++i) {
         const auto portal = ThePortal();
         portal->Add(portal->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
     const QStringList said{R"("file_uploaded": true, "errors": {"caption": ["no"]})",
                            R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")",
-                           R"("file_uploaded": false)"};
+                           R"("file_uploaded": false)", // The portal is late to confirm it.
+                           R"("file_uploaded": false)", R"("file_uploaded": false, "file_name": "DSC0815.jpg")"};
     QStringList list;
     for (size_t i = 0; i < photos.size(); ++i)
-        list << QStringLiteral(R"({"id": "%1", "status": "open", %2})").arg(photos[i]->KRTID(), said[qsizetype(i)]);
+        list << QStringLiteral(R"({"id": "%1", "status": "open", %2})")
+                    .arg(photos[i]->IsOnKRT() ? photos[i]->KRTID() : elsewhere, said[qsizetype(i)]);
     agency_.Answer("portal/api/batches/" + batch_->KRTID() + "/contributions",
                    AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
 
     Await(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}));
-    EXPECT_NO_THROW(OnPortal(*photos[0]));
-    EXPECT_NO_THROW(OnPortal(*photos[1]));
-    EXPECT_ANY_THROW(OnPortal(*photos[2]));
+    for (const size_t i : {0, 1, 2})
+        EXPECT_NO_THROW(OnPortal(*photos[i])) << i;
+    EXPECT_ANY_THROW(OnPortal(*photos[3]));
+    EXPECT_NO_THROW(ThePortal()->Contribution(elsewhere));
 }
 
 TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
@@ -195,7 +204,39 @@ TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
     EXPECT_EQ(refused[1]->Status(), AssetStatus::Queued);
     EXPECT_TRUE(twin->IsLocal());
     EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1)));
-    EXPECT_EQ(Platform().shutdowns, 0);
+    EXPECT_EQ(Platform().shutdowns, 1);
+}
+
+TEST_F(RunnerTest, AMissingFileHoldsUpNobody) {
+    OpenBatch();
+    const auto photos = AddPhotos(2);
+    QFile::remove(photos[0]->LocalCopyFilePath());
+    Upload(photos);
+    EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
+    EXPECT_EQ(photos[1]->Status(), AssetStatus::Submitted);
+    EXPECT_THAT(clock_.pauses, IsEmpty());
+    EXPECT_EQ(ThePortal()->Contributions().size(), 2U);
+}
+
+TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
+    const auto photos = AddPhotos(1);
+    Queue(photos);
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+    EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), Env::rsc(Phrase::TypeFixedDuringUpload));
+    // Out of the queue, there is no reason to refuse it.
+    photos[0]->RemoveFromUploadQueue();
+    EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), "");
+    const auto copy = std::make_shared<Batch>(*batch_);
+    copy->Change([](BatchFields& f) { f.Type = BatchType::EditorialPhoto; });
+    Dbs::Batches().AddOrUpdate(copy);
+    Await(Asset::MoveToBatch(photos[0]->ID(), batch_->ID()));
+    Queue(photos);
+    Finish();
+    EXPECT_THAT(ThePortal()->Contributions(), IsEmpty());
+    EXPECT_EQ(batch_->Type(), BatchType::Photo) << "as the portal has it";
+    EXPECT_TRUE(
+        Jobs().last().contains(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, photos[0]->TypeStr(), batch_->TypeStr())))
+        << Told();
 }
 
 TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {

@@ -54,12 +54,15 @@ TEST_F(UpdateBatchesTest, ANameGivenWhileTheBatchIsBeingCreatedFollowsIt) {
     EXPECT_EQ(NameOnPortal(*batch), "Second");
 }
 
-TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStays) {
-    const auto copy = std::make_shared<Batch>(*batch_);
-    copy->SetBriefOrEventID("1234567");
-    EXPECT_FALSE(copy->SendsTheSameAs(*batch_));
-    copy->SetStockDirtyAndFailCount(true);
-    Dbs::Batches().AddOrUpdate(copy);
+TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStaysUntilItIsTakenAway) {
+    const auto give = [this](const QString& brief) {
+        const auto copy = std::make_shared<Batch>(*batch_);
+        copy->SetBriefOrEventID(brief);
+        EXPECT_FALSE(copy->SendsTheSameAs(*batch_));
+        copy->SetStockDirtyAndFailCount(true);
+        Dbs::Batches().AddOrUpdate(copy);
+    };
+    give("1234567");
     Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
     Macros::UpdateBatches().RequestIfNeeded();
@@ -68,6 +71,12 @@ TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStays) {
     EXPECT_FALSE(batch_->StockDirty());
     Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
+
+    give("");
+    Macros::UpdateBatches().RequestIfNeeded();
+    Settle();
+    Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
+    EXPECT_EQ(batch_->BriefOrEventID(), "");
 }
 
 TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {

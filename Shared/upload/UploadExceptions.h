@@ -1,0 +1,34 @@
+#pragma once
+
+#include "backend/APIExceptions.h"
+#include "portal/KRT_Contribution.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+
+namespace Velmora {
+
+/// Nothing is left to be done for this submission.
+class SubmittedAlready : public APIFatalException {
+public:
+    SubmittedAlready() : APIFatalException(Env::rsc(Phrase::AlreadySubmitted)) {}
+};
+
+/// The portal has the file and can't read it. Only another file helps.
+class UnusableFile : public APIFatalException {
+public:
+    UnusableFile() : APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile)) {}
+};
+
+/// The portal has not taken all that an asset has. The message says why, in the portal's words if it has some.
+class MetadataRefused : public Exception {
+public:
+    MetadataRefused(const QString& reason, KRT_Contribution answer) : Exception(reason), answer_(std::move(answer)) {}
+
+    /// The contribution as it is now.
+    const KRT_Contribution& Answer() const { return answer_; }
+
+private:
+    KRT_Contribution answer_;
+};
+
+} // namespace Velmora

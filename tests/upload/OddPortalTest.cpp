@@ -1,0 +1,189 @@
+#include "catalogue/Terms.h"
+#include "upload/AssetMetadata.h"
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+/// The portal takes only a part of what it is sent, or answers late, and the user must get the whole or be told.
+class OddPortalTest : public UploadTest {
+protected:
+    using UploadTest::UploadTest;
+
+    std::shared_ptr<Asset> UploadOnly(const QString& title, BatchType type = BatchType::Photo) {
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), title, "file");
+        Upload({asset});
+        return asset;
+    }
+
+    /// As the form does.
+    static void Edit(const std::shared_ptr<Asset>& asset, const std::function<void(Asset&)>& edit) {
+        const auto copy = std::make_shared<Asset>(*asset);
+        edit(*copy);
+        copy->SetStockDirty(true);
+        Dbs::Assets().AddOrUpdate(copy, true);
+    }
+
+    static Failure Push(const std::shared_ptr<Asset>& asset) {
+        return Await([](auto a) -> Task<Failure> {
+            try {
+                co_await AssetMetadata::PushAsync(a, {});
+                co_return {};
+            } catch (...) {
+                co_return {std::current_exception()};
+            }
+        }(asset));
+    }
+
+    static QString PathOf(const Asset& asset) {
+        return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(asset.Batch()->KRTID(), asset.KRTID());
+    }
+
+    int batches_ = 0;
+};
+
+class OddQuarrinPortalTest : public OddPortalTest {
+protected:
+    OddQuarrinPortalTest() : OddPortalTest(AgencySite::Quarrin) {}
+};
+
+TEST_F(OddQuarrinPortalTest, WhatTheUserRemovesIsRemovedThereToo) {
+    const auto photo = UploadOnly("Harbor");
+    const int writesOfAnUpload = agency_.CountOf(PathOf(*photo));
+    Edit(photo, [](Asset& a) {
+        a.SetEventID("1234567");
+        a.SetCity("Bergen");
+        a.SetContentWarnings(AssetContentWarning(1));
+    });
+    EXPECT_FALSE(Push(photo));
+    EXPECT_EQ(agency_.CountOf(PathOf(*photo)), writesOfAnUpload + 1) << "there was nothing to remove";
+    EXPECT_EQ(OnPortal(*photo).fields["city"], "Bergen");
+
+    Edit(photo, [](Asset& a) {
+        a.SetEventID({});
+        a.SetCity({});
+        a.SetContentWarnings({});
+        a.SetShootDate({});
+    });
+    EXPECT_FALSE(Push(photo));
+    EXPECT_FALSE(photo->StockDirty());
+    for (const char* name : {"event_id", "city", "content_warnings", "camera_shot_date"})
+        EXPECT_FALSE(OnPortal(*photo).fields.contains(name)) << name;
+    EXPECT_EQ(OnPortal(*photo).fields["credit_line"], "Jonas Lindqvist") << "which is a default";
+
+    // The portal may also insist.
+    Edit(photo, [](Asset& a) { a.SetCity("Bergen"); });
+    EXPECT_FALSE(Push(photo));
+    Edit(photo, [](Asset& a) { a.SetCity({}); });
+    const QByteArray insisting = R"({"id":")" + photo->KRTID().toUtf8()
+                                 + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
+    agency_.Answer(PathOf(*photo), AgencyAnswer::Json(insisting), 2);
+    EXPECT_EQ(ReasonOf(Push(photo)), Env::rsc(Phrase::PortalKeepsRemoved, Env::rsc(Phrase::City)));
+    EXPECT_TRUE(photo->StockDirty());
+}
+
+TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {
+    ThePortal()->habits.refusedText = "cheap";
+    const auto photo = UploadOnly("A cheap harbor");
+    const QString words = "headline must not contain \"cheap\"";
+    const auto expectTold = [&](const char* when) {
+        EXPECT_THAT(Jobs().last().toStdString(), HasSubstr(words.toStdString())) << when;
+        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << when;
+        EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << when;
+        EXPECT_TRUE(photo->StockDirty()) << when;
+        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0) << when;
+    };
+    expectTold("after the upload");
+    Upload({photo});
+    expectTold("after a submission");
+    EXPECT_THAT(MessageOf(Push(photo)).toStdString(), HasSubstr(words.toStdString()));
+    Sync();
+    EXPECT_EQ(photo->Title(), "A cheap harbor");
+
+    Retitle(photo, "A harbor");
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(OnPortal(*photo).fields["headline"], "A harbor");
+}
+
+TEST_F(OddPortalTest, AKeywordWithoutATextIsToldAndTheOthersArrive) {
+    const auto photo = UploadOnly("Harbor");
+    const qsizetype before = OnPortal(*photo).fields["keywords"].toArray().size();
+    Edit(photo, [](Asset& a) {
+        TermRefs terms = a.TermRefs();
+        terms.Add(99'999'999);
+        terms.Add(Dbs::Terms().FindOrAddTerm("herring")->ID());
+        a.SetTermRefs(terms);
+    });
+    EXPECT_EQ(MessageOf(Push(photo)), Env::rsc(Phrase::KeywordWithoutTextNotSent));
+    EXPECT_TRUE(photo->StockDirty());
+    EXPECT_EQ(OnPortal(*photo).fields["keywords"].toArray().size(), before + 1);
+}
+
+TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
+    ThePortal()->habits.takesTextsOfVideos = true;
+    ThePortal()->habits.readsAfter = 60;
+    const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
+    Queue({video});
+    // It waits to be submitted when the user thinks again.
+    const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
+        if (action.startsWith(Env::rsc(Phrase::Submitting)))
+            Macros::UploadAssets().Cancel();
+    });
+    Await(Start());
+    ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << Told();
+    for (int i = 0; i < 3; ++i)
+        Await(Delay(30'000));
+    Sync();
+    EXPECT_EQ(video->Title(), "Waves");
+    EXPECT_FALSE(Push(video));
+    EXPECT_FALSE(video->StockDirty());
+    EXPECT_EQ(OnPortal(*video).fields["headline"], "Waves");
+}
+
+TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
+    ThePortal()->habits.unreadableFiles = 1;
+    ThePortal()->habits.readsAfter = 60;
+    const auto photo = UploadOnly("Harbor");
+    ASSERT_EQ(photo->Status(), AssetStatus::ReadySubmit) << Told();
+    Upload({photo});
+    EXPECT_THAT(Jobs().last().toStdString(), HasSubstr(Env::rsc(Phrase::PortalCannotUseUploadedFile).toStdString()));
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready);
+    EXPECT_TRUE(photo->IsLocal() && photo->AllowReImport());
+    EXPECT_THAT(ThePortal()->Contributions(), IsEmpty());
+
+    GiveAnotherFile(*photo, "sound");
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(ThePortal()->File(photo->KRTID()), "sound");
+}
+
+TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteMeanwhileIsNoFailure) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    ThePortal()->habits.extractionLooks = 2;
+    const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
+    Queue({video});
+    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    agency_.Disturb(3, Trouble::Stall, PathOf(*video));
+    agency_.Release();
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    {
+        const auto portal = ThePortal();
+        auto& contribution = portal->Contribution(video->KRTID());
+        contribution.state = PortalContribution::State::AwaitingReview;
+        contribution.submittedAt = QDateTime::currentDateTimeUtc();
+    }
+    Finish();
+    EXPECT_EQ(video->Status(), AssetStatus::Submitted) << Told();
+    for (const auto& request : agency_.Requests(PathOf(*video)))
+        EXPECT_NE(request.method, "DELETE");
+    EXPECT_THAT(Platform().alerts, IsEmpty()) << Told();
+}
+
+} // namespace
+} // namespace Velmora
