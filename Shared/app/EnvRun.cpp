@@ -56,8 +56,6 @@ Task<bool> LoadOptions() {
     if (damaged.isEmpty())
         throw Exception(Env::ErrorIncompatibleDbs());
     options.BeginAnew();
-    // Nobody knows any more which account was the open one.
-    options.Set(MiscFlag::ShowAccountSelectAtStartup, true);
     co_return true;
 }
 
@@ -149,7 +147,9 @@ Task<> Env::Start() {
     Refs::Phrases().Load(language);
     if (settingsAreLost)
         Platform().ShowAlertDialog(rsc(Phrase::SettingsNotRead), AlertStyle::Warning);
-    if (Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup) && ListAccountDirNames().size() > 1)
+    // With the settings it is lost which account was the open one.
+    if ((settingsAreLost || Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup))
+        && ListAccountDirNames().size() > 1)
         Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
     co_await RequireReadable(co_await Dbs::Admin().UnpersistFromFile());
