@@ -60,12 +60,13 @@ void Asset::SetCollectionIndex(qint32 index) {
 }
 
 std::optional<DateTime> AssetFields::UploadedAt() const {
+    if (KRTID.isEmpty() && MasterID.isEmpty() && LumbreID == -1)
+        return {};
+    // The agency's times are stored in UTC without a mark. With it, pages show them in local time.
+    if (RawUploadedAt)
+        return RawUploadedAt->GetKind() == DateTime::Kind::Unspecified ? RawUploadedAt->WithKind(DateTime::Kind::Utc)
+                                                                       : RawUploadedAt;
     if (!KRTID.isEmpty())
-        // The portal's times are stored in UTC without a mark. With it, pages show them in local time.
-        return RawUploadedAt && RawUploadedAt->GetKind() == DateTime::Kind::Unspecified
-                   ? RawUploadedAt->WithKind(DateTime::Kind::Utc)
-                   : RawUploadedAt;
-    if (MasterID.isEmpty() && LumbreID == -1)
         return {};
     const auto day = DateMap::DayOf(LumbreID);
     return day ? day : ShootDate;

@@ -74,6 +74,9 @@ TEST_F(AssetValuesTest, AnUploadHasADateEvenWhereThePortalKnowsNone) {
     EXPECT_EQ(asset.UploadedAt(), DateTime(2000, 1, 1).AddDays(1000));
     asset.SetLumbreID(std::numeric_limits<qint32>::max());
     EXPECT_EQ(asset.UploadedAt(), shot);
+    asset.SetRawUploadedAt(DateTime(2019, 1, 1));
+    EXPECT_EQ(asset.UploadedAt(), DateTime(2019, 1, 1)) << "the agency's other sites tell it too";
+    asset.SetRawUploadedAt({});
     asset.SetKRTID("1");
     EXPECT_EQ(asset.UploadedAt(), std::nullopt);
     asset.SetRawUploadedAt(DateTime(2020, 1, 1));
