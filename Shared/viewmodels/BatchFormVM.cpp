@@ -43,7 +43,10 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     controls_.fixedName.SetText(name_);
     controls_.note.SetSilentText(batch.Note());
     controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
-    controls_.eventType.SetSilentSelectedIndex(int(batch.EventType()));
+    // A batch that was stored without an event type stays so until the user chooses one.
+    const bool isWithout = !isNew_ && batch.Type() == BatchType::EditorialVideo;
+    controls_.eventType.SetSilentSelectedIndex(isWithout ? int(batch.EventType())
+                                                         : std::max(int(batch.EventType()), 0));
 
     const bool isLocked = batch.LockedToBrief();
     const auto brief = isLocked ? batch.Brief() : nullptr;

@@ -205,6 +205,18 @@ TEST_F(BatchFormTest, WhatTheUserDidNotChooseIsNotChosenForHim) {
     EXPECT_EQ(ofTheOtherSite->EventType(), BatchEventType::None);
 }
 
+TEST_F(BatchFormTest, ANewBatchOfEditorialVideosBeginsWithTheFirstEventType) {
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+    Grant({"quarrin_editorial_video"});
+    Open();
+    ChooseType(3);
+    ASSERT_TRUE(IsShown("eventType"));
+    EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), 0);
+    PressOk();
+    ASSERT_TRUE(OnlyBatch());
+    EXPECT_EQ(OnlyBatch()->EventType(), BatchEventType::News);
+}
+
 TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
     AgencyServer agency;
     agency.Deploy();
