@@ -25,8 +25,8 @@ void Admin::Reset() {
 Task<> Admin::Loaded() {
     AnnounceActiveBatch();
     // The account chooser reads other accounts; the views are those of the open one.
-    if (this == &Dbs::Admin() && DomainIsQUARRIN())
-        Dbs::Options().Change([](OptionsFields& f) { f.ViewSections.AdaptToQRN(); });
+    if (this == &Dbs::Admin())
+        Dbs::Options().ShowViewsOf(DomainIsQUARRIN());
     co_return;
 }
 

@@ -22,6 +22,11 @@ void Options::Reset() {
     WasReset();
 }
 
+ViewSectionID Options::StoredAs(ViewSectionID pane) const {
+    const auto own = std::ranges::find(PanesOnQuarrin, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
+    return isQuarrin_ && own != std::end(PanesOnQuarrin) ? own->second : pane;
+}
+
 static qint64 MaskOf(Switch which) {
     return qint64(quint64(1) << (int(which) % 64));
 }

@@ -155,12 +155,15 @@ public:
     void Set(MiscFlag which, bool on);
 
     /// How a pane looks: `Dbs::Options().View(ViewSectionID::Assets).Settings.Active()`.
-    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[pane]; }
+    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[StoredAs(pane)]; }
 
     template <typename Edit>
     void ChangeView(ViewSectionID pane, Edit edit) {
-        Change([&](OptionsFields& f) { edit(f.ViewSections[pane]); });
+        Change([&](OptionsFields& f) { edit(f.ViewSections[StoredAs(pane)]); });
     }
+
+    /// Shows the panes as accounts of the agency's own site have them, or as all others do.
+    void ShowViewsOf(bool quarrin) { isQuarrin_ = quarrin; }
 
     QString SafeActiveAccountDirName() const;
 
@@ -183,7 +186,10 @@ public:
     bool ShowLicenseOnStart() const { return showLicenseOnStart_; }
 
 private:
+    ViewSectionID StoredAs(ViewSectionID pane) const;
+
     bool showLicenseOnStart_ = false;
+    bool isQuarrin_ = false;
 };
 
 } // namespace Velmora

@@ -241,6 +241,14 @@ void ViewSections::LoadDefaultsWhereNeeded(const QVersionNumber& writtenBy) {
         if (pane.StatsOptions.Presets.empty() && std::ranges::count(PanesWithCharts, id) > 0)
             pane.StatsOptions.Presets.push_back(MakePreset(id));
     }
+    for (const auto& [id, onQuarrin] : PanesOnQuarrin) {
+        if (Sections.contains(onQuarrin))
+            continue;
+        ViewSection& pane = Sections[onQuarrin] = Sections.at(id);
+        pane.ID = onQuarrin;
+        for (ViewSetting& view : pane.Settings.Views)
+            view.Columns.AdaptToQRN();
+    }
 }
 
 } // namespace Velmora

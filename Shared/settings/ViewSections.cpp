@@ -174,7 +174,7 @@ void ViewSection::PersistData(BinaryWriter& to) const {
 bool ViewSection::UnpersistData(BinaryReader& from) {
     const qint32 minor = from.MinorVersion();
     const qint32 id = from.ReadInt32();
-    ID = id >= 0 && id <= qint32(ViewSectionID::Briefs) ? ViewSectionID(id) : ViewSectionID::None;
+    ID = id >= 0 && id <= qint32(ViewSectionID::QuarrinUploadQueue) ? ViewSectionID(id) : ViewSectionID::None;
     Unpersist(from, Settings);
     if (minor >= 9) {
         PreviewSizes[0] = from.ReadInt32();
@@ -191,12 +191,6 @@ bool ViewSection::UnpersistData(BinaryReader& from) {
         PreviewSizes[3] = from.ReadInt32();
     }
     return true;
-}
-
-void ViewSections::AdaptToQRN() {
-    for (auto& [id, section] : Sections)
-        for (ViewSetting& view : section.Settings.Views)
-            view.Columns.AdaptToQRN();
 }
 
 void ViewSections::PersistData(BinaryWriter& to) const {

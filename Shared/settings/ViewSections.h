@@ -29,6 +29,17 @@ enum class ViewSectionID {
     AssetListReleases = 15,
     MoveBatches = 16,
     Briefs = 17,
+    // Lists of assets have other columns for accounts of the agency's own site. See Options::View.
+    QuarrinAssets = 18,
+    QuarrinUploadNew = 19,
+    QuarrinUploadQueue = 20,
+};
+
+/// The panes that look different to accounts of the agency's own site, and as what they are stored for them.
+inline constexpr std::pair<ViewSectionID, ViewSectionID> PanesOnQuarrin[] = {
+    {ViewSectionID::Assets, ViewSectionID::QuarrinAssets},
+    {ViewSectionID::UploadNew, ViewSectionID::QuarrinUploadNew},
+    {ViewSectionID::UploadQueue, ViewSectionID::QuarrinUploadQueue},
 };
 
 /// A pane's preview sizes: each way of previewing keeps its own, apart for one record and for several.
@@ -157,8 +168,6 @@ struct ViewSections : PersistableObject {
     ViewSection& operator[](ViewSectionID id) { return Sections.at(id); }
 
     const ViewSection& operator[](ViewSectionID id) const { return Sections.at(id); }
-
-    void AdaptToQRN();
 
     /// Gives each pane what it lacks, and brings it up to date when this version of the program wrote it.
     void LoadDefaultsWhereNeeded(const QVersionNumber& writtenBy);

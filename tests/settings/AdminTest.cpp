@@ -213,10 +213,20 @@ TEST_F(AdminTest, TheSiteFollowsTheDomain) {
     Load();
     admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     ASSERT_TRUE(Await(admin.PersistToFile()));
-    const auto& view = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
-    EXPECT_FALSE(view.ColumnExists(ColumnID::AssetQuarrinCollectionName));
+    const auto hasColumnOfQuarrin = [] {
+        const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
+        return columns.ColumnExists(ColumnID::AssetQuarrinCollectionName);
+    };
+    EXPECT_FALSE(hasColumnOfQuarrin());
     Load();
-    EXPECT_TRUE(view.ColumnExists(ColumnID::AssetQuarrinCollectionName)) << "the columns follow the site";
+    EXPECT_TRUE(hasColumnOfQuarrin()) << "the columns follow the site";
+    Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& pane) { pane.Settings.Active().RowHeight = 80; });
+    admin.Change([](AdminFields& f) { f.Domain = "lumbre.example"; });
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    Load();
+    EXPECT_FALSE(hasColumnOfQuarrin());
+    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets), ViewSections()[ViewSectionID::Assets])
+        << "what one site's accounts do is not for the other's";
 }
 
 TEST_F(AdminTest, TakesOverWhatThePortalSaysOfTheUser) {

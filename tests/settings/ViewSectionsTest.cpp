@@ -24,15 +24,19 @@ ViewColumns Make(std::initializer_list<ColumnID> ids) {
 
 TEST(ViewSections, EveryPaneBeginsWithItsViews) {
     const ViewSections sections;
-    const std::map<ViewSectionID, size_t> several = {
-        {ViewSectionID::Batches, 3}, {ViewSectionID::Assets, 3}, {ViewSectionID::Boards, 2}, {ViewSectionID::Stats, 0}};
-    ASSERT_EQ(sections.Sections.size(), 18);
+    const std::map<ViewSectionID, size_t> several = {{ViewSectionID::Batches, 3},
+                                                     {ViewSectionID::Assets, 3},
+                                                     {ViewSectionID::Boards, 2},
+                                                     {ViewSectionID::Stats, 0},
+                                                     {ViewSectionID::QuarrinAssets, 3}};
+    ASSERT_EQ(sections.Sections.size(), 21);
     for (const auto& [id, pane] : sections.Sections) {
         const auto views = several.contains(id) ? several.at(id) : 1;
         EXPECT_EQ(pane.Settings.Views.size(), views) << int(id);
         for (const ViewSetting& view : pane.Settings.Views) {
             const auto sorting = std::ranges::count_if(view.Columns.Columns, &ViewColumn::SortIsWanted);
-            EXPECT_EQ(sorting, id == ViewSectionID::UploadQueue ? 0 : 1) << int(id);
+            const bool isQueue = id == ViewSectionID::UploadQueue || id == ViewSectionID::QuarrinUploadQueue;
+            EXPECT_EQ(sorting, isQueue ? 0 : 1) << int(id);
             for (const ViewColumn& column : view.Columns.Columns)
                 EXPECT_TRUE(column.ColumnDef()) << int(column.ColumnID);
         }
@@ -75,16 +79,12 @@ TEST(ViewSections, StoredPanesGetWhatTheyLack) {
 }
 
 TEST(ViewSections, TheAgencysOwnSiteHasOtherColumns) {
-    ViewSections sections;
-    sections.AdaptToQRN();
-    const auto& views = sections[ViewSectionID::Assets].Settings.Views;
+    const ViewSections sections;
+    const auto& views = sections[ViewSectionID::QuarrinAssets].Settings.Views;
     EXPECT_EQ(Numbers(views[0].Columns), (std::vector{101, 102, 121, 103, 105, 109, 117, 111, 170, 161, 113, 104}));
     EXPECT_EQ(Numbers(views[1].Columns), (std::vector{101, 102, 121, 105, 163, 168, 164, 165, 166, 167}));
     EXPECT_EQ(views[1].Columns.Columns[4].Sort, -1) << "it takes over the place and the sort";
     EXPECT_EQ(views[1].Columns.Columns[4].Width, 50);
-    const ViewSections once = sections;
-    sections.AdaptToQRN();
-    EXPECT_EQ(sections, once);
 
     auto both = Make({ID::AssetLumbreIDStr, ID::AssetViewChangesStr, ID::AssetV2Views});
     both.AdaptToQRN();
