@@ -170,6 +170,19 @@ Task<> Sales::AggregateTermSales() {
     Dbs::Terms().NotifyReset(false);
 }
 
+Task<std::vector<std::shared_ptr<Term>>> Sales::TermsOfAllBatches() const {
+    const auto totals = co_await AddUpTermSales(Dbs::Assets().Values(), {}, byAsset_);
+    std::vector<std::shared_ptr<Term>> terms;
+    Turns turns;
+    for (const auto& term : Dbs::Terms().AsList()) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        terms.push_back(std::make_shared<Term>(*term));
+        terms.back()->SetSales({totals, &Find(totals, term->ID())});
+    }
+    co_return terms;
+}
+
 Task<> Sales::RecalcStatements() {
     // One that arrives meanwhile has its totals already.
     const auto statements = Dbs::Statements().AsList();

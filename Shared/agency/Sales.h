@@ -9,6 +9,7 @@ namespace Velmora {
 
 class Asset;
 class AssetSaleTotals;
+class Term;
 
 /// All sales of the account, and what they add up to.
 class Sales final : public EditableCollection<Sale> {
@@ -44,6 +45,9 @@ public:
     Task<> AggregateBoardSales();
     /// From what the assets sold: all of them, or those of the active batch if there is one.
     Task<> AggregateTermSales();
+
+    /// Copies of all terms that tell what they sold in all batches, whichever is active.
+    Task<std::vector<std::shared_ptr<Term>>> TermsOfAllBatches() const;
 
     /// Sets what the sales of each statement add up to.
     Task<> RecalcStatements();

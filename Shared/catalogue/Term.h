@@ -59,14 +59,20 @@ public:
     /// The order of lists: candidates come last.
     int CompareTo(const Term& other) const;
 
-    /// What the assets with this term sold. All zero as long as it wasn't added up.
+    /// What the assets with this term sold: those that the list of terms counts, unless it was told others. All zero as
+    /// long as it wasn't added up.
     const AssetsSaleAggregate& Sales() const;
+
+    void SetSales(std::shared_ptr<const AssetsSaleAggregate> sales) { sales_ = std::move(sales); }
 
     /// Whether it is in the list that this filter leaves. Terms that no asset has never are.
     bool PassesFilter(const FilterData& filter) const;
 
     /// None, and a report, for what is no number.
     static std::optional<qint32> IDFromString(const QString& text);
+
+private:
+    std::shared_ptr<const AssetsSaleAggregate> sales_;
 };
 
 } // namespace Velmora

@@ -6,7 +6,7 @@
 namespace Velmora {
 
 const AssetsSaleAggregate& Term::Sales() const {
-    return Dbs::Sales().TermSaleAggregate(ID());
+    return sales_ ? *sales_ : Dbs::Sales().TermSaleAggregate(ID());
 }
 
 bool Term::PassesFilter(const FilterData& filter) const {

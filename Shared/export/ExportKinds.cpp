@@ -1,6 +1,8 @@
 #include "export/ExportKinds.h"
 
+#include "agency/Sales.h"
 #include "base/Failure.h"
+#include "catalogue/Term.h"
 #include "export/ExportFile.h"
 #include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macros.h"
@@ -27,8 +29,11 @@ Task<> WriteTerms(QString path, ExportItems items) {
     if (const auto failure = Macros::AggregateTermSales().LastFailure())
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ExportNotWritten, path, ReasonOf(failure)),
                                         AlertStyle::Warning);
-    else
+    else if (items.As<Term>() || !Dbs::Admin().ActiveBatch())
         co_await WriteItems<Term>(path, std::move(items));
+    else
+        // The list shows what the active batch sold. A file of all keywords is about all.
+        co_await WriteExportFile<Term>(path, Select(co_await Dbs::Sales().TermsOfAllBatches()));
 }
 
 /// No list shows them, so there are none selected.

@@ -11,7 +11,7 @@ using Sum = AssetsSaleAggregate;
 namespace {
 
 const AssetsSaleAggregate& SalesOf(const Term& term) {
-    return Dbs::Sales().TermSaleAggregate(term.ID());
+    return term.Sales();
 }
 
 const SaleAggregate& AllSalesOf(const Term& term) {

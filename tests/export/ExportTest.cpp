@@ -5,7 +5,9 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "export/ExportFile.h"
+#include "export/ExportKinds.h"
 #include "export/ExportText.h"
+#include "operations/Macros.h"
 #include "submission/Batches.h"
 #include "submission/HistoryItem.h"
 #include "submission/Releases.h"
@@ -277,6 +279,39 @@ TEST_F(ExportTest, AFileHasAllRecordsInOrderOrThoseGiven) {
     EXPECT_TRUE(Written("days.csv").contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,"))
         << Written("days.csv").toStdString();
     EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+TEST_F(ExportTest, AFileOfAllKeywordsTellsOfAllBatches) {
+    Env::Init(Env::Current().AccountDirName);
+    Await(Dbs::UnpersistFromFileAsync());
+    Macros::Init();
+    const auto flower = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "flower"));
+    std::shared_ptr<Batch> batch;
+    for (const char* id : {"1", "2"}) {
+        batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Status = BatchStatus::Ready; });
+        const auto asset = std::make_shared<Asset>(*batch);
+        asset->Change([&](AssetFields& f) {
+            f.MasterID = id;
+            f.TermRefs.Add(5);
+        });
+        Dbs::Assets().AddOrUpdate(asset, true);
+        Add(Dbs::Sales(), [&](SaleFields& f) {
+            f.AssetMasterID = id;
+            f.GrossRoyalty = Money(Decimal(10));
+        });
+    }
+    Await(Dbs::Sales().AggregateAssetSales());
+    Dbs::Admin().SetActiveBatch(batch);
+    SetExport(ExportFormat::Comma);
+    const auto& kind = *std::ranges::find(ExportKind::All(), ExportType::Terms, &ExportKind::Type);
+    const auto royalty = [&](const ExportItems& items) {
+        Await(kind.Write(Folder("export.csv"), items));
+        const QStringList lines = Written().split('\n');
+        return Cells(lines.value(1), ',').value(Cells(lines[0], ',').indexOf("Royalty"));
+    };
+    EXPECT_EQ(royalty({}), "20.00");
+    EXPECT_EQ(royalty(Select(std::vector{flower})), "10.00") << "as the list shows it";
+    Macros::Close();
 }
 
 TEST_F(ExportTest, AFailureLeavesTheOldFile) {
