@@ -98,7 +98,8 @@ TEST_F(RootFiles, AnEmptyFileHoldsItsHeadAlone) {
     Await(notes.UnpersistFromFile());
     notes.Clear();
     ASSERT_TRUE(Await(notes.PersistToFile()));
-    EXPECT_EQ(InflateFile(ReadFileWhole(notes.CurPath())).toHex(' '), "27 00 01 06 ff ff ff ff 00 00 00 00");
+    const QByteArray minor = QByteArray::number(PersistID::CurrentMinor, 16);
+    EXPECT_EQ(InflateFile(ReadFileWhole(notes.CurPath())).toHex(' '), minor + " 00 01 06 ff ff ff ff 00 00 00 00");
 }
 
 TEST_F(RootFiles, EachSaveWritesWhatIsThereThen) {
