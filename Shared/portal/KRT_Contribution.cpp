@@ -142,7 +142,7 @@ std::optional<DateTime> KRT_Contribution::ShootDate() const {
     for (const QString& text : {camera_shot_date, created_date})
         if (const auto date = ParseKRTDate(text))
             return date;
-    return API::DateAsUnspecifiedKind(recorded_date);
+    return recorded_date;
 }
 
 std::vector<std::shared_ptr<Term>> KRT_Contribution::Terms() const {

@@ -41,8 +41,8 @@ struct KRT_Contribution : KRT_Response {
     qint32 rank = 0;
     bool editorial_use_only = false, exclusive_to_quarrin = false, exclusive_coverage = false, ready_for_sale = false;
 
-    std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at,
-        recorded_date;
+    std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
+    std::optional<WrittenDate> recorded_date;
 
     // The same in the catalogue's terms. What can't be understood is reported, and reads as none.
 

@@ -12,6 +12,7 @@
 #include "submission/Batches.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "upload/AssetMetadata.h"
+#include "upload/BatchOnKRT.h"
 #include "upload/UploadStep.h"
 
 namespace Velmora {
@@ -164,12 +165,11 @@ bool IsBlank(const KRT_Contribution& contribution) {
     return !contribution.file_uploaded && !contribution.submitted_at && !contribution.UploadIsInvalid();
 }
 
-/// Whether the upload was one of ours: of an asset that was queued in this batch.
-bool IsOurs(const KRT_Contribution& blank, const Batch& batch) {
-    return std::ranges::any_of(batch.Assets(), [&](const auto& asset) {
-        return asset->UploadOrder() > 0 && asset->FileOrigName() == blank.file_name
-               && asset->RasterOrigName() == blank.raster_file_name;
-    });
+/// Whatever uploads had asked for without an answer is cleared away. The next one of that name is somebody else's.
+void ForgetLostCreations(const Batch& batch) {
+    for (const auto& asset : batch.Assets())
+        if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading())
+            asset->SetCorePartlyUploaded(false);
 }
 
 int CountLeftAlone(const KRT_Contributions& contributions, const Batch& batch) {
@@ -184,7 +184,7 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
     const AsAsked asked(*batch);
     PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
     const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
-    bool complete = true;
+    bool complete = true, isCleared = true;
     Turns turns;
     for (const KRT_Contribution& contribution : contributions) {
         if (turns.IsOver())
@@ -202,11 +202,15 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             complete = false;
         else if (!IsBlank(contribution) || (found && !isCutShort))
             Store(contribution, found, *batch);
-        else if (found || IsOurs(contribution, *batch))
-            co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
+        else if (found || BatchOnKRT::IsLostCreation(contribution, *batch))
+            isCleared &= co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
     }
+    if (!complete)
+        co_return std::nullopt;
+    if (isCleared)
+        ForgetLostCreations(*batch);
     pulled.LeftAlone = CountLeftAlone(contributions, *batch);
-    co_return complete ? std::optional(pulled) : std::nullopt;
+    co_return pulled;
 }
 
 } // namespace

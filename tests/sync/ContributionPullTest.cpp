@@ -20,15 +20,6 @@ protected:
             portal.Changed(portal.BatchOf(id));
         });
     }
-
-    /// The next answer about a batch's contributions, with some members changed.
-    void AnswerOnceWith(const QString& batch, const QJsonObject& members) {
-        QJsonObject contribution{{"id", ContributionID(0)}, {"file_uploaded", true}, {"headline", "Coast 0"}};
-        for (auto member = members.begin(); member != members.end(); ++member)
-            contribution[member.key()] = member.value();
-        agency_->Answer("portal/api/batches/" + batch + "/contributions",
-                        AgencyAnswer::Json(QJsonDocument(QJsonArray{contribution}).toJson()), 1);
-    }
 };
 
 TEST_F(ContributionPullTest, AKeywordThatThePortalKnowsByAnotherIDStaysOne) {
@@ -47,6 +38,42 @@ TEST_F(ContributionPullTest, AKeywordThatThePortalKnowsByAnotherIDStaysOne) {
     Sync();
     EXPECT_EQ(asset->TermRefs().AsCSV(), "beach,lighthouse,mountain");
     EXPECT_THAT(asset->TermRefs().IDs, testing::ElementsAre(912'346, 912'345, 700'002));
+}
+
+TEST_F(ContributionPullTest, ATextThatThePortalRefusesStaysHereAndTheHistorySaysWhy) {
+    AddBatch("Coast", {State::Revisable});
+    Sync();
+    ThePortal()->habits.refusedText = "cheap";
+    Retitle(AssetAt(0), "A cheap house");
+    for (int time = 0; time < 2; ++time) {
+        Sync();
+        EXPECT_EQ(AssetAt(0)->Title(), "A cheap house");
+        EXPECT_TRUE(AssetAt(0)->StockDirty());
+        EXPECT_EQ(Failures().filter("A cheap house").size(), 1) << Told().join('\n').toStdString();
+    }
+    Retitle(AssetAt(0), "A house");
+    Sync();
+    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_EQ(ThePortal()->Contribution(ContributionID(0)).fields["headline"], "A house");
+}
+
+TEST_F(ContributionPullTest, TheDayOfAVideoStaysTheSameWhereverThePortalIs) {
+    Begin(AgencySite::Quarrin);
+    ThePortal()->habits.utcOffset = 120;
+    PortalBatch batch{.site = AgencySite::Quarrin,
+                      .fields = {{"submission_name", "Rally"}, {"submission_type", "editorial_video"}}};
+    batch.contributions.push_back({.state = State::Revisable,
+                                   .fields = {{"headline", "Rally"},
+                                              {"caption", "A rally."},
+                                              {"country_of_shoot", "Norway"},
+                                              {"recorded_date", "2020-6-3"},
+                                              {"file_name", "rally.mov"}}});
+    ThePortal()->Add(batch);
+    for (const char* title : {"A rally", "The rally"}) {
+        Sync();
+        EXPECT_EQ(AssetAt(0)->ShootDate()->Date(), QDate(2020, 6, 3));
+        Retitle(AssetAt(0), title);
+    }
 }
 
 TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
@@ -73,10 +100,11 @@ TEST_F(ContributionPullTest, AFileThatThePortalStillReadsStaysReadyToSubmit) {
 }
 
 TEST_F(ContributionPullTest, AStateThatIsNotKnownHereIsAskedForAgain) {
-    const QString batch = AddBatch("Coast", {State::Published});
-    AnswerOnceWith(batch, {{"status", "in_dispute"}});
+    AddBatch("Coast", {State::Published});
+    ThePortal()->habits.stateNames = {{"published", "in_dispute"}};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Unknown);
+    ThePortal()->habits.stateNames = {};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Active);
 }
@@ -141,6 +169,8 @@ TEST_F(ContributionPullTest, NewsOfABatchComeAlsoWhenAnUploadHasHeardOfThemFirst
 TEST_F(ContributionPullTest, WhatIsBegunElsewhereStaysThereAndIsNoNews) {
     const QString batch = AddBatch("Coast", {State::Open});
     Sync();
+    // It was uploaded from here, and has the same file name.
+    AssetAt(0)->SetCoreUploadOrder(1);
     agency_->Ask<Portal>([&](Portal& portal) {
         portal.Add(portal.Batch(batch), PortalContribution{.fields = {{"file_name", "0.jpg"}}});
     });
