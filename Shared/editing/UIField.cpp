@@ -15,6 +15,8 @@ namespace Velmora {
 namespace {
 
 constexpr int SaveDelayMs = 1000;
+/// Who types on after a longer pause has thought of something else.
+constexpr qint64 LongestPauseMs = 5000;
 
 const FieldRestrictions& Restrictions() {
     return Dbs::Admin().Data().FieldRestrictions;
@@ -90,6 +92,9 @@ void UIField::SetLabelText(const QString& text) {
 }
 
 void UIField::Changed() {
+    const qint64 now = Clock::Current().Elapsed();
+    if (now - std::exchange(changedAt_, now) > LongestPauseMs)
+        Dbs::UndoHandler().EndEntry();
     UpdateUI();
     saveDelay_.Start();
 }

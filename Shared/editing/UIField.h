@@ -87,6 +87,7 @@ private:
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     bool withErrors_ = true;
     SmartDelay saveDelay_;
+    qint64 changedAt_ = 0;
     Connection onStatus_;
     Connection onEditsDue_;
     Connection onEditAskedFor_;

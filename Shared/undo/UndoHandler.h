@@ -41,8 +41,8 @@ public:
     /// Makes an edit. One that goes on with the latest becomes a part of it, until EndEntry.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
 
-    /// The user has left what the latest edit was made in. Whoever comes back there begins another edit, which brings
-    /// back what this one has left.
+    /// The user has turned from what the latest edit was made in. Whoever comes back there begins another edit, and
+    /// taking that back leaves what stood there.
     void EndEntry() { open_.reset(); }
 
     void Undo();

@@ -127,8 +127,10 @@ TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
     type("A better title");
     Click("selectNext");
     Click("selectPrevious");
+    type("The best title");
+    clock_.Advance(20'000);
     type("Oops");
-    for (const char* before : {"A better title", "A good title", "Ash"}) {
+    for (const char* before : {"The best title", "A better title", "A good title", "Ash"}) {
         Dbs::UndoHandler().Undo();
         EXPECT_EQ(first->Title(), before);
     }
