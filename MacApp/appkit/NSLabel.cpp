@@ -18,11 +18,11 @@ inline constexpr auto EnumMembers<Theme::TextStyle> = EnumTable<Theme::TextStyle
 
 namespace {
 
-/// A line that takes what room is left gives way to its shorter form, or ends in an ellipsis, not in half a letter.
-/// False when all of it fits.
+/// A line without enough room gives way to its shorter form, or ends in an ellipsis, not in half a letter. False when
+/// all of it fits.
 bool PaintShortened(QLabel& label, const QString& shorter) {
     const QRect room = label.contentsRect();
-    if (label.wordWrap() || label.sizePolicy().horizontalPolicy() != QSizePolicy::Ignored
+    if (label.wordWrap() || label.text().contains('\n')
         || label.fontMetrics().horizontalAdvance(label.text()) <= room.width())
         return false;
     QStylePainter(&label).drawItemText(
@@ -44,6 +44,12 @@ NSLabel::NSLabel(Theme::TextStyle style, QWidget* parent) : NSLabel(parent) {
 
 void NSLabel::SetTextStyle(Theme::TextStyle style) {
     setFont(Theme::Font(style));
+}
+
+void NSLabel::SetShorterText(const QString& text) {
+    shorterText_ = text;
+    // Its width is rounded.
+    setMinimumWidth(fontMetrics().horizontalAdvance(text) + 1);
 }
 
 void NSLabel::SetSecondary(bool secondary) {

@@ -20,8 +20,8 @@ public:
     void SetTextStyle(Theme::TextStyle style);
     void SetSecondary(bool secondary);
 
-    /// Stands in for the text where that doesn't fit in one line.
-    void SetShorterText(const QString& text) { shorterText_ = text; }
+    /// Stands in for the text where that doesn't fit in one line. For this there is always room.
+    void SetShorterText(const QString& text);
 
     /// It is asked again when the theme changes. None is the label's usual color.
     void SetInk(std::function<std::optional<QColor>()> ink);

@@ -35,7 +35,8 @@ void DateComboVM::ShowDate(const QString& text) {
 void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
     reflect_.setText(isUnderstood || !IsEmpty() ? text : QString());
     // There may be no room for all of it.
-    reflect_.SetShorterText(isUnderstood ? Util::GetSmartDateString(Value()) : QString());
+    const QString shortened = Util::GetDatePatternWithoutWeekday(QLocale()).replace("MMMM", "MMM");
+    reflect_.SetShorterText(isUnderstood ? QLocale().toString(Value()->Date(), shortened) : QString());
     reflect_.setToolTip(ToolTipText(reflect_.text()));
 }
 

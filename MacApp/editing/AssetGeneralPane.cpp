@@ -78,6 +78,8 @@ private:
         grid.setHorizontalSpacing(6);
         grid.setVerticalSpacing(Theme::Grid);
         auto& label = New<NSLabel>(row, "Label");
+        // Everybody knows it, so it gives way to what stands beside it.
+        label.setMinimumWidth(1);
         grid.addWidget(&label, 0, 0);
         auto& status = New<NSVLImageView>(row, "Status");
         status.setFixedSize(16, Theme::ControlHeight);
@@ -123,6 +125,7 @@ private:
 
     NSLabel& NewRemark(const Row& row, const char* suffix) {
         auto& remark = New<NSLabel>(row, suffix);
+        remark.SetTextStyle(Theme::TextStyle::Caption);
         remark.SetSecondary(true);
         return remark;
     }
