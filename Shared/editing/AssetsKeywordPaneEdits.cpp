@@ -63,7 +63,7 @@ void AssetsKeywordPaneVM::EnterKeywords(const QString& typed) {
     }
     if (!edit.tagsToAdd.isEmpty() || !edit.termsToAdd.empty())
         Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), edit));
-    Macros::LookupKeywords().Request(texts, digest_->EditableAssets());
+    Macros::LookupKeywords().Request(texts, digest_->EditableAssets(), true);
     controls_.tagPanel.Update(hasNewBox ? KeywordAction::AddItem : KeywordAction::ResizeItems);
 }
 

@@ -193,7 +193,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     if (const auto duplicate = FindDuplicate(*asset))
         item.Result += AssetIntake::DuplicateNote(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
-    Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset}, false);
+    Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
     Macros::PrefetchVisualSuggestions().Request(asset->ID());
     Dbs::History().Add(std::move(item));
 }

@@ -141,7 +141,7 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
         if (!newTags.isEmpty())
             for (const QUuid& id : co_await FindAssetsWithAsync(newTags))
                 if (!pendingAssets_.contains(id))
-                    pendingAssets_[id] = true;
+                    pendingAssets_[id] = false;
         co_await ProcessAssets(std::move(newTags));
     } catch (...) {
         lastError_ = RequestErrorOf(std::current_exception());

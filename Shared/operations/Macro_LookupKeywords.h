@@ -23,9 +23,9 @@ public:
     /// These texts were answered, have failed or are being tried again.
     Event<const QStringList&> KeywordStatusChanged;
 
-    /// Keywords that the user typed count as an edit of their assets when the terms come, those of a new file don't.
+    /// Keywords that the user has just typed count as an edit of these assets when the terms come.
     void Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets = {},
-                 bool areTyped = true);
+                 bool areTyped = false);
     void RequestRetry();
 
     /// Of the latest question.
@@ -42,7 +42,7 @@ private:
 
     QStringList queue_;
     QSet<QString> queued_;
-    /// Whether their keywords were typed.
+    /// Whether the user has typed keywords for them in this run.
     QHash<QUuid, bool> pendingAssets_;
     QSet<QString> retrySet_;
     RequestError lastError_ = RequestError::None;

@@ -68,14 +68,17 @@ TEST_F(KeywordLookupTest, TypedKeywordsCountAsAnEditWhenTheirTermsCome) {
         asset->SetShootCountry(Refs::UnitedStates());
         return asset;
     };
-    const auto sentBack = add(AssetStatus::Revise), typed = add(AssetStatus::New), dropped = add(AssetStatus::New);
-    lookup_.Request(dropped->Keywords().Texts, {dropped}, false);
-    lookup_.Request(typed->Keywords().Texts, {typed, sentBack});
+    const auto sentBack = add(AssetStatus::Revise), untouched = add(AssetStatus::Revise);
+    const auto typed = add(AssetStatus::New), dropped = add(AssetStatus::New);
+    lookup_.Request(dropped->Keywords().Texts, {dropped});
+    lookup_.Request(typed->Keywords().Texts, {typed, sentBack}, true);
     WaitFor(lookup_);
     EXPECT_FALSE(dropped->HasErrors());
     EXPECT_EQ(dropped->Status(), AssetStatus::New);
     EXPECT_EQ(typed->Status(), AssetStatus::Ready);
     EXPECT_EQ(sentBack->Status(), AssetStatus::ReadyResubmit);
+    EXPECT_FALSE(untouched->HasErrors()) << "it has the term too";
+    EXPECT_EQ(untouched->Status(), AssetStatus::Revise);
 }
 
 TEST_F(KeywordLookupTest, AnAnswerMayLeaveOutWhatHasNoMeaning) {
