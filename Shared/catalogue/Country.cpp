@@ -67,7 +67,8 @@ Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
 
 QString Countries::LettersOf(const QString& name) {
     QString letters;
-    for (const QChar c : name.normalized(QString::NormalizationForm_KD).toLower())
+    for (const QChar c :
+         QString(name).replace('&', QStringLiteral("and")).normalized(QString::NormalizationForm_KD).toLower())
         if (c.isLetterOrNumber())
             letters += c;
     // The Netherlands, the Gambia

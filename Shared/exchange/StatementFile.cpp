@@ -159,15 +159,13 @@ StatementFile::StatementFile(const QString& path) {
     headerLine_ = TakeLine(rest);
     const TSV_SaleHeader header = ReadHeader(path, headerLine_);
     SaleReader reader(header, headerLine_);
-    for (int count = 0; !rest.isEmpty();) {
+    // The user looks for the line in a spreadsheet, where the names of the columns are the first.
+    for (int number = 2; !rest.isEmpty(); ++number) {
         const QStringView line = TakeLine(rest);
         // Where a disk or a download lost a part of the file, zeros stand for its sales.
         const bool isDamaged = line.contains(QChar::Null);
-        if (!isDamaged && !line.contains(u'\t'))
-            continue;
-        ++count;
         // Spreadsheets write rows of empty cells too.
-        if (line.trimmed().isEmpty())
+        if (!isDamaged && (!line.contains(u'\t') || line.trimmed().isEmpty()))
             continue;
         try {
             if (isDamaged)
@@ -175,8 +173,8 @@ StatementFile::StatementFile(const QString& path) {
             reader.Read(line, contracts);
         } catch (const Exception& e) {
             VL::ReportAppEvent(AppEvent::SaleUnreadable, std::current_exception(),
-                               QStringLiteral("%1, line %2: %3").arg(path).arg(count).arg(line.left(10'000)));
-            ThrowUnreadable(count, e);
+                               QStringLiteral("%1, line %2: %3").arg(path).arg(number).arg(line.left(10'000)));
+            ThrowUnreadable(number, e);
         }
     }
     for (Contract& contract : contracts) {

@@ -50,6 +50,7 @@ TEST(Refs, UnderstandsPlacesInMetadata) {
         {"Usa", {CountryAt(221), nullptr}},
         {"NO", {}},
         {"Czechia", {Refs::Countries().GetForIsoCode("CZ"), nullptr}},
+        {"Bosnia & Herzegovina", {Refs::Countries().GetForIsoCode("BA"), nullptr}},
     };
 
     for (const auto& [text, place] : cases)
