@@ -72,8 +72,8 @@ bool AssetMetadata::IsSent(const Asset& asset, const KRT_Contribution& contribut
     TermRefs theirs, terms = asset.TermRefs();
     theirs.RegisterAndAddTerms(contribution.Terms());
     terms.Unite(theirs);
-    return all.Data() == portalsOwn.Data() && terms == theirs && !asset.ReImported()
-           && !ReleaseUpload::HaveChanged(asset);
+    const bool hasSameTerms = terms == theirs && terms.Count() == asset.TermCount();
+    return all.Data() == portalsOwn.Data() && hasSameTerms && !asset.ReImported() && !ReleaseUpload::HaveChanged(asset);
 }
 
 bool AssetMetadata::HasLateEdits(const Asset& asset) {

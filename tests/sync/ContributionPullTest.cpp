@@ -76,6 +76,20 @@ TEST_F(ContributionPullTest, TheDayOfAVideoStaysTheSameWhereverThePortalIs) {
     }
 }
 
+TEST_F(ContributionPullTest, AKeywordThatWasTakenOutWhileASubmissionWasInDoubtStaysOut) {
+    AddBatch("Coast", {State::Open});
+    Sync();
+    const auto asset = AssetAt(0);
+    asset->Change([](AssetFields& f) {
+        f.TermRefs.IDs.pop_back();
+        f.Set(AssetFlag::StockDirty, true);
+        f.Set(AssetFlag::SubmissionInDoubt, true);
+    });
+    Sync();
+    EXPECT_EQ(asset->TermCount(), 4);
+    EXPECT_TRUE(asset->StockDirty());
+}
+
 TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
     const QString batch = AddBatch("Coast", {State::AwaitingReview});
     Sync();
