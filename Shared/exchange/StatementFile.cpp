@@ -101,9 +101,7 @@ private:
     }
 
     void ReportUnknown(const QString& column, QStringView text, QStringView line) {
-        // VL sends fewer failures than this in a whole run of the program.
-        constexpr int MostReports = 100;
-        if (++reports_ > MostReports)
+        if (!VL::IsNews(AppEvent::UnknownSaleText, QString(column).append(text)))
             return;
         // The bytes tell apart what looks the same.
         const auto bytesOf = [](const QString& letters) {
@@ -131,7 +129,6 @@ private:
     ByText<std::optional<SaleRegion>> regions_;
     ByText<std::optional<AssetType>> types_;
     ByText<std::optional<qint16>> territories_;
-    int reports_ = 0;
 };
 
 [[noreturn]] void ThrowUnreadable(int line, const Exception& why) {

@@ -341,7 +341,7 @@ TEST_F(StatementImportTest, TextsThatNobodyKnowsAreReportedAndStopNothing) {
     EXPECT_EQ(OnlySale().Territory, -1);
     EXPECT_EQ(OnlySale().AssetType, AssetType::Photo);
     EXPECT_FALSE(OnlySale().Exclusive);
-    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 10);
+    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 2) << "once for each text";
 }
 
 TEST(SaleTextsTest, StandForWhatSalesStore) {
