@@ -76,13 +76,6 @@ void KRT::RefuseForeignAnswer(const HttpResponse& answer) {
         API::Deserialize<JsonValue>(answer.body);
 }
 
-Task<> KRT::SendOnceAsync(HttpRequest request, std::stop_token stop) {
-    ServiceCall call = CallOf(std::move(request), std::move(stop), {});
-    call.check = RefuseForeignAnswer;
-    call.isSentOnce = true;
-    co_await Client().ReadAsync<APIVoid>(std::move(call));
-}
-
 const ServiceClient& KRT::Client() {
     return Singleton<Line>::Instance().client;
 }

@@ -16,17 +16,26 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        ServiceCall call = CallOf(std::move(request), std::move(stop), answerEvent);
+        return SendAsync<T>(CallOf(std::move(request), std::move(stop), answerEvent));
+    }
+
+    /// The same, but once: before another attempt, whoever asks for it has to see whether it is still wanted, and what
+    /// came of the one before.
+    template <typename T>
+    static Task<T> SendOnceAsync(HttpRequest request, std::stop_token stop) {
+        ServiceCall call = CallOf(std::move(request), std::move(stop), {});
+        call.isSentOnce = true;
+        return SendAsync<T>(std::move(call));
+    }
+
+private:
+    template <typename T>
+    static Task<T> SendAsync(ServiceCall call) {
         if constexpr (std::same_as<T, APIVoid>)
             call.check = RefuseForeignAnswer;
         return Client().ReadAsync<T>(std::move(call));
     }
 
-    /// The same for what can't be taken back, but once: before another attempt, whoever asks for it has to see whether
-    /// it is still wanted.
-    static Task<> SendOnceAsync(HttpRequest request, std::stop_token stop);
-
-private:
     static const ServiceClient& Client();
     /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success.
     static void RefuseForeignAnswer(const HttpResponse& answer);

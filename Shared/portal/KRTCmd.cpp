@@ -41,6 +41,10 @@ Task<> Tell(AppEvent failed, HttpRequest request, Stop stop, QString content = {
     co_await Ask<APIVoid>(failed, std::move(request), std::move(stop), std::move(content));
 }
 
+Task<> SendOnce(AppEvent failed, HttpRequest request, Stop stop) {
+    co_await ReportingAs(failed, KRT::SendOnceAsync<APIVoid>(std::move(request), std::move(stop)));
+}
+
 /// For a request that can't even be made. The failure comes where its answer is awaited.
 template <typename T = void>
 Task<T> Refuse(AppEvent failed, std::exception_ptr failure) {
@@ -84,7 +88,7 @@ Task<KRT_ContributionIngestionResult> CreateInTurn(HttpRequest request, Stop sto
     try {
         const auto gate = Singleton<CreationSlot>::Instance().gate;
         const auto pass = co_await gate->Enter(stop);
-        co_return co_await KRT::ClientSendAndParseAsync<KRT_ContributionIngestionResult>(std::move(request), stop);
+        co_return co_await KRT::SendOnceAsync<KRT_ContributionIngestionResult>(std::move(request), stop);
     } catch (const APIHttpException& e) {
         const bool mayPass = e.Status() == 400 && e.Text().contains(Marker::CreationBusy);
         VL::ReportAppEvent(CreateContributionRefused, std::current_exception(),
@@ -266,9 +270,8 @@ KRTCmd::UpdateContributionMetadataAsync(const Asset& asset,
 
 Task<> KRTCmd::SubmitContributionAsync(const Asset& asset, Stop stop) {
     return Making(SubmitContributionFailed, [&] {
-        return ReportingAs(
-            SubmitContributionFailed,
-            KRT::SendOnceAsync(Bare("PUT", AddressOf(Path::Submit, BatchIDOf(asset), asset.KRTID())), stop));
+        return SendOnce(SubmitContributionFailed, Bare("PUT", AddressOf(Path::Submit, BatchIDOf(asset), asset.KRTID())),
+                        stop);
     });
 }
 

@@ -149,6 +149,18 @@ Task<> AssetUpload::CreateContributionAsync(QString bucket) {
     RequireRoomInBatch();
     if (asset_.Batch()->StockDirty())
         Macros::UpdateBatches().Request(asset_.BatchID());
+    // As often as other requests, but with a look each time at what came of the one before.
+    for (Attempts attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
+        const auto failure = co_await FailureOf(AskForContributionAsync(bucket));
+        if (!failure)
+            co_return;
+        const auto* refusal = FailureAs<APIHttpException>(failure);
+        if (!refusal || !refusal->Status() || !attempts.MayFollow(failure))
+            std::rethrow_exception(failure);
+    }
+}
+
+Task<> AssetUpload::AskForContributionAsync(QString bucket) {
     if (asset_.PartlyUploaded())
         co_await BatchOnKRT::DeleteLostCreationsAsync(context_.Asset, stop_);
     // If no answer comes, this alone tells whose the contribution is.

@@ -24,6 +24,7 @@ private:
     void RequireFiles() const;
     void RequireRoomInBatch() const;
     Task<> CreateContributionAsync(QString bucket);
+    Task<> AskForContributionAsync(QString bucket);
     Task<> FillContributionAsync(HistoryItem* job, bool hasFiles);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
     void LeaveToSubmission() const;

@@ -90,7 +90,9 @@ bool UploadStep::TakeUnknownSubmission(const KRT_Contribution& contribution) {
     // What an upload had written before it was cut short still counts as unsent.
     if (AssetMetadata::IsSent(asset_, contribution))
         asset_.SetCoreStockDirty(false);
-    MarkSubmitted(contribution.Status(), contribution.SubmittedAt());
+    // A state that isn't known here says only that it is on its way.
+    const AssetStatus outcome = contribution.Status();
+    MarkSubmitted(outcome == AssetStatus::Unknown ? AssetStatus::Submitted : outcome, contribution.SubmittedAt());
     return true;
 }
 
