@@ -23,8 +23,8 @@ bool Asset::DetectAndHandleAsEditorial() {
         SetShootCountry(dateline->Country);
         Dbs::Admin().SetShootCountry(dateline->Country);
     }
-    // What a caption leaves out is a guess; the camera knew.
-    if (dateline->Date && (dateline->DateIsWhole || !ShootDate()))
+    // What a caption leaves open is a guess; the camera knew.
+    if (dateline->Date && (dateline->DateIsCertain || !ShootDate()))
         SetShootDate(dateline->Date);
     return true;
 }

@@ -11,8 +11,7 @@ namespace {
 
 struct Day {
     std::optional<DateTime> date;
-    /// Whether the text itself had the day and the year.
-    bool isWhole = false;
+    bool isCertain = false;
 };
 
 /// An English date. Without a year it is the latest such day, without a day the first of the month.
@@ -29,7 +28,7 @@ Day ParseDate(QString text) {
     for (const QString format :
          {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy", "yyyy-M-d", "M/d/yyyy", "MMMM yyyy", "MMM yyyy"})
         if (const QDate date = english.toDate(text, format); date.isValid() && date.year() > 0)
-            return {DateTime::FromDate(date), format.contains('d')};
+            return {DateTime::FromDate(date), format.contains('d') && (!format.contains('/') || date.day() > 12)};
 
     const DateTime today = DateTime::Today();
     for (const char* format : {"MMMM d yyyy", "MMM d yyyy", "d MMMM yyyy", "d MMM yyyy"})
@@ -57,10 +56,10 @@ std::optional<Dateline> Dateline::Parse(const QString& text) {
     const QStringList places = match.captured(2).split('/');
     const QString place = places.size() == 2 ? places[1] : match.captured(2);
     const auto* country = Country::ParseCountryAndState(place.trimmed()).country;
-    const auto [date, isWhole] = ParseDate(match.captured(3));
+    const auto [date, isCertain] = ParseDate(match.captured(3));
     if (!country && !date)
         return {};
-    return Dateline{match.captured(1).trimmed(), country, date, isWhole, text.mid(match.capturedEnd()).trimmed()};
+    return Dateline{match.captured(1).trimmed(), country, date, isCertain, text.mid(match.capturedEnd()).trimmed()};
 }
 
 } // namespace Velmora

@@ -16,8 +16,8 @@ struct Dateline {
     /// None when the place isn't known.
     const Velmora::Country* Country = nullptr;
     std::optional<DateTime> Date;
-    /// Whether the text itself had the day and the year.
-    bool DateIsWhole = false;
+    /// Whether the text itself had the day and the year, and nobody can take the day for the month.
+    bool DateIsCertain = false;
     /// What follows.
     QString Caption;
 

@@ -169,6 +169,9 @@ TEST_F(AssetRules, AnEditorialAssetTakesOverItsDateline) {
     EXPECT_EQ(asset->Title(), "Fountain");
     EXPECT_EQ(asset->ShootCountryName(), "France") << "it had one already";
     EXPECT_EQ(asset->ShootDate(), DateTime(2019, 7, 15));
+    asset->SetTitle("ROME, ITALY - 07/08/2019: Fountain");
+    asset->DetectAndHandleAsEditorial();
+    EXPECT_EQ(asset->ShootDate(), DateTime(2019, 7, 15)) << "that may be a day in August";
     EXPECT_EQ(Dbs::Admin().ShootCountry(), Refs::Countries().GetForIsoCode("FR"));
 }
 
