@@ -12,7 +12,7 @@ namespace Velmora {
 
 // clang-format off
 enum class Act {
-    Odd, // What the portal is like; these come first.
+    Odd, Quarrin, // What the portal and the account are like. These come first.
     Add, Title, Description, Keyword, Detail, Release, Replace, Ready, Queue, Unqueue, Move, Delete, Restore, Review, // of one work
     Elsewhere, Correct, ChangeBatch, Undo, Setting, QueueAll, CloseBatch,
     Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
@@ -116,6 +116,8 @@ private:
     QByteArray Ask(const HeldLine::Request& request);
 
     // The checks
+    bool IsFull(const Batch& batch);
+
     static QString Tag(int number) { return 'p' + QString::number(number); }
 
     /// A text that was never used, and tells whose it is.
@@ -128,6 +130,7 @@ private:
     void Check();
     void CheckWork(int number, const Work& work);
     void CheckTheEnd();
+    void CheckReasons(const Asset& asset);
     void CheckThePortal();
     void CheckTheCatalogue();
 
@@ -135,7 +138,8 @@ private:
     AgencyServer agency_;
     HeldLine line_{agency_};
     Connection onHistory_;
-    /// Two of photos, one of videos, one of illustrations.
+    AgencySite site_ = AgencySite::Lumbre;
+    /// Two of photos, one of videos, one of illustrations or, on the agency's own site, of editorial videos.
     std::array<QUuid, 4> batches_;
     std::array<QUuid, 2> releases_;
     std::map<int, Work> works_;

@@ -4,7 +4,9 @@
 #include "catalogue/Terms.h"
 #include "operations/Macros.h"
 #include "submission/Batches.h"
+#include "submission/Reasons.h"
 #include "submission/Releases.h"
+#include "submission/Reviews.h"
 #include "sync/Macro_Sync.h"
 #include "upload/RandomDays.h"
 
@@ -64,10 +66,11 @@ RandomDays::Content RandomDays::Held(const PortalContribution& held) {
     const auto portal = agency_.The<Portal>();
     QStringList keywords, releases, models;
     static const QHash<QString, int> types{
-        {"lumbre_photo", 10}, {"lumbre_editorial", 20}, {"lumbre_illustration", 30}, {"lumbre_video", 40}};
-    const QString madeOn =
-        held.fields[held.fields.contains("created_date") ? "created_date" : "camera_shot_date"].toString();
-    const QDate date = QDate::fromString(madeOn, u"M/d/yyyy");
+        {"photo", 10}, {"editorial", 20}, {"illustration", 30}, {"video", 40}, {"editorial_video", 50}};
+    const QDate date = QDate::fromString(
+        held.fields[held.fields.contains("created_date") ? "created_date" : "camera_shot_date"].toString(),
+        u"M/d/yyyy");
+    const QDate filmed = QDate::fromString(held.fields["recorded_date"].toString(), u"yyyy-M-d");
     for (const auto& keyword : held.fields["keywords"].toArray())
         keywords << keyword.toObject()["term"].toString();
     for (const QString& id : held.releaseIDs) {
@@ -82,9 +85,9 @@ RandomDays::Content RandomDays::Held(const PortalContribution& held) {
             {"raster", Ending(portal->File(held.id, true))},
             {"releases", Listed(releases)},
             {"release data", Listed(models)},
-            {"type", QString::number(types[portal->BatchOf(held.id).Type()])},
+            {"type", QString::number(types[portal->BatchOf(held.id).Type().remove("lumbre_")])},
             {"country", held.fields["country_of_shoot"].toString()},
-            {"date", date.toString(Qt::ISODate)},
+            {"date", (date.isValid() ? date : filmed).toString(Qt::ISODate)},
             {"ID", held.fields["event_id"].toString()}};
 }
 
@@ -108,6 +111,14 @@ void RandomDays::CheckSubmission(const QString& id) {
     work.owed = Difference("submitted with other ", work.entered, Held(*OnPortal(id)));
     if (!work.owed && asset->HasErrors())
         work.owed = {"submitted with errors", asset->ErrorStringHtml()};
+}
+
+bool RandomDays::IsFull(const Batch& batch) {
+    const auto portal = agency_.The<Portal>();
+    if (batch.IsLocal())
+        return false;
+    const PortalBatch& held = portal->Batch(batch.KRTID());
+    return held.closed || int(held.contributions.size()) >= portal->habits.batchSizes.value(held.Type(), 100);
 }
 
 /// Whenever the program has come to rest.
@@ -146,8 +157,18 @@ void RandomDays::CheckTheEnd() {
             CheckWork(number, work);
     CheckThePortal();
     CheckTheCatalogue();
+    // The last news arrive, whatever the portal has said before.
+    agency_.The<Portal>()->ReviewAll(Verdict::Accept);
     for (const Act act : {Act::Sync, Act::RunOut})
         Take({act});
+    for (const auto& [number, work] : works_) {
+        const auto asset = Dbs::Assets()[work.id];
+        const auto held = OnPortal(asset->KRTID());
+        if (held && held->state == PortalContribution::State::Published && asset->Status() != AssetStatus::Active)
+            throw Violation{"on sale, but still " + QString::number(int(asset->Status())), Tag(number)};
+        if (held)
+            CheckReasons(*asset);
+    }
     if (const QString failure = Macros::Sync().FirstFailure(); !failure.isEmpty())
         throw Violation{"every sync fails", failure};
 }
@@ -166,7 +187,12 @@ void RandomDays::CheckWork(int number, const Work& work) {
     const bool isHere = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == work.file;
     if (!isHere && !(held && agency_.The<Portal>()->File(held->id) == work.file))
         throw Violation{"a file is gone", Tag(number)};
-    if (!held || !Meanings.contains(held->state) || Meanings.at(held->state) != asset->Status())
+    // No batch may have room, and the portal may speak of a state that nobody knows.
+    const bool isStuck = !held || !Meanings.contains(held->state) || Meanings.at(held->state) != asset->Status();
+    if (!held
+        && std::ranges::all_of(std::span(batches_).first(2), [&](auto& id) { return IsFull(*Dbs::Batches()[id]); }))
+        return;
+    if (isStuck && !(held && held->AwaitsReview() && asset->Status() == Unknown))
         throw Violation{"stuck in " + QString::number(int(asset->Status())), Tag(number)};
     // A release may be corrected for another work's sake.
     Content sent = Held(*held);
@@ -174,6 +200,23 @@ void RandomDays::CheckWork(int number, const Work& work) {
     if (const auto lost = Difference("the portal never gets the ", work.entered, sent))
         if (!work.isTold && !asset->StockDirty() && !held->IsEditable())
             throw *lost;
+}
+
+/// The asset's page tells what the reviewers said last.
+void RandomDays::CheckReasons(const Asset& asset) {
+    QString said, told;
+    QDateTime at;
+    const auto portal = agency_.The<Portal>();
+    for (const PortalReview& review : portal->BatchOf(asset.KRTID()).reviews)
+        if (!review.isOpen && review.contributionIDs.contains(asset.KRTID()) && !(review.at < at)) {
+            at = review.at;
+            said = review.reasons.empty() ? QString() : review.reasons[0].title;
+        }
+    if (const auto review = Dbs::Reviews().GetForAsset(asset))
+        for (const auto& reason : review->ReasonList())
+            told += reason->Title();
+    if (said != told)
+        throw Violation{"shows other reasons", '"' + told + "\" in place of \"" + said + '"'};
 }
 
 /// All that it holds is known, or was given up by the user. An empty batch does no harm.

@@ -48,7 +48,7 @@ RandomDays::RandomDays() {
 }
 
 void RandomDays::Begin() {
-    SignIn(agency_);
+    SignIn(agency_, site_);
     line_.Deploy();
     // The stand-in would have to look for a picture in files that have none.
     agency_.Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
@@ -58,8 +58,9 @@ void RandomDays::Begin() {
     using enum AdminFlag;
     for (const AdminFlag flag : {SyncToKRT, SyncPortfolio, ImportFullPortfolio, SyncBriefs, SyncBoards})
         Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, flag == SyncToKRT); });
+    const bool isQuarrin = site_ == AgencySite::Quarrin;
     batches_ = {AddBatch("One")->ID(), AddBatch("Two")->ID(), AddBatch("Films", BatchType::Video)->ID(),
-                AddBatch("Drawings", BatchType::Illustration)->ID()};
+                AddBatch("More", isQuarrin ? BatchType::EditorialVideo : BatchType::Illustration)->ID()};
     releases_ = {AddRelease("Quay", "Quay")->ID(), AddRelease("Anna", "Anna")->ID()};
     Correct(0);
     Await(Dbs::PersistIfDirtyAsync(true));
@@ -68,7 +69,10 @@ void RandomDays::Begin() {
 std::optional<Violation> RandomDays::Play(Plan& plan) {
     saves_ = std::ranges::count(plan, Act::Crash, &Step::act) > 0;
     for (const Step& step : plan)
-        if (step.act == Act::Odd) {
+        if (step.act == Act::Quarrin) {
+            site_ = AgencySite::Quarrin;
+            story << "The account is one of the agency's own site";
+        } else if (step.act == Act::Odd) {
             const Oddity& oddity = Oddity::All()[size_t(step.how)];
             oddity.Begin(agency_);
             story << QStringLiteral("The portal ") + oddity.told;
@@ -77,7 +81,7 @@ std::optional<Violation> RandomDays::Play(Plan& plan) {
     try {
         for (const Step& step : std::exchange(plan, {})) {
             plan.push_back(step);
-            if (step.act != Act::Odd && !Take(step))
+            if (step.act >= Act::Add && !Take(step))
                 plan.pop_back();
         }
         story << "From here on nothing goes wrong:";

@@ -24,6 +24,8 @@ Plan PlanOf(quint32 seed) {
         if (const bool isChosen = random.bounded(4) == 0;
             isOdd && isChosen && (hasAll || Oddity::All()[size_t(oddity)].isMended))
             plan.push_back({Odd, 0, oddity});
+    if (isOdd && random.bounded(4) == 0 && hasAll)
+        plan.push_back({Quarrin});
     std::vector<Act> acts{Upload, Sync, Review, Title};
     for (int act = int(Add); act < int(Count); ++act)
         if (Act(act) != CloseBatch && (hasAll || !IsOneOf(Act(act), {Detail, Elsewhere, ChangeBatch})))

@@ -444,7 +444,8 @@ void RandomDays::MakeReady(int number, bool isSynced) {
     const auto before = Dbs::Assets()[works_[number].id];
     // As the history advises when the portal no longer has it, or closed its batch.
     if (isSynced
-        && ((before->IsOnKRT() && !OnPortal(before->KRTID())) || before->Batch()->Status() == BatchStatus::Closed))
+        && ((before->IsOnKRT() && !OnPortal(before->KRTID())) || before->Batch()->Status() == BatchStatus::Closed
+            || (before->IsLocal() && IsFull(*before->Batch()))))
         Take({Act::Move, number});
     const auto asset = Dbs::Assets()[works_[number].id];
     for (const auto& [act, how, field] : {std::tuple{Act::Title, 0, FieldDef::Title},
