@@ -112,6 +112,7 @@ private:
     std::list<HeldLine::Request>::iterator Next();
     QString Run(const Step& step);
     void Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap);
+    void NoteLoss(const HeldLine::Request& request);
     QByteArray AnswerOf(Mishap mishap) const;
     QByteArray Ask(const HeldLine::Request& request);
 
@@ -148,6 +149,8 @@ private:
     QSet<QString> givenUp_;
     /// The contributions that the user's other computer has begun.
     QStringList elsewhere_;
+    /// Once a creation got no answer here, nobody can tell theirs from ours.
+    bool isCreationLost_ = false;
     /// Only a crash would miss the save of every second.
     bool saves_ = false;
     int names_ = 0, downFor_ = 0;

@@ -113,6 +113,7 @@ void RandomDays::Open() {
 /// Nothing more is saved, and nothing reaches the portal.
 void RandomDays::Close() {
     onHistory_.disconnect();
+    std::ranges::for_each(line_.waiting, [this](const auto& request) { NoteLoss(request); });
     for (auto& [number, work] : works_)
         work.owed.reset();
     do {
@@ -207,9 +208,17 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
         story << "      " + request.Name() + ": " + MishapNames[int(mishap)];
         ++disturbed;
         request.answer = AnswerOf(mishap);
+        NoteLoss(request);
     }
     HeldLine::Answer(request, request.answer);
     clock_.Advance(200);
+}
+
+void RandomDays::NoteLoss(const HeldLine::Request& request) {
+    if (request.Name() != "POST contributions")
+        return;
+    isCreationLost_ = true;
+    elsewhere_.clear();
 }
 
 QByteArray RandomDays::AnswerOf(Mishap mishap) const {

@@ -170,8 +170,10 @@ QString RandomDays::Do(const Step& step) {
     case Act::Sync:
         return If(!sync.Running(), "start sync", [&] { Forget(sync.StartAsync()); });
     case Act::Cancel:
-        return If(IsBusy(), upload.Running() ? "cancel upload" : "cancel sync",
-                  [&] { upload.Running() ? upload.Cancel() : sync.Cancel(); });
+        return If(IsBusy(), upload.Running() ? "cancel upload" : "cancel sync", [&] {
+            std::ranges::for_each(line_.waiting, [this](const auto& request) { NoteLoss(request); });
+            upload.Running() ? upload.Cancel() : sync.Cancel();
+        });
     case Act::Restart:
     case Act::Crash:
         if (step.act == Act::Restart)
@@ -318,7 +320,7 @@ QString RandomDays::ChangeBatch(int how) {
 QString RandomDays::UploadElsewhere(int how) {
     const auto batch = Dbs::Batches()[batches_[how % 2]];
     const auto assets = batch->Assets();
-    if (!batch->IsOnKRT() || assets.empty() || assets.front()->FileOrigPath().isEmpty())
+    if (isCreationLost_ || !batch->IsOnKRT() || assets.empty() || assets.front()->FileOrigPath().isEmpty())
         return {};
     const auto portal = agency_.The<Portal>();
     PortalBatch& held = portal->Batch(batch->KRTID());
