@@ -2,6 +2,7 @@
 
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
+#include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -163,6 +164,7 @@ Task<> AssetUpload::CreateContributionAsync(QString bucket) {
 Task<> AssetUpload::AskForContributionAsync(QString bucket) {
     if (asset_.PartlyUploaded())
         co_await BatchOnKRT::DeleteLostCreationsAsync(context_.Asset, stop_);
+    ThrowIfStopped(stop_);
     // If no answer comes, this alone tells whose the contribution is.
     asset_.SetCorePartlyUploaded(true);
     co_await RequireSavedAsync();
@@ -172,7 +174,8 @@ Task<> AssetUpload::AskForContributionAsync(QString bucket) {
             throw APIParseException(nullptr);
         asset_.BeginContribution(created.contribution_id, ReleaseUpload::NamesOf(asset_));
     } catch (const APIHttpException& refusal) {
-        if (refusal.Status() && !refusal.WorthRetrying())
+        const bool isBusy = refusal.Text().contains(PortalWire::Marker::CreationBusy);
+        if (isBusy || (refusal.Status() && !refusal.WorthRetrying()))
             asset_.SetCorePartlyUploaded(false);
         throw;
     }
