@@ -218,6 +218,7 @@ void RandomDays::NoteLoss(const HeldLine::Request& request) {
     if (request.Name() != "POST contributions")
         return;
     isCreationLost_ = true;
+    givenUp_ += QSet(elsewhere_.begin(), elsewhere_.end());
     elsewhere_.clear();
 }
 
