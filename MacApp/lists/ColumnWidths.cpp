@@ -10,6 +10,8 @@ constexpr int NarrowestIcon = 24;
 constexpr int WidestIcon = 40;
 /// No text but the widest grows beyond this by itself.
 constexpr int WidestText = 200;
+/// Statuses and other words of a fixed list are whole in every language.
+constexpr int WidestWords = 240;
 constexpr int NarrowestText = 80;
 /// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
 constexpr int SortArrow = 12;
@@ -151,7 +153,7 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column, int firstRow, int endRow) co
     for (int row = firstRow; row < endRow; ++row)
         widest = std::max(
             widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areFigures));
-    const int most = std::max(stored, WidestText);
+    const int most = std::max(stored, definition.TextAlign == ColumnGridAlign::Centre ? WidestWords : WidestText);
     // Behind the last column there is nothing to line up, only room that would have to be scrolled to.
     const bool isLast = column + 1 == int(stored_.size());
     const int usual = isLast ? std::min(stored, WidestText) : stored;

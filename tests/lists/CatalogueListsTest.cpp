@@ -1,8 +1,10 @@
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
+#include "lists/GridCellDelegate.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
@@ -10,6 +12,7 @@
 #include "submission/Reviews.h"
 
 #include <QApplication>
+#include <QScopeGuard>
 #include <QScrollBar>
 
 namespace Velmora {
@@ -218,6 +221,24 @@ TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
     ASSERT_EQ(Platform().shown.back().first, UISection::Assets);
     EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList("Wave"));
     EXPECT_EQ(Texts(Open(UISection::Batches), "Name"), QStringList("Sea")) << "to go on with the next one found";
+}
+
+TEST_F(CatalogueListsTest, AStatusIsWholeInEveryLanguage) {
+    const auto sentBack = AddAsset("Oak", AddBatch("Trees"));
+    const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
+    for (const char* language : {"de", "es", "ru"}) {
+        SCOPED_TRACE(language);
+        Refs::Phrases().Load(language);
+        for (const auto status : {AssetStatus::ReadyResubmit, AssetStatus::QueuedResubmit}) {
+            sentBack->SetCoreStatus(status);
+            Open(UISection::Batches);
+            auto& list = Open(UISection::Assets);
+            const int column = ColumnOf(list, Env::rsc(Phrase::Status));
+            EXPECT_GE(list.Header().sectionSize(column),
+                      GridCellDelegate::TextWidth(list.model()->index(0, column).data().toString(), list.fontMetrics(),
+                                                  false));
+        }
+    }
 }
 
 TEST_F(CatalogueListsTest, HomeAndEndGoToTheFirstAndTheLastRow) {
