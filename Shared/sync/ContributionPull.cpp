@@ -117,7 +117,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         Macros::DownloadAssetThumbs().Request(stored->ID());
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSynced(Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()), changed, stored->BatchName());
-    if (wasInDoubt && contribution.Status() != Active && AssetMetadata::HasLateEdits(*stored))
+    if (wasInDoubt && AssetMetadata::HasLateEdits(*stored))
         TellOfLateEdits(*stored);
 }
 

@@ -1,5 +1,6 @@
 #include "catalogue/Terms.h"
 #include "submission/Reasons.h"
+#include "submission/Releases.h"
 #include "submission/Reviews.h"
 #include "sync/SyncTest.h"
 #include "upload/BatchOnKRT.h"
@@ -88,6 +89,22 @@ TEST_F(ContributionPullTest, AKeywordThatWasTakenOutWhileASubmissionWasInDoubtSt
     Sync();
     EXPECT_EQ(asset->TermCount(), 4);
     EXPECT_TRUE(asset->StockDirty());
+}
+
+TEST_F(ContributionPullTest, TellsOfAReleaseThatCameTooLateAlsoWhenTheAssetIsOnSaleByNow) {
+    AddBatch("Coast", {State::Published});
+    Sync();
+    const auto release = std::make_shared<Release>();
+    release->Change([](ReleaseFields& f) { f.Name = "Quay"; });
+    Dbs::Releases().AddOrUpdate(release);
+    AssetAt(0)->Change([&](AssetFields& f) {
+        f.Status = ReadyReleases;
+        f.ReleaseRefs.Edit().Add(release->ID());
+        f.Set(AssetFlag::SubmissionInDoubt, true);
+    });
+    Sync();
+    EXPECT_EQ(AssetAt(0)->Status(), Active);
+    EXPECT_EQ(Failures().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(), 1);
 }
 
 TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
