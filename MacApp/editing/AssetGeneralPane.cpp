@@ -78,8 +78,6 @@ private:
         grid.setHorizontalSpacing(6);
         grid.setVerticalSpacing(Theme::Grid);
         auto& label = New<NSLabel>(row, "Label");
-        // Everybody knows it, so it gives way to what stands beside it.
-        label.setMinimumWidth(1);
         grid.addWidget(&label, 0, 0);
         auto& status = New<NSVLImageView>(row, "Status");
         status.setFixedSize(16, Theme::ControlHeight);
@@ -96,6 +94,8 @@ private:
             made.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
             // What it says as the user types moves no other field.
             made.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+            // Everybody knows the name, so that gives way.
+            label.setMinimumWidth(1);
             grid.addWidget(&made, 0, 1);
             grid.setColumnStretch(1, 1);
             return made;

@@ -15,6 +15,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScopeGuard>
 #include <QScrollArea>
 #include <QScrollBar>
 
@@ -317,6 +318,22 @@ TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps
     Show({oak}, ThrottleReason::DataChanged);
     EXPECT_LT(place("source").y(), below);
     EXPECT_EQ(place("source").y(), below - (place("collection").y() - place("parentSource").y()));
+}
+
+TEST_F(AssetGeneralPaneTest, NamesAndTheDateThatWasUnderstoodAreWholeInNarrowColumns) {
+    const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
+    Refs::Phrases().Load("de");
+    const auto oak = Add("Oak");
+    oak->SetShootDate(DateTime(2025, 9, 23));
+    Show({oak});
+    pane->resize(400, 900);
+    RunDue();
+    const auto fits = [&](const char* name, const QString& text) {
+        const auto& label = Control<QLabel>(name);
+        EXPECT_LE(label.fontMetrics().horizontalAdvance(text), label.contentsRect().width()) << qPrintable(text);
+    };
+    fits("preferredLicenseLabel", Control<QLabel>("preferredLicenseLabel").text());
+    fits("shootDateReflect", "Sep 23, 2025");
 }
 
 } // namespace
