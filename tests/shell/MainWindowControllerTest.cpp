@@ -88,7 +88,13 @@ TEST_F(MainWindowTest, APaneOutlivesTheDialogThatLeadsAwayFromIt) {
         dialog.exec();
         isThereAfterwards = pane;
     });
-    QTimer::singleShot(200, &program, &QEventLoop::quit);
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, &program, [&] {
+        if (!pane)
+            program.quit();
+    });
+    look.start(10);
+    QTimer::singleShot(5'000, &program, &QEventLoop::quit);
     program.exec();
     EXPECT_TRUE(isThereAfterwards);
     EXPECT_FALSE(pane);
