@@ -11,8 +11,6 @@ struct Oddity {
     /// What "the portal …" does.
     const char* told;
     void (*Begin)(AgencyServer&);
-    /// Whether the program bears it. The others are for HABITS=all.
-    bool isMended = false;
 
     static std::span<const Oddity> All();
 

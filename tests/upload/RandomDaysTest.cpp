@@ -2,7 +2,6 @@
 //
 //     SEEDS=1-500 upload_tests --gtest_filter='RandomDays.*'
 //
-// HABITS=all lets the portal have those too that the program doesn't bear yet.
 // SHRINK=no leaves it as it is, and STORY=yes tells of each play. tests/upload/play plays them side by side.
 
 #include "upload/RandomDays.h"
@@ -19,16 +18,15 @@ Plan PlanOf(quint32 seed) {
     using enum Act;
     QRandomGenerator random(seed);
     Plan plan;
-    const bool isOdd = random.bounded(8) > 0, hasAll = qEnvironmentVariable("HABITS") == "all";
+    const bool isOdd = random.bounded(8) > 0;
     for (int oddity = 0; oddity < int(Oddity::All().size()); ++oddity)
-        if (const bool isChosen = random.bounded(4) == 0;
-            isOdd && isChosen && (hasAll || Oddity::All()[size_t(oddity)].isMended))
+        if (random.bounded(4) == 0 && isOdd)
             plan.push_back({Odd, 0, oddity});
-    if (isOdd && random.bounded(4) == 0 && hasAll)
+    if (isOdd && random.bounded(4) == 0)
         plan.push_back({Quarrin});
     std::vector<Act> acts{Upload, Sync, Review, Title};
     for (int act = int(Add); act < int(Count); ++act)
-        if (Act(act) != CloseBatch && (hasAll || !IsOneOf(Act(act), {Detail, Elsewhere, ChangeBatch})))
+        if (Act(act) != CloseBatch)
             acts.insert(acts.end(), random.bounded(2) * (1 + random.bounded(4)), Act(act));
     const int works = 3 + random.bounded(4);
     const bool isNoisy = random.bounded(2);
