@@ -200,6 +200,8 @@ void ViewSections::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewSections::UnpersistData(BinaryReader& from) {
+    // What the file lacks may have to be made from what it has.
+    Sections.clear();
     UnpersistCollection<ViewSection>(from, [&](ViewSection&& section) {
         const ViewSectionID id = section.ID;
         Sections.insert_or_assign(id, std::move(section));

@@ -78,6 +78,21 @@ TEST(ViewSections, StoredPanesGetWhatTheyLack) {
     EXPECT_EQ(sections, once);
 }
 
+TEST(ViewSections, TheAgencysOwnSiteTakesOverHowListsLookedBefore) {
+    ViewSections older;
+    older[ViewSectionID::Assets].Settings.Views[0].RowHeight = 80;
+    for (const auto& [id, onQuarrin] : PanesOnQuarrin)
+        older.Sections.erase(onQuarrin);
+    BinaryWriter to;
+    older.PersistData(to);
+
+    BinaryReader from(to.Bytes(), PersistID::Of(1));
+    ViewSections sections;
+    ASSERT_TRUE(sections.UnpersistData(from));
+    sections.LoadDefaultsWhereNeeded({1, 0, 0, 0});
+    EXPECT_EQ(sections[ViewSectionID::QuarrinAssets].Settings.Views[0].RowHeight, 80);
+}
+
 TEST(ViewSections, TheAgencysOwnSiteHasOtherColumns) {
     const ViewSections sections;
     const auto& views = sections[ViewSectionID::QuarrinAssets].Settings.Views;
