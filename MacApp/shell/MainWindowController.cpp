@@ -313,6 +313,7 @@ void MainWindowController::SelectTab(UISection section) {
     }
     section_.reset();
     isQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
+    Dbs::Options().ShowViewsOf(isQuarrin_);
     if (const auto [from, words] = std::exchange(searchLeft_, {});
         from == section && ui_->searchField->text().isEmpty())
         ui_->searchField->setText(words);

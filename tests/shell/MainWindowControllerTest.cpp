@@ -232,6 +232,8 @@ TEST_F(MainWindowTest, TheOpenSectionFollowsTheSiteOfANewcomer) {
     EXPECT_EQ(controller_.CurrentSection(), UISection::Batches);
     EXPECT_TRUE(help());
     EXPECT_NE(picture(), before) << "the fourth kind of media";
+    const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
+    EXPECT_TRUE(columns.ColumnExists(ColumnID::AssetQuarrinCollectionName));
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {
