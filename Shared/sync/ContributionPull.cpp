@@ -60,6 +60,9 @@ bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
     const auto revised = mine.RevisedSubmission();
     if (portals == Revise)
         return status == ReadyResubmit && (!revised || *revised == contribution.SubmittedAt());
+    // A state that isn't known here says nothing, unless it was submitted meanwhile.
+    if (portals == Unknown)
+        return !mine.AllowEdit() || !contribution.submitted_at || revised == contribution.SubmittedAt();
     // The next upload or submission takes it off the portal, and the file can be replaced.
     if (portals == Invalid)
         return mine.AllowEdit() && mine.PhysicalUploadFilesFound();
@@ -104,8 +107,11 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         TakeAll(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
-    if (found && IsAheadOf(*found, contribution))
+    if (found && IsAheadOf(*found, contribution)) {
         asset->SetStatus(found->StoredStatus());
+        if (found->RevisedSubmission())
+            asset->SetRevisedSubmission(found->RevisedSubmission());
+    }
     DecideDeleted(*asset, batch);
     if (!asset->AllowEdit())
         asset->SetVisualSuggestions({});

@@ -131,13 +131,17 @@ TEST_F(ContributionPullTest, AFileThatThePortalStillReadsStaysReadyToSubmit) {
 }
 
 TEST_F(ContributionPullTest, AStateThatIsNotKnownHereIsAskedForAgain) {
-    AddBatch("Coast", {State::Published});
+    AddBatch("Coast", {State::Published, State::Revisable});
     ThePortal()->habits.stateNames = {{"published", "in_dispute"}};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Unknown);
-    ThePortal()->habits.stateNames = {};
+    ThePortal()->habits.stateNames = {{"revisable", "in_dispute"}};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Active);
+
+    // What was known of it still holds.
+    EXPECT_EQ(AssetAt(1)->Status(), Revise);
+    EXPECT_TRUE(AssetAt(1)->RevisedSubmission());
 }
 
 TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameNumberAtTheSecondBrand) {
