@@ -47,7 +47,7 @@ private:
         auto alarm = std::make_unique<Armed>();
         alarm->ring = std::make_shared<std::function<void()>>(std::move(ring));
         timeOuts_.remove_if(std::mem_fn(&Ring::expired));
-        const bool isRestOfBeat = milliseconds > 1000 && milliseconds % 100 != 0;
+        const bool isRestOfBeat = milliseconds % 100 == 99;
         if (isRestOfBeat)
             return alarm;
         if (milliseconds > LongestPause)
