@@ -16,6 +16,12 @@ namespace {
 
 constexpr BatchEventType EventTypes[] = {BatchEventType::News, BatchEventType::Entertainment, BatchEventType::Sports};
 
+QString DefaultName(BatchType type) {
+    Batch unnamed;
+    unnamed.Change([type](BatchFields& f) { f.Type = type; });
+    return unnamed.DefaultName();
+}
+
 } // namespace
 
 void BatchFormVM::OnLoad() {
@@ -61,20 +67,26 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     UpdateUI();
 }
 
-void BatchFormVM::ViewToModel(Batch& batch) const {
+void BatchFormVM::ViewToModel(Batch& batch, const Batch* shown) const {
     const BatchType type = SelectedBatchType();
+    const bool isEditorial = Batch::IsEditorialFromType(type);
+    const QString name = controls_.name.Text().trimmed();
+    const QString id = EventIDIsValid() ? EnteredID() : QString();
     const int eventType = controls_.eventType.SelectedIndex();
     batch.Change([&](BatchFields& f) {
-        f.Type = type;
-        f.Name = controls_.name.Text().trimmed();
-        f.Note = controls_.note.Text().trimmed();
-        f.EventType = type == BatchType::EditorialVideo
-                          ? Enum<BatchEventType>::CastOrDefault(eventType, BatchEventType::None)
-                          : BatchEventType::None;
+        const auto put = [&]<typename T>(T BatchFields::* field, const std::type_identity_t<T>& entered) {
+            if (!shown || shown->Data().*field != entered)
+                f.*field = entered;
+        };
+        put(&BatchFields::Type, type);
+        put(&BatchFields::Name, name.isEmpty() ? DefaultName(type) : name);
+        put(&BatchFields::Note, controls_.note.Text().trimmed());
+        put(&BatchFields::EventID, isEditorial ? id : QString());
+        put(&BatchFields::BriefID, isEditorial ? QString() : id);
+        put(&BatchFields::EventType, type == BatchType::EditorialVideo
+                                         ? Enum<BatchEventType>::CastOrDefault(eventType, BatchEventType::None)
+                                         : BatchEventType::None);
     });
-    batch.SetBriefOrEventID(EventIDIsValid() ? EnteredID() : QString());
-    if (batch.Name().isEmpty())
-        batch.Change([name = batch.DefaultName()](BatchFields& f) { f.Name = name; });
 }
 
 QString BatchFormVM::EnteredID() const {
@@ -107,9 +119,7 @@ void BatchFormVM::UpdateUI() {
     const BatchType type = SelectedBatchType();
     const bool isEditorial = Batch::IsEditorialFromType(type);
     const bool isValid = EventIDIsValid();
-    Batch unnamed;
-    unnamed.Change([type](BatchFields& f) { f.Type = type; });
-    controls_.name.SetPlaceholder(unnamed.DefaultName());
+    controls_.name.SetPlaceholder(DefaultName(type));
     controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID)
                                           % Literals::LabelEnd);
     const QString error = isValid ? QString() : Env::rsc(isEditorial ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid);

@@ -38,7 +38,9 @@ public:
     Event<> Changed;
 
     void ModelToView(const Batch& batch);
-    void ViewToModel(Batch& batch) const;
+
+    /// Puts the entries into the batch: all, or only those that differ from the batch that was shown.
+    void ViewToModel(Batch& batch, const Batch* shown = nullptr) const;
 
     BatchType SelectedBatchType() const { return controls_.type.SelectedBatchType(); }
 

@@ -109,16 +109,9 @@ void BatchWindowVM::OkClicked() {
 
 /// Uploads and the sync go on behind the dialog, so only what the user changed goes into the batch as it is now.
 std::shared_ptr<Batch> BatchWindowVM::EditedBatch() const {
-    Batch entered(*batch_);
-    controls_.form.ViewToModel(entered);
     const auto stored = Dbs::Batches()[batch_->ID()];
     const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);
-    const auto take = [&](auto BatchFields::* field) {
-        if (entered.Data().*field != batch_->Data().*field)
-            edited->Change([&](BatchFields& f) { f.*field = entered.Data().*field; });
-    };
-    take(&BatchFields::Type);
-    std::apply([&](auto... field) { (take(field), ...); }, Batch::SentFields);
+    controls_.form.ViewToModel(*edited, batch_.get());
     if (stored && stored->IsOnKRT() && !edited->SendsTheSameAs(*stored))
         edited->SetStockDirtyAndFailCount(true);
     if (edited->Status() == BatchStatus::New)
