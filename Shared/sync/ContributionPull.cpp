@@ -65,7 +65,7 @@ bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
         return !mine.AllowEdit() || !contribution.submitted_at || revised == contribution.SubmittedAt();
     // The next upload or submission takes it off the portal, and the file can be replaced.
     if (portals == Invalid)
-        return mine.AllowEdit() && mine.PhysicalUploadFilesFound();
+        return mine.AllowEdit();
     const bool isBeingRead = status == ReadySubmit && !contribution.MetadataExtractionDone();
     return IsOneOf(portals, {New, ReadySubmit})
            && (status == ReadyReleases || isBeingRead
