@@ -105,12 +105,16 @@ Task<> Macro_AddStatements::Store(std::shared_ptr<StatementFile> file, size_t pl
     // The new statement comes and the old one goes in the same moment: whenever the catalogue is saved, it has one.
     auto& statements = Dbs::Statements();
     auto fields = std::make_shared<StatementFields>(contract.statement);
-    const auto earlier = statements.GetForPeriod(fields->ContractID, fields->Period, fields->Type);
-    if (earlier)
+    // There may be two, under the ID with its zeros and without.
+    QSet<QUuid> earlier;
+    for (const auto& statement : statements)
+        if (statement->Data().IsOf(fields->ContractID, fields->Period, fields->Type))
+            earlier << statement->ID();
+    if (!earlier.isEmpty())
         fields->UpdatedAt = DateTime::Now();
     statements.AddOrUpdate(std::make_shared<Statement>(std::move(fields)));
-    if (earlier)
-        co_await statements.Delete({earlier->ID()});
+    if (!earlier.isEmpty())
+        co_await statements.Delete(earlier);
 }
 
 } // namespace Velmora

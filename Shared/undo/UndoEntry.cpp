@@ -101,7 +101,9 @@ bool UndoAssetsEntry::UndoOne(Target& target) {
     copy->SetStockDirty(before.StockDirty() || Dbs::UndoHandler().WasSentSince(madeAt_, before.ID())
                         || copy->TermRefs() != before.TermRefs());
     copy->SetUpdatedAt(before.UpdatedAt());
-    if (asset->Status() == change.to)
+    // What is queued by now as revised would be resubmitted as it was.
+    const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
+    if (asset->Status() == change.to || isQueuedAsRevised)
         copy->SetStatus(StatusBefore(*copy, change));
     else if (UpdatesStatus())
         copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));

@@ -133,6 +133,12 @@ TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
     EXPECT_EQ(Dbs::Sales().Count(), 2);
     ASSERT_TRUE(QFile::rename(folder + ".away", folder));
 
+    // As it came from a spreadsheet, when the zeros still counted.
+    auto twin = std::make_shared<StatementFields>(old->Data());
+    twin->ID = QUuid::createUuid();
+    twin->ContractID = "004711";
+    Dbs::Statements().AddOrUpdate(std::make_shared<Statement>(std::move(twin)));
+
     ASSERT_TRUE(QFile::exists(LinesPath(*old)));
     Import({path});
     ASSERT_EQ(Dbs::Statements().Count(), 2);

@@ -177,7 +177,7 @@ TEST_F(UndoTest, GivesBackTheStatusToo) {
     SetTitle({oak}, "Oaks");
     oak->MoveToUploadQueue(true);
     undo.Undo();
-    EXPECT_EQ(oak->Status(), QueuedResubmit) << "the user has queued it since";
+    EXPECT_EQ(oak->Status(), Revise) << "nothing of it is revised any more, though the user has queued it since";
 
     // Its file has arrived meanwhile.
     oak->SetCoreStatus(Queued);
