@@ -48,6 +48,8 @@ Task<> AssetSubmission::SubmitAsync() {
         // No further submission could succeed, but another upload can, with another file if need be.
         co_await DiscardContributionAsync();
         MoveOn(AssetStatus::Ready);
+        // Its place is free again, also in a full batch. Only the counts are at stake.
+        co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
     } else {
         // The next one links the releases that this one could not.
         MoveOn(AssetStatus::ReadySubmit);

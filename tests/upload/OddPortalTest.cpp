@@ -155,6 +155,7 @@ TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal() && photo->AllowReImport());
     EXPECT_THAT(ThePortal()->Contributions(), IsEmpty());
+    EXPECT_EQ(photo->Batch()->Data().AssetCount, 0) << "In a full batch it could not be queued again";
 
     GiveAnotherFile(*photo, "sound");
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
