@@ -42,7 +42,7 @@ public:
     /// Makes every client speak to this server, and else as deployment.json says.
     void Deploy() const { DeployAt(Address()); }
 
-    /// The same for a server in another process.
+    /// Deploy for a server in another process.
     static void DeployAt(const QString& address);
 
     /// What paths that start so are answered from now on, in place of their service; the latest rule holds. It is used

@@ -35,7 +35,7 @@ struct MadeTrip {
     const char* city;
     const char* province;
 
-    /// They come round again.
+    /// The trips come round again.
     static const MadeTrip& Number(int number);
 };
 

@@ -16,7 +16,7 @@ class MadeStatement {
 public:
     using Cells = std::map<QString, QString>;
 
-    /// Those of the second brand's subscriptions tell no days of sale.
+    /// Statements of the second brand's subscriptions tell no days of sale.
     explicit MadeStatement(StatementType type = StatementType::Regular);
 
     void Add(const Cells& cells);

@@ -38,7 +38,7 @@ public:
     /// The portal refuses all tokens given so far. They can be renewed.
     void ExpireTokens() { tokens_.clear(); }
 
-    /// They can't be renewed either.
+    /// The portal refuses all tokens given so far, and they can't be renewed.
     void RevokeAll();
 
     /// Whose token this is, while it lasts.
@@ -47,7 +47,7 @@ public:
     /// The API key that goes with this token.
     QString KeyFor(const QString& token) const { return tokens_[token].key; }
 
-    /// That of a sign-in.
+    /// The API key of a sign-in.
     static QString KeyOf(AgencySite site);
 
     /// Who signed in last. The portal's web site takes its visitor for that one.

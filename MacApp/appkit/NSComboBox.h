@@ -30,7 +30,7 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
-    /// It is for the form that the field is in.
+    /// The wheel is for the form that the field is in.
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
 private:

@@ -23,7 +23,7 @@ public:
     /// Stands in for the text where that doesn't fit in one line. For this there is always room.
     void SetShorterText(const QString& text);
 
-    /// It is asked again when the theme changes. None is the label's usual color.
+    /// The color is asked for again when the theme changes. None is the label's usual one.
     void SetInk(std::function<std::optional<QColor>()> ink);
 
 protected:

@@ -26,7 +26,7 @@ class NSMenu : public QMenu {
 public:
     using QMenu::QMenu;
 
-    /// Its first letter opens it together with Alt.
+    /// The title's first letter opens the menu together with Alt.
     void SetTitle(const QString& title);
 };
 

@@ -25,7 +25,7 @@ protected:
     /// Letters search the list, and a space goes on with the search: it opens the list only when none is under way.
     void keyPressEvent(QKeyEvent* event) override;
 
-    /// It is for the form that the button is in.
+    /// The wheel is for the form that the button is in.
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
     /// A placeholder stands in for the selected item, as for records that differ.

@@ -80,7 +80,7 @@ public:
 
     Selection SaveSelection() const;
 
-    /// That is no change of the selection: it raises nothing, and scrolls nowhere.
+    /// Restoring is no change of the selection: it raises nothing, and scrolls nowhere.
     void RestoreSelection(const Selection& selection);
 
     /// What stands in the list while it has no rows.
@@ -142,7 +142,7 @@ private:
 
     NSVLTableHeaderView* header_;
     QModelIndex menuCell_;
-    /// As long as they hold. Qt copies and merges its ranges each time that it is asked.
+    /// The selected runs, as long as they hold. Qt copies and merges its ranges each time that it is asked.
     mutable std::optional<std::vector<Run>> runs_;
     /// Qt keeps its own to itself.
     mutable QPersistentModelIndex anchor_;

@@ -17,7 +17,7 @@ public:
 
     explicit SpellingMarks(QPlainTextEdit& area);
 
-    /// Those of the text area that has the keyboard, or none.
+    /// The marks of the text area that has the keyboard, or none.
     static SpellingMarks* InFocus();
 
     /// Selects the first misspelled word behind the cursor, or else the first of all. False if there is none.

@@ -37,7 +37,7 @@ protected:
     /// For the view-model's Done.
     void CloseOn(Event<>& done);
 
-    /// It needs no view-model. While it is disabled, Escape and the close box do nothing either.
+    /// A cancel button needs no view-model. While it is disabled, Escape and the close box do nothing either.
     void CancelOn(NSButton& cancel);
 
 private:

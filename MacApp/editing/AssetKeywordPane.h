@@ -13,7 +13,7 @@ namespace Velmora {
 /// The keyword pane of the asset form, wherever that is shown. Its host loads the view-model and tells it what to show.
 class AssetKeywordPane final : public QWidget {
 public:
-    /// It keeps the place of its divider under its host's name.
+    /// The pane keeps the place of its divider under its host's name.
     explicit AssetKeywordPane(const QString& host, QWidget* parent = nullptr);
     ~AssetKeywordPane() override;
 

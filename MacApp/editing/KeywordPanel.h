@@ -54,7 +54,7 @@ private:
         Box box;
         int top = 0;
         int height = 0;
-        /// That of a term is made when it comes into sight.
+        /// The card of a term is made when it comes into sight.
         std::optional<KeywordCard> card = {};
     };
 

@@ -14,7 +14,7 @@ public:
     void Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignment, const QString& text);
 
 private:
-    /// Those of a few screens.
+    /// The texts of a few screens.
     static constexpr int MostKept = 2000;
 
     QTextLine LineOf(const QString& text, qreal width);

@@ -81,7 +81,8 @@ private:
     void SectionClicked(int column);
     void SectionResized(int section, int width);
     void StoreWidths();
-    /// It deletes itself once it closes. Nothing waits for it, since a link on a page may change the section under it.
+    /// The menu deletes itself once it closes. Nothing waits for it, since a link on a page may change the section
+    /// under it.
     QMenu& MakeMenu();
     /// Carries out what the user has chosen from a menu, when the menu has returned and if the list is still there.
     void OnChoice(const QAction& choice, std::function<void()> action);

@@ -92,7 +92,7 @@ public:
         return taken_;
     }
 
-    /// The same in turns, unless they are few enough for one. To be stopped when the selection changes.
+    /// TakeSelected in turns, unless there are few enough for one. To be stopped when the selection changes.
     Task<Selected<T>> TakeSelectedAsync(std::stop_token stop) const {
         constexpr int AtOnce = 60'000;
         // To select so many pieces has just taken the time of a turn.
@@ -437,7 +437,7 @@ private:
     std::vector<Change> changes_;
     bool reloading_ = false;
     bool isSameFilter_ = false;
-    /// Those that may be listed only because they are or were selected.
+    /// Records that may be listed only because they are or were selected.
     std::vector<Item> staying_;
     SmartDelay leaveSoon_{MillisecondsToLeave, [this] {
                               for (const Item& item : std::exchange(staying_, {}))

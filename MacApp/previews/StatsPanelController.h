@@ -9,7 +9,7 @@ namespace Velmora {
 /// The statistics of the whole catalogue: its uploads, and the charts of its sales.
 class StatsPanelController final : public NSVLViewController {
 public:
-    /// It follows the data and the language by itself.
+    /// The page follows the data and the language by itself.
     void Refresh() override {}
 
     void Localize() override {}

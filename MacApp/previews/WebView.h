@@ -20,7 +20,7 @@ public:
 
     // Of the latest page alone. None is raised from inside the engine, so listeners may open dialogs.
 
-    /// Its functions can be called.
+    /// The page's functions can be called.
     Event<> Loaded;
     Event<> Painted;
     Event<QString> LinkClicked;

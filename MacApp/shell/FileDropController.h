@@ -25,7 +25,7 @@ protected:
     void OnUnload() override {}
 
 private:
-    /// They go into no batch.
+    /// Statements go into no batch.
     bool areStatements_;
     EmptyState* state_ = nullptr;
 };

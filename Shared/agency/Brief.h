@@ -123,7 +123,7 @@ public:
 
     // Batches for the brief.
 
-    /// It doesn't say what it wants.
+    /// The brief doesn't say which media it wants.
     bool IsUnknownMediaType() const;
     bool AllowedForMediaType(MediaType type) const;
     /// Whether this account may work for it.

@@ -105,7 +105,7 @@ public:
         Change([&](SaleFields& f) { f.RoyaltyRate = StoredRoyaltyRate(rate); });
     }
 
-    /// As the fields have it. What is too large is cut to the largest and reported. Any thread may call it.
+    /// A rate as the fields have it. What is too large is cut to the largest and reported. Any thread may call it.
     static quint16 StoredRoyaltyRate(const Decimal& rate);
 
     // Where it was sold.

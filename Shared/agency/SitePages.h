@@ -31,7 +31,7 @@ public:
     static QString ThumbnailOf(const Asset& asset);
     static QString Thumbnail(const QString& masterID);
 
-    /// The same with a watermark, as the site of the account shows it.
+    /// The small picture with a watermark, as the site of the account shows it.
     static QString WatermarkedThumbnailOf(const Asset& asset);
 };
 

@@ -9,7 +9,7 @@ class FilterData;
 
 enum class StatementType {
     Regular = 0,
-    /// Its sales are transactions of a subscription: they bring royalties and count as no downloads.
+    /// A statement whose sales are transactions of a subscription: they bring royalties and count as no downloads.
     Connect = 1,
 };
 

@@ -8,7 +8,7 @@ namespace Velmora {
 /// four kilobytes, whose faults cost more than loading a catalogue into them. Any address will do, and any thread.
 void ExpectFilling(const void* from, size_t bytes);
 
-/// The same for a thread that allocates a great many small things: tell it one of them now and then.
+/// ExpectFilling for a thread that allocates a great many small things: tell it one of them now and then.
 class HeapFilling {
 public:
     void Reached(const void* allocated);

@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// A list that can be replaced as a whole while somebody still walks through the old one. Main thread only.
+/// A list that can be replaced as a whole while somebody still walks through the old one. Main thread only. It
+/// stands ready for lists that are loaded anew while they are shown.
 template <typename T>
 class SwappableList {
 public:

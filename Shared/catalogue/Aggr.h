@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Running sums over some records. It doesn't remember them: one that changes while it is counted in makes the sums
-/// drift until they are made anew.
+/// Running sums over some records. It stands ready for the summary of a selection. It doesn't remember the records: one
+/// that changes while it is counted in makes the sums drift until they are made anew.
 class Aggr {
 public:
     virtual ~Aggr() = default;

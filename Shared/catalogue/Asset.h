@@ -51,7 +51,7 @@ public:
     void SetCoreLinkedReleases(const QStringList& names);
     /// The portal has made a contribution for it, which holds nothing of it yet but will be linked to these releases.
     void BeginContribution(const QString& krtID, const QStringList& releases);
-    /// That contribution is gone.
+    /// The asset's contribution is gone.
     void EndContribution();
     /// What came of a submission at that time, as the portal tells.
     void TakeOutcome(AssetStatus status, std::optional<DateTime> submittedAt);
@@ -154,7 +154,7 @@ public:
 
     qint32 TermCount() const { return qint32(TermRefs().Count()); }
 
-    /// Without candidates, if the settings say so.
+    /// The count of terms, without candidates if the settings say so.
     qint32 SmartTermCount() const;
 
     qint32 ReleaseCount() const { return qint32(ReleaseRefs().Count()); }
@@ -235,17 +235,16 @@ public:
 
     // What may be done with it, and which lists show it.
 
+    /// One question under three names: of the asset, of its lists and of the uploads.
     bool IsInQueue() const { return Data().IsInQueue(); }
 
     bool AllowShowInQueue() const { return IsInQueue(); }
 
+    bool MayAppearInUploadQueueList() const { return IsInQueue(); }
+
     bool AllowShowInNewList() const;
 
-    bool AllowEdit() const { return AllowShowInNewList() || AllowShowInQueue(); }
-
-    bool MayAppearInUploadQueueList() const { return AllowShowInQueue(); }
-
-    /// Only those of the active batch may, if there is one.
+    /// Only assets of the active batch may, if there is one.
     bool MayAppearInUploadNewList() const;
 
     /// Whether the portal will count it in its batch once it is uploaded.
@@ -256,11 +255,13 @@ public:
     /// An illustration with a vector file beside its picture.
     bool IsEPSIllustration() const;
 
+    bool AllowEdit() const { return AllowShowInNewList() || IsInQueue(); }
+
     /// Why it isn't fit to be uploaded, or Absent if it is. Its files may still be missing.
     Phrase WhyNotQueued() const;
     bool AllowMoveToQueue() const;
 
-    bool AllowMoveToNew() const { return AllowShowInQueue() && !IsUploading(); }
+    bool AllowMoveToNew() const { return IsInQueue() && !IsUploading(); }
 
     bool AllowSoftDelete() const;
 
@@ -327,7 +328,7 @@ public:
 
     /// Where the copy of its main file is kept, if files of its kind are copied.
     QString LocalCopyFilePath() const;
-    /// The same for the picture of an illustration. Empty for other kinds.
+    /// Where the copy of an illustration's picture is kept. Empty for other kinds.
     QString LocalCopyRasterPath() const;
 
     /// The files to upload: the copy, or the file that it was added from.

@@ -51,7 +51,7 @@ public:
     /// Whether it holds for any asset of the selection.
     bool AnyFieldIs(const Predicate& predicate) const;
 
-    /// The same for what depends only on an asset's kind at the portal and on its having a file, as the rules of
+    /// AnyFieldIs for what depends only on an asset's kind at the portal and on its having a file, as the rules of
     /// fields do. A selection has few such kinds.
     bool AnyKindIs(const Predicate& predicate) const;
 

@@ -31,7 +31,7 @@ struct Country {
     /// Understands a country's name, also a common short form or its own, a state's name, and a state's code.
     static Place ParseCountryAndState(const QString& text);
 
-    /// The same for a field that is meant for a country: there "CA" is Canada.
+    /// Understands the text of a field that is meant for a country: there "CA" is Canada.
     static const Country* ParseCountry(const QString& text);
 };
 

@@ -73,7 +73,7 @@ private:
     mutable bool isSorted_ = false;
 };
 
-/// The same for a field that is on or off.
+/// DigestMulti for a field that is on or off.
 struct DigestBool {
     int TrueCount = 0;
     int FalseCount = 0;

@@ -22,7 +22,7 @@ inline constexpr FieldDef ByText[] = {
     FieldDef::PulledReason,
 };
 
-/// It knows their values by keys of its own.
+/// The fields whose values the agency's own site knows by keys.
 inline constexpr FieldDef ByKey[] = {FieldDef::RawMediaType, FieldDef::SourceCode, FieldDef::RiskCategory,
                                      FieldDef::IptcCategory};
 

@@ -27,7 +27,7 @@ struct TagFields : PersistableObject {
 struct AutoTermInfo {
     /// The term that the tag's own text names, or none.
     std::shared_ptr<Term> AutoTerm;
-    /// With that one, the asset has all terms of the tag, and the free keyword is no longer needed.
+    /// With AutoTerm, the asset has all terms of the tag, and the free keyword is no longer needed.
     bool AllTermsPresent = false;
 };
 

@@ -22,7 +22,7 @@ struct TermRefs : PersistableObject {
 
     qsizetype Count() const { return qsizetype(IDs.size()); }
 
-    /// Without the candidates.
+    /// The count without the candidates.
     qsizetype ValidCount() const {
         return std::ranges::count_if(IDs, [](qint32 id) { return id >= 0; });
     }

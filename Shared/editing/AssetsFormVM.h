@@ -53,7 +53,7 @@ public:
 
     ~AssetsFormVM() override { refreshing_.request_stop(); }
 
-    /// It has other assets now: by SetAssets, or since some have left the catalogue.
+    /// The form has other assets now: by SetAssets, or since some have left the catalogue.
     Event<> AssetsChanged;
 
     /// Shows these assets: at once, unless they are a great many. What was being typed goes to those shown before.

@@ -48,7 +48,7 @@ private:
 
     const std::map<FieldDef, FieldControls> controls_;
     ILabelVM& whyNoFields_;
-    /// Those that the fields were made for.
+    /// The rules that the fields were made for.
     FieldRestrictions rules_;
     std::vector<std::unique_ptr<UIField>> fields_;
     bool enabled_ = true;

@@ -45,7 +45,7 @@ public:
 
     /// `changeID` tells whose edit is the reason. The panels stay as they are after its own, and after background work.
     void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
-    /// The same in turns, for a selection with thousands of terms. Once stopped, it touches the pane no more.
+    /// ModelToView in turns, for a selection with thousands of terms. Once stopped, it touches the pane no more.
     Task<> ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
                             std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void EnableFields(bool enabled);
@@ -73,7 +73,7 @@ private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
     bool ShowsAlready(std::optional<QUuid> changeID) const;
-    /// Without boxes it makes them.
+    /// Makes the boxes of the terms if it gets none.
     void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
                     TermBoxes boxes);
     Task<TermBoxes> SortedTermBoxes(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
@@ -83,7 +83,7 @@ private:
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
     void FillTagPanel(bool scrollToTop);
     void AddTagBoxes();
-    /// Those of them that there were are kept, unless their question is another one now.
+    /// A box for each kind of suggestions. With `keep`, those that are shown stay, unless they ask something else now.
     std::vector<std::shared_ptr<SuggestBoxVM>> SuggestBoxes(bool keep);
     void RefineTypeChanged();
     void UpdateSuggestBox(KeywordSuggestionType type);

@@ -38,7 +38,7 @@ public:
 
     int ThumbColumns() const { return thumbColumns_; }
 
-    /// It grows with the slider and shrinks with the number of pictures.
+    /// The zoom grows with the slider and shrinks with the number of pictures.
     float ThumbZoom() const { return thumbZoom_; }
 
 private:

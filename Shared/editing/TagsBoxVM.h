@@ -16,7 +16,7 @@ public:
     Status DetermineStatus() const;
     bool HasLoginError() const;
 
-    /// Its meanings. None until they are known.
+    /// The tag's meanings. None until they are known.
     std::vector<qint32> TermIDs() const;
 
     /// Makes the keyword itself a term.

@@ -83,7 +83,7 @@ struct V2Terms : PersistableObject {
     bool UnpersistData(BinaryReader& from);
 };
 
-/// The same for its tags.
+/// The second version's file of tags, read to learn whether it is whole.
 struct V2Tags : PersistableObject {
     static constexpr qint32 FileID = 6;
 

@@ -60,12 +60,12 @@ class AssetGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Asset>>;
 
-    /// Those that the account's site has figures for.
+    /// The columns that the account's site has figures for.
     static ColumnChoice PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(AssetGridCommand command, const Selection& assets);
-    /// The same for very many, without holding the window.
+    /// CommandAllow for very many assets, without holding the window.
     static Task<CommandState> CommandAllowInTurns(AssetGridCommand command, Selected<Asset> assets);
 
     /// `argument` is what a link in a page adds: the ID of the asset to go to.

@@ -58,7 +58,7 @@ CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset);
 /// Makes the asset's batch the active one and shows the asset in it, if it has one.
 void GoToBatch(const std::shared_ptr<Asset>& asset);
 
-/// The same for all assets of a batch, if there is one.
+/// Makes the batch, if there is one, the active one and shows its assets.
 void GoToBatch(const std::shared_ptr<Batch>& batch);
 
 } // namespace Velmora::ListCommands

@@ -29,7 +29,7 @@ public:
     /// A count that shows nothing for 0.
     static ShownValue Count(qint32 count) { return Value(NonZero{count, false}); }
 
-    /// The same with its sign: "+5", "-3".
+    /// A count with its sign, "+5" or "-3", that shows nothing for 0.
     static ShownValue Change(qint32 change) { return Value(NonZero{change, true}); }
 
     /// A file of resources/icons, without its extension. An empty name shows nothing.

@@ -9,7 +9,7 @@ namespace Velmora {
 /// The terms that the portal suggests for a title, or else for its longest words.
 class Macro_GetTextualSuggestions final : public Macro_GetKeywordSuggestions {
 public:
-    /// Only its words.
+    /// Only the words of the phrase.
     QString ConditionPhrase(const QString& phrase) const override;
 
     /// The longest first. Empty when the phrase has no more than so many.

@@ -26,7 +26,7 @@ public:
     static Task<bool> GetLoginV2TokenAsync();
 };
 
-/// The same by knocks alone, for a relay without the enciphered steps. Its sign-in lasts for this run.
+/// The sign-in by knocks alone, which lasts for this run. It stands ready for a relay without the enciphered steps.
 class KRTAuthV4 {
 public:
     static bool IsLoggedIn();

@@ -49,7 +49,7 @@ struct KRTUI_RecentActivity : KRTUI_Response {
     std::vector<KRTUI_asset> assets;
     qint32 views = 0, interactions = 0, total = 0;
 
-    /// The same as long as no count changes, in whatever order the assets come. It sorts them.
+    /// A hash that stays as long as no count changes, in whatever order the assets come. It sorts them.
     QByteArray CalcHash();
 
     template <class V>

@@ -20,7 +20,7 @@ struct KRT_FieldRestriction {
     }
 };
 
-/// Its rules for one kind of asset.
+/// The portal's rules for the fields of one kind of asset.
 struct KRT_FieldRestrictions : KRT_Response {
     std::optional<qint64> id;
     qint64 user_id = 0;

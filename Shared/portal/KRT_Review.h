@@ -50,7 +50,7 @@ inline constexpr bool MayBeMessage<KRT_Reviews> = true;
 /// Gives the copy of a review what the portal says. Contributions that the catalogue lacks are left out.
 void ReadFromKRT(Review& review, const KRT_Review& from);
 
-/// The same for a reason, whose review must be stored by now. Its type stays.
+/// Gives the copy of a reason what the portal says, but for its type. Its review must be stored by now.
 void ReadFromKRT(Reason& reason, const KRT_Reason& from);
 
 } // namespace Velmora

@@ -108,7 +108,7 @@ inline constexpr QStringView AwaitingReview = ContributionState::AwaitingReview;
 inline constexpr QStringView Rejected = ContributionState::Rejected;
 } // namespace ReviewState
 
-/// Those without a site in their name are the agency's own.
+/// The kinds of batches. Those without a site in their name are the agency's own.
 namespace SubmissionType {
 inline constexpr QStringView LumbrePhoto = u"lumbre_photo";
 inline constexpr QStringView Photo = u"photo";

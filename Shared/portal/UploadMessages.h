@@ -58,7 +58,7 @@ struct KRT_ContributionAuth {
     }
 };
 
-/// The same for a release.
+/// Where one part of a release's file goes, and its headers.
 struct KRT_ReleaseAuth : KRT_Response {
     QString upload_url;
     OrderedMap<QString> headers;

@@ -21,10 +21,10 @@ public:
     /// The fact of an asset or a batch that names its brief or event, with a link to a brief that the catalogue has.
     static Html BriefCodeWithLink(bool isEditorial, const QString& code, const std::shared_ptr<Brief>& brief);
 
-    /// The same color wherever a page shows the group (see Asset::StatusGroup).
+    /// The color of the group, the same on every page (see Asset::StatusGroup).
     static QStringView StyleOfStatusGroup(int group);
 
-    /// With the statistics, pointing at it tells what it earned.
+    /// The asset's picture. With the statistics, pointing at it tells what it earned.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);
 
     /// Cards stand together in an element of the class "cards". The badge's style is "good", "warning", "bad",

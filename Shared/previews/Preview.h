@@ -28,7 +28,7 @@ public:
     // Blocks.
 
     static Html Title(const Html& text);
-    /// With a heading above it, unless that is empty. Nothing at all when both are.
+    /// Content with a heading above it, unless that is empty. Nothing at all when both are.
     static Html Section(const Html& heading, const Html& content);
     static Html Paragraph(const Html& text);
     /// Pairs of a label and a value, one below the other. Nothing when there are none.
@@ -74,9 +74,9 @@ public:
     static Html Labeled(const Html& label, const Html& value);
     /// An amount with its sign of currency in front.
     static QString Amount(const QString& number);
-    /// With five places, as statements have them. Those behind the cents stand back.
+    /// An amount with five places, as statements have them. Those behind the cents stand back.
     static Html ExactAmount(const Decimal& amount);
-    /// With the groups of the user's locale.
+    /// A number with the groups of the user's locale.
     static QString Count(qint64 number);
     /// In local time. A dash for none.
     static QString ConstructDateOnly(const std::optional<DateTime>& date);
@@ -109,7 +109,7 @@ public:
         return ActionButton(command, Grid::CommandAllow(command, selection), label);
     }
 
-    /// Its label is short, and the same in every language.
+    /// A button whose label is short, and the same in every language.
     template <typename Grid, typename Command>
     static Html PortalButton(Command command, const typename Grid::Selection& selection) {
         return ActionButton(command, {Grid::CommandAllow(command, selection).IsAllowed, Env::rsc(Phrase::ViewOnPortal)},

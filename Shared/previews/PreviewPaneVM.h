@@ -58,7 +58,7 @@ protected:
         followed_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
-    /// The same for those events that `concerns` holds for.
+    /// Follow for only those events that `concerns` holds for.
     template <typename... Args, typename Concerns>
     void Follow(Event<Args...>& event, Concerns concerns) {
         followed_.emplace_back(event.connect([this, concerns](const auto&... args) {

@@ -12,7 +12,8 @@ class ReviewPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Review>& review);
 
-    /// Its reasons and its note, in the color of its status. With details, each reason tells its kind and its date.
+    /// The review's reasons and its note, in the color of its status. With details, each reason tells its kind and its
+    /// date.
     static Html Verdict(const Review& review, const Html& heading, bool withDetails);
 };
 

@@ -23,7 +23,7 @@ private:
     static bool HasPortfolioData();
     static Task<Html> AppendPortfolioData();
 
-    /// With a note when they are as many as the limit.
+    /// Cards under their heading, with a note when they are as many as the limit.
     static Html Cards(const Html& heading, const Html& cards, size_t count, size_t limit);
 };
 

@@ -7,7 +7,8 @@
 namespace Velmora {
 
 /// A list that tells the place of each change too, and has the desktop deliver the news on the main thread. A place
-/// outside the list throws std::out_of_range and changes nothing.
+/// outside the list throws std::out_of_range and changes nothing. It stands ready for lists that the desktop follows
+/// row by row.
 template <typename T>
 class ObservableCollectionEx {
 public:

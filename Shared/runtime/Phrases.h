@@ -20,7 +20,7 @@ class Phrases {
 public:
     Phrases();
 
-    /// Those that the program shows.
+    /// The phrases that the program shows.
     static Phrases& Current();
 
     /// Raised when the language has changed: show all texts anew.

@@ -7,7 +7,7 @@ namespace Velmora {
 
 // Neither feed needs a sign-in. Failures are reported, and thrown as ServiceClient::ReadAsync does.
 
-/// The creative-brief feed.
+/// The creative-brief feed. It stands ready for briefs that the second feed, which the sync asks, lacks.
 class FIRCmd {
 public:
     static Task<FIR_Briefs> GetBriefs(std::stop_token stop);

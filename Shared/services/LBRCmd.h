@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The second brand's web site. It needs no sign-in.
+/// The second brand's web site. It needs no sign-in. It stands ready for what only that site tells.
 class LBRCmd {
 public:
     enum class Kind { Photo = 0, Video = 1 };

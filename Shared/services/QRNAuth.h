@@ -21,7 +21,7 @@ public:
     static Task<HttpRequest> AuthorizeRequestAsync(QRNKey key, HttpRequest request, bool allowFallback,
                                                    std::stop_token stop);
 
-    /// That of the brand's latest sign-in.
+    /// The token of the brand's latest sign-in.
     KeptToken& Token(QRNKey key);
 
     void InvalidateAuthToken(QRNKey key) { Token(key) = NoToken(); }

@@ -14,7 +14,7 @@ struct QRN_AssetForKey {
     bool DiscoveredByArtistSearch = false;
     /// The published flags of the catalogue's asset before the import.
     bool WasValid = false, WasOnLUMBRE = false, WasOnQUARRIN = false;
-    /// It is the user's for certain: a contribution on the portal, or something that sold.
+    /// The asset is the user's for certain: a contribution on the portal, or something that sold.
     bool OnKRT = false;
 
     /// The search by the artist's name found an ID that was here already.

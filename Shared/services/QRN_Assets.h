@@ -104,7 +104,7 @@ struct QRN_Asset {
     QRN_Asset& operator=(QRN_Asset&&) = default;
     virtual ~QRN_Asset() = default;
 
-    /// Its number on the second brand's site, or -1.
+    /// The asset's number on the second brand's site, or -1.
     virtual qint64 LumbreID() const = 0;
     virtual Velmora::AssetType AssetType() const = 0;
 

@@ -37,6 +37,7 @@ public:
     static void InvalidateAuthToken();
 };
 
+/// The requests to the further API. It stands ready to try the account there.
 class WEXCmd {
 public:
     /// Succeeds when the API answers about the account.

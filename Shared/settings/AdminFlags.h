@@ -41,7 +41,7 @@ public:
     bool operator==(const AdminFlags&) const = default;
 
 private:
-    /// These are on for a new account, whose word is 0.
+    /// Whether the flag is on for a new account, whose word is 0.
     static constexpr bool IsInverted(AdminFlag flag) {
         return flag == AdminFlag::SyncStatistics || flag == AdminFlag::SyncPortfolio;
     }

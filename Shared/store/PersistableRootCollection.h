@@ -180,7 +180,7 @@ protected:
     /// Stores a record under its key, in place of one that has it already. Announces nothing.
     void Put(const Item& item) { contents_->Put(item); }
 
-    /// The same for a new record of which there is only its value yet.
+    /// Put for a new record of which there is only its value yet.
     void Put(std::shared_ptr<const Fields> value) { contents_->Put(std::move(value)); }
 
     /// Call it before a great many records come: else the main thread is held when the index outgrows its room.

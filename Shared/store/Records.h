@@ -172,7 +172,7 @@ public:
     /// For texts that many records have in common: country, collection, artist …
     QString ReadSharedString() { return *ReadSparseString(); }
 
-    /// The same for texts that take no more room than a pointer.
+    /// ReadSharedString for texts that take no more room than a pointer.
     Sparse<QString> ReadSparseString();
 
     QVersionNumber ReadVersion();

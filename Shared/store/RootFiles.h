@@ -29,7 +29,7 @@ struct FileReplacement {
     /// cannot; the current file is as it was then.
     void Write(const QByteArray& bytes) const { WriteTogether({*this}, {bytes}); }
 
-    /// The same for files that belong together. All are written before the first takes its place, so a full disk
+    /// Writes files that belong together. All are written before the first takes its place, so a full disk
     /// leaves all as they were.
     static void WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents);
 

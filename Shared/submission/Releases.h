@@ -31,7 +31,7 @@ public:
     /// The number of assets that have it.
     int UseCount(const QUuid& releaseID) const { return int(uses_.Of(releaseID).size()); }
 
-    /// Those that the batch's assets have, each once.
+    /// The releases that the batch's assets have, each once.
     std::vector<Item> InBatch(const QUuid& batchID) const;
 
     /// Looks for the digests that releases lack, as far as their files are still there.

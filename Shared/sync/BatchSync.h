@@ -22,11 +22,11 @@ struct PulledBatch {
     QUuid ID;
     /// The latest change on the portal that was known when they were asked for.
     std::optional<DateTime> KRTUpdatedAt;
-    /// Those of which no asset was made in the batch.
+    /// Contributions of which no asset was made in the batch.
     int LeftAlone = 0;
 };
 
-/// Its reviews have come too. It stays due if the portal has told of another change meanwhile.
+/// The batch's reviews have come too. It stays due if the portal has told of another change meanwhile.
 void MarkPulled(const PulledBatch& pulled);
 /// The next sync gets its assets, even if the portal tells of no change.
 void MarkPullDue(const QUuid& batchID);

@@ -9,7 +9,7 @@ namespace Velmora {
 /// it.
 class AWS {
 public:
-    /// Those that the portal wants sent with a part.
+    /// The headers that the portal wants sent with a part.
     using Headers = OrderedMap<QString>;
 
     /// Gets the bytes of a part that have left, and starts again with each attempt.

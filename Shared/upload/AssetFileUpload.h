@@ -11,10 +11,10 @@ public:
     AssetFileUpload(const Context& context, HistoryItem& job)
         : UploadStep(context), job_(job), begunWith_(*context.Asset) {}
 
-    /// Its main file and its raster file, as far as it has them.
+    /// Sends the asset's main file and its raster file, as far as it has them.
     Task<> UploadAsync() { return SendAsync({}); }
 
-    /// The same in place of those that the contribution has.
+    /// Sends them in place of the files that the contribution has.
     Task<> ReplaceAsync(QString bucket) { return SendAsync(std::move(bucket)); }
 
     /// Throws Exception when the user has given the asset another file since.

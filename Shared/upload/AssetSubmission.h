@@ -41,7 +41,7 @@ private:
     bool portalLacksFiles_ = false;
     /// The request to submit was sent, and nobody knows what became of it.
     bool isInDoubt_ = false;
-    /// It was refused for now.
+    /// The portal has refused the request for now.
     bool isPortalBusy_ = false;
 };
 

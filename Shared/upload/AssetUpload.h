@@ -30,7 +30,7 @@ private:
     void LeaveToSubmission() const;
     void TellOfRefusal() const;
 
-    /// They were sent, and then the portal confirmed them.
+    /// The files were sent, and then the portal confirmed them.
     bool portalGotFiles_ = false;
     bool portalHasFiles_ = false;
     /// What the portal has not taken of a whole upload.

@@ -21,15 +21,15 @@ public:
     /// Whether the asset has other releases than its contribution was linked to, by whichever run of the program.
     static bool HaveChanged(const Asset& asset);
 
-    /// As a step of its own, which moves the asset on, or out of the queue.
+    /// LinkReleasesAsync as a step of its own, which moves the asset on, or out of the queue.
     Task<> UploadReleasesAsync();
 
-    /// Those that it gets or that are corrected meanwhile are linked too, and stale links are taken away. What was
-    /// linked before a failure stays.
+    /// Links the asset's releases, also those that it gets or that are corrected meanwhile, and takes stale links away.
+    /// What was linked before a failure stays.
     Task<> LinkReleasesAsync();
 
 private:
-    /// One that may still be linked although the asset has lost it, or has it in a corrected form.
+    /// A release that may still be linked although the asset has lost it, or has it in a corrected form.
     static std::optional<QString> StaleLinkOf(const Asset& asset);
     std::shared_ptr<Release> NextToLink() const;
     Task<> LinkEachAsync();

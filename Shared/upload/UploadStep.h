@@ -51,11 +51,11 @@ protected:
     /// ended too soon.
     bool HasUnknownSubmission(const KRT_Contribution& contribution) const;
 
-    /// The same. If so, the asset gets the status that came of it.
+    /// HasUnknownSubmission; if so, the asset gets the status that came of it.
     bool TakeUnknownSubmission(const KRT_Contribution& contribution);
 
-    /// Throws SubmittedAlready when that is so. An upload leaves the asset as it is: the submission finds out what came
-    /// of it.
+    /// Throws SubmittedAlready if HasUnknownSubmission. An upload leaves the asset as it is: the submission finds out
+    /// what came of it.
     void RequireUnsubmitted(const KRT_Contribution& contribution);
 
     /// Whether a step failed only since somebody has submitted the asset: on the web site, or an earlier attempt whose

@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// Tries a user name and password at one brand's image API, and stores neither. The preferences don't show it any more,
-/// since the portal's sign-in took the place of those.
+/// Tries a user name and password at one brand's image API, and stores neither. It stands ready, but the preferences
+/// don't show it any more, since the portal's sign-in took the place of those.
 class CredentialsCheckVM final : public VM {
 public:
     struct Controls {

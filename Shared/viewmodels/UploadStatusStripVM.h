@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// The same strip for the upload.
+/// Shows how far the upload has come.
 class UploadStatusStripVM final : public ImportStatusStripVM {
 public:
     UploadStatusStripVM(IControlVM& strip, IProgressBarVM& progress, ILabelVM& action)

@@ -20,7 +20,7 @@ struct Meaning {
 /// The terms that a keyword may mean, with their texts in that language where they have one.
 std::vector<Meaning> LookUp(const QString& keyword, const QString& locale);
 
-/// The same for several, as the portal answers it.
+/// LookUp for several keywords, as the portal answers it.
 QJsonObject LookUpAll(const QStringList& keywords, const QString& locale);
 
 /// Terms for the words of a title, and then wider ones.

@@ -33,7 +33,7 @@ public:
         bool takesTextsOfVideos = false;
         /// A written member that holds this text is not taken. The answer has status 200, and names it in `errors`.
         QString refusedText = {};
-        /// It knows all keywords that hold this text, and under IDs that are not those of the vocabulary.
+        /// The portal knows all keywords that hold this text, and under IDs that are not those of the vocabulary.
         QString renumberedText = {};
         /// A lookup leaves out the keywords that it doesn't know.
         bool omitsUnknownKeywords = false;
@@ -92,7 +92,7 @@ public:
     PortalContribution& Contribution(const QString& id);
     PortalRelease& Release(const QString& id);
 
-    /// That of a contribution or a release.
+    /// The batch of a contribution or a release.
     PortalBatch& BatchOf(const QString& id);
 
     /// Of all batches.

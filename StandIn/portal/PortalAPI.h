@@ -62,7 +62,7 @@ private:
     PortalContribution& OwnContribution(const QString& id);
     PortalRelease& OwnRelease(const QString& id);
 
-    /// That of the upload of a release's file. It stands for the release wherever a file is in question.
+    /// The ID of the upload of a release's file. It stands for the release wherever a file is in question.
     QString UploadIDOf(const QString& releaseID) const;
     PortalRelease& ReleaseOfUpload(const QString& uploadID);
     QString NamedRelease();

@@ -62,7 +62,7 @@ struct PortalContribution {
         return (hasFile || !fields.contains("file_name")) && (hasRaster || !fields.contains("raster_file_name"));
     }
 
-    /// Else it was made up, and the storage has no file of it.
+    /// Whether the program sent it. Else it was made up, and the storage has no file of it.
     bool WasUploaded() const { return fields.contains("upload_bucket"); }
 
     bool IsExtracted() const { return HasAllFiles() && isRead && extractionLooks == 0; }
