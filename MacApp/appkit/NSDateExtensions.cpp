@@ -1,5 +1,6 @@
 #include "appkit/NSDateExtensions.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 namespace Velmora {

@@ -8,6 +8,7 @@
 #include "editing/AssetForm.h"
 #include "interface/ui_AssetsWindow.h"
 #include "lists/CatalogueGrids.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 

@@ -3,6 +3,7 @@
 #include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 #include "appkit/ThemePainting.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"

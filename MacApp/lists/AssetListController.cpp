@@ -1,6 +1,7 @@
 #include "lists/AssetListController.h"
 
 #include "editing/AssetForm.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

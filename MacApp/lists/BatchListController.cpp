@@ -1,5 +1,6 @@
 #include "lists/BatchListController.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

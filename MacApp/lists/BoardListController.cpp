@@ -1,5 +1,6 @@
 #include "lists/BoardListController.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

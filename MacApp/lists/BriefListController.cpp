@@ -1,6 +1,7 @@
 #include "lists/BriefListController.h"
 
 #include "grids/Icons.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

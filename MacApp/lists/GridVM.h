@@ -6,6 +6,7 @@
 #include "grids/Selected.h"
 #include "lists/GridBinding.h"
 #include "lists/GridSelection.h"
+#include "runtime/AppEvent.h"
 #include "runtime/BusySign.h"
 #include "runtime/Throttles.h"
 #include "runtime/VL.h"

@@ -2,6 +2,7 @@
 
 #include "lists/CatalogueGrids.h"
 #include "lists/ListController.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

@@ -20,6 +20,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 /// Gives the segments of a filter by kind of media their icons. The fourth kind differs from site to site.
 void ShowMediaKinds(NSSegmentedControl& control);
 

@@ -1,5 +1,6 @@
 #include "lists/ReleaseListController.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

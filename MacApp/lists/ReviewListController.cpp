@@ -1,5 +1,6 @@
 #include "lists/ReviewListController.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

@@ -1,5 +1,6 @@
 #include "lists/SaleListController.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

@@ -8,6 +8,7 @@
 #include "lists/CatalogueGrids.h"
 #include "previews/PreviewPane.h"
 #include "previews/SyncPreviewVM.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 #include "viewmodels/SyncControlVM.h"
 

@@ -2,6 +2,7 @@
 
 #include "operations/Macro_AggregateTermSales.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

@@ -8,6 +8,7 @@
 #include "controls/LabelVM.h"
 #include "interface/ui_UploadPane.h"
 #include "lists/CatalogueGrids.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 #include "viewmodels/UploadControlVM.h"
 #include "viewmodels/UploadVM.h"

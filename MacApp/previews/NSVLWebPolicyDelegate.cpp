@@ -2,6 +2,7 @@
 
 #include "previews/Html.h"
 #include "previews/PageLinks.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"

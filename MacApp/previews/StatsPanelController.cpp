@@ -1,6 +1,7 @@
 #include "previews/StatsPanelController.h"
 
 #include "previews/PreviewPane.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 #include "settings/ViewSections.h"
 

@@ -1,6 +1,7 @@
 #include "previews/WebViewHost.h"
 
 #include "previews/WebView.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 namespace Velmora {

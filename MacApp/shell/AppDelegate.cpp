@@ -13,6 +13,7 @@
 #include "operations/Macro_AutoLogin.h"
 #include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"

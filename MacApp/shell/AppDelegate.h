@@ -2,7 +2,6 @@
 
 #include "base/Event.h"
 #include "base/Task.h"
-#include "runtime/AppEvent.h"
 #include "runtime/UISection.h"
 #include "shell/EndSignals.h"
 #include "shell/QtTexts.h"
@@ -17,6 +16,7 @@
 namespace Velmora {
 
 class MainWindowController;
+enum class AppEvent;
 enum class MenuCommand;
 enum class UIEvent;
 

@@ -7,6 +7,7 @@
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

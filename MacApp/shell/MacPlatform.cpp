@@ -14,6 +14,7 @@
 #include "dialogs/PreferencesController.h"
 #include "dialogs/ReleaseFormController.h"
 #include "lists/Thumbnails.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

@@ -2,6 +2,7 @@
 
 #include "base/Task.h"
 #include "operations/DroppedAssets.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 #include "shell/FileDropController.h"
 

@@ -1,6 +1,7 @@
 #include "shell/PowerManagement.h"
 
 #include "appkit/Guard.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"

@@ -3,6 +3,7 @@
 #include "appkit/ControlText.h"
 #include "appkit/NSImage.h"
 #include "appkit/ThemePainting.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/VL.h"
 

@@ -1,6 +1,7 @@
 #include "agency/Money.h"
 
 #include "base/Exception.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 namespace Velmora {

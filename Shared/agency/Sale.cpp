@@ -7,6 +7,7 @@
 #include "catalogue/FilterData.h"
 #include "catalogue/Refs.h"
 #include "media/Img.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

@@ -6,6 +6,7 @@
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

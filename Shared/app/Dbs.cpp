@@ -11,6 +11,7 @@
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"

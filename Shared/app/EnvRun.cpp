@@ -13,6 +13,7 @@
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

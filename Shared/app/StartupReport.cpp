@@ -6,6 +6,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"

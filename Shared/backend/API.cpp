@@ -1,5 +1,6 @@
 #include "backend/API.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"

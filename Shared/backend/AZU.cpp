@@ -1,5 +1,6 @@
 #include "backend/AZU.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"

@@ -2,6 +2,7 @@
 
 #include "backend/API.h"
 #include "backend/Secrets.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"

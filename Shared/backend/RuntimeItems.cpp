@@ -3,6 +3,7 @@
 #include "backend/Signature.h"
 #include "base/Unzip.h"
 #include "media/Img.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Singleton.h"

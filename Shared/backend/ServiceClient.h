@@ -5,6 +5,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 /// One request to a service, and what its client does around the attempts. Every hook may be left out.
 struct ServiceCall {
     HttpRequest request;

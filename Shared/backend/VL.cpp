@@ -4,6 +4,7 @@
 #include "backend/Secrets.h"
 #include "backend/UiData.h"
 #include "base/Json.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
@@ -88,6 +89,10 @@ void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString conte
             qWarning("Event %d is not sent: %s", int(type), e.what());
         }
     });
+}
+
+void VL::ReportContained(const std::exception_ptr& failure) {
+    ReportAppEvent(AppEvent::MainThreadActionFailed, failure);
 }
 
 bool VL::IsNews(AppEvent type, const QString& text) {

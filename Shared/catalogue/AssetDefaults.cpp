@@ -1,5 +1,6 @@
 #include "catalogue/Asset.h"
 #include "catalogue/QuarrinFields.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

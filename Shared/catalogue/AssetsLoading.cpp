@@ -1,6 +1,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"

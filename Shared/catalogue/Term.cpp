@@ -1,6 +1,7 @@
 #include "catalogue/Term.h"
 
 #include "catalogue/KeywordText.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"

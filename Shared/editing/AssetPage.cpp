@@ -1,6 +1,7 @@
 #include "editing/AssetPage.h"
 
 #include "catalogue/KeywordText.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Deployment.h"
 #include "runtime/VL.h"
 #include "services/QRNCmd.h"

@@ -2,6 +2,7 @@
 
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "undo/UndoAssetPosterTimecode.h"

@@ -7,6 +7,7 @@
 #include "editing/TagsBoxVM.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"

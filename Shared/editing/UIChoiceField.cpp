@@ -1,6 +1,7 @@
 #include "editing/UIChoiceField.h"
 
 #include "catalogue/Refs.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"

@@ -4,6 +4,7 @@
 #include "catalogue/Terms.h"
 #include "exchange/CSV_Metadata.h"
 #include "media/VideoTools.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

@@ -1,5 +1,6 @@
 #include "exchange/CSV_Metadata.h"
 #include "media/InputFile.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"

@@ -4,6 +4,7 @@
 #include "exchange/SaleTexts.h"
 #include "exchange/TSV_Sale.h"
 #include "media/InputFile.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"

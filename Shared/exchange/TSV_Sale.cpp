@@ -1,6 +1,7 @@
 #include "exchange/TSV_Sale.h"
 
 #include "exchange/SaleTexts.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"

@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "media/ImageFiles.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

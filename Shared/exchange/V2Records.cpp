@@ -1,5 +1,6 @@
 #include "exchange/V2Records.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/VL.h"
 #include "store/RootFiles.h"

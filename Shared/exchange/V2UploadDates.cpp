@@ -1,4 +1,5 @@
 #include "exchange/V2Import.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 #include <cmath>

@@ -8,6 +8,7 @@
 #include "catalogue/Terms.h"
 #include "export/ExportText.h"
 #include "grids/Sorts.h"
+#include "runtime/AppEvent.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"

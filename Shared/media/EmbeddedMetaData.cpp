@@ -2,6 +2,7 @@
 
 #include "media/FileKind.h"
 #include "media/QuickTimeTags.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 #include <QFile>

@@ -2,6 +2,7 @@
 
 #include "media/FileKind.h"
 #include "media/Img.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"

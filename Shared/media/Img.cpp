@@ -2,6 +2,7 @@
 
 #include "base/Exception.h"
 #include "media/FileKind.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"

@@ -2,9 +2,10 @@
 
 #include "base/Task.h"
 #include "operations/Macro.h"
-#include "runtime/AppEvent.h"
 
 namespace Velmora {
+
+enum class AppEvent;
 
 /// The base of the operations that add up what was sold. A failure is reported, and the totals from before stay.
 class AggregateMacro : public Macro {

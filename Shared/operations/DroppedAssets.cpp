@@ -4,6 +4,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

@@ -9,6 +9,7 @@
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

@@ -6,6 +6,7 @@
 #include "media/Img.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

@@ -4,6 +4,7 @@
 #include "operations/Macros.h"
 #include "portal/AccountRefresh.h"
 #include "portal/KRTCmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

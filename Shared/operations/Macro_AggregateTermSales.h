@@ -1,6 +1,7 @@
 #pragma once
 
 #include "operations/AggregateMacro.h"
+#include "runtime/AppEvent.h"
 
 namespace Velmora {
 

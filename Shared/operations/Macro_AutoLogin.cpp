@@ -3,6 +3,7 @@
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macros.h"
 #include "portal/KRTAuth.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 namespace Velmora {

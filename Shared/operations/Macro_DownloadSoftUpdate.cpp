@@ -3,6 +3,7 @@
 #include "backend/API.h"
 #include "backend/Signature.h"
 #include "base/Unzip.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Util.h"

@@ -3,6 +3,7 @@
 #include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "media/ImageFiles.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

@@ -7,6 +7,7 @@
 #include "operations/Macro_GetTextualSuggestions.h"
 #include "operations/Macro_GetVisualSuggestions.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/DigestMulti.h"
 #include "catalogue/KeywordText.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "services/QRN.h"

@@ -6,6 +6,7 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"

@@ -7,6 +7,7 @@
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

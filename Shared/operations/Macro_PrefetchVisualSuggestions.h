@@ -1,6 +1,7 @@
 #pragma once
 
 #include "operations/QueueMacro.h"
+#include "runtime/AppEvent.h"
 
 #include <QUuid>
 

@@ -4,6 +4,7 @@
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "operations/AssetIntake.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

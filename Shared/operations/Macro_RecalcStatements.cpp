@@ -1,6 +1,7 @@
 #include "operations/Macro_RecalcStatements.h"
 
 #include "agency/Sales.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

@@ -3,6 +3,7 @@
 #include "backend/RuntimeItems.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Singleton.h"
 #include "runtime/VL.h"
 

@@ -10,6 +10,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 /// A background operation that works through a queue, one item after the other, until nothing is left.
 ///
 /// Its requests call Enqueue and then Start. The queue is not stored.

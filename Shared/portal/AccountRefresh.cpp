@@ -6,6 +6,7 @@
 #include "portal/KRTCmd.h"
 #include "portal/KRTUIAuth.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

@@ -3,6 +3,7 @@
 #include "portal/KRTAuth.h"
 #include "portal/PortalWire.h"
 #include "portal/UploadMessages.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"

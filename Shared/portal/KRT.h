@@ -4,6 +4,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 /// The client of the portal's API. KRTCmd knows what to ask it.
 class KRT {
 public:

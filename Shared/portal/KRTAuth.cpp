@@ -4,6 +4,7 @@
 #include "backend/RelayClient.h"
 #include "portal/KRT.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"

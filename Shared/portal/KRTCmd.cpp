@@ -5,6 +5,7 @@
 #include "portal/KRT.h"
 #include "portal/KRT_Contribution_PUT.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "services/Addresses.h"

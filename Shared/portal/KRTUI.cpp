@@ -3,6 +3,7 @@
 #include "catalogue/Refs.h"
 #include "portal/KRTUIAuth.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"

@@ -2,6 +2,7 @@
 
 #include "portal/KRTUI.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "services/Addresses.h"
 
 namespace Velmora {

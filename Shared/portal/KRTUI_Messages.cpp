@@ -2,6 +2,7 @@
 
 #include "catalogue/Asset.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 

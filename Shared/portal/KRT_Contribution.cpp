@@ -3,6 +3,7 @@
 #include "catalogue/Asset.h"
 #include "catalogue/Refs.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

@@ -1,6 +1,7 @@
 #include "portal/KRT_Release.h"
 
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "submission/Batch.h"

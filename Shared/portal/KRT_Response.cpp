@@ -1,5 +1,6 @@
 #include "portal/KRT_Response.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 

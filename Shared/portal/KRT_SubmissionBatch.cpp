@@ -1,6 +1,7 @@
 #include "portal/KRT_SubmissionBatch.h"
 
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

@@ -4,6 +4,7 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Terms.h"
 #include "portal/KRTCmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "runtime/VL.h"

@@ -9,6 +9,7 @@
 #include "previews/SaleBuckets.h"
 #include "previews/UploadPreview.h"
 #include "previews/YearChart.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"

@@ -11,6 +11,7 @@
 #include "previews/SalePreview.h"
 #include "previews/StatementPreview.h"
 #include "previews/TermPreview.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Deployment.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

@@ -19,6 +19,7 @@
 #include "previews/ListPages.h"
 #include "previews/PageActions.h"
 #include "previews/SaleStats.h"
+#include "runtime/AppEvent.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"

@@ -13,6 +13,7 @@ class Review;
 class Sale;
 class Statement;
 class Term;
+enum class AppEvent;
 
 /// The pane of a list. All that differs from list to list is in the table of ListPreviewVMs.cpp: what it follows, whose
 /// commands its links run, and which sales its charts show.

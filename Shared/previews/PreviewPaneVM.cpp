@@ -5,6 +5,7 @@
 #include "previews/ChartPage.h"
 #include "previews/Preview.h"
 #include "previews/StatsOptionJson.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
 

@@ -1,6 +1,7 @@
 #include "previews/SyncPreview.h"
 
 #include "previews/Preview.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"

@@ -3,6 +3,7 @@
 #include "grids/AssetGrid.h"
 #include "operations/Macros.h"
 #include "previews/SyncPreview.h"
+#include "runtime/AppEvent.h"
 #include "settings/Admin.h"
 #include "settings/ViewSections.h"
 #include "sync/Macro_DownloadAssetThumbs.h"

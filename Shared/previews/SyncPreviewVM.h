@@ -4,6 +4,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 /// The pane beside the sync, which tells what it brought.
 class SyncPreviewVM final : public PreviewPaneVM {
 public:

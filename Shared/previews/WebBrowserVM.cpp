@@ -1,5 +1,6 @@
 #include "previews/WebBrowserVM.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 namespace Velmora {

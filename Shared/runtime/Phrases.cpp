@@ -1,5 +1,6 @@
 #include "runtime/Phrases.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Util.h"

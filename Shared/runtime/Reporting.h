@@ -4,6 +4,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 /// Runs an action, and reports its failure under this event.
 template <typename Action>
 void Reporting(AppEvent failed, Action action) {

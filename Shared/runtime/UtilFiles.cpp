@@ -1,4 +1,5 @@
 #include "base/Exception.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"

@@ -1,3 +1,4 @@
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Nouns.h"

@@ -2,7 +2,6 @@
 
 #include "base/Event.h"
 #include "base/Task.h"
-#include "runtime/AppEvent.h"
 
 #include <QString>
 
@@ -10,6 +9,7 @@ namespace Velmora {
 
 struct HttpRequest;
 struct HttpResponse;
+enum class AppEvent;
 
 /// The product's own backend. Every floor reports to it; the sending is in backend/VL.cpp.
 class VL {
@@ -26,9 +26,7 @@ public:
     static void RegStartup2();
 
     /// For OnContainedFailure.
-    static void ReportContained(const std::exception_ptr& failure) {
-        ReportAppEvent(AppEvent::MainThreadActionFailed, failure);
-    }
+    static void ReportContained(const std::exception_ptr& failure);
 
     /// Raised on the main thread for every event reported, whether or not it is sent.
     static Event<AppEvent, std::exception_ptr, QString> Reported;

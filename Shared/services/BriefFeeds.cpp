@@ -1,6 +1,7 @@
 #include "services/BriefFeeds.h"
 
 #include "backend/ServiceClient.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "services/ServiceWire.h"

@@ -4,6 +4,7 @@
 #include "portal/KRTUI.h"
 #include "portal/KRTUIAuth.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "services/ServiceWire.h"
 #include "services/WebSession.h"

@@ -1,6 +1,7 @@
 #include "services/CONT_Brief.h"
 
 #include "catalogue/Term.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "services/ServiceWire.h"

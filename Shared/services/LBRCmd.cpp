@@ -1,5 +1,6 @@
 #include "services/LBRCmd.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "services/QRN.h"
 #include "services/ServiceWire.h"

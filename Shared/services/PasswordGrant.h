@@ -2,10 +2,11 @@
 
 #include "backend/API.h"
 #include "portal/KRT_Response.h"
-#include "runtime/AppEvent.h"
 #include "settings/Credentials.h"
 
 namespace Velmora {
+
+enum class AppEvent;
 
 /// What a sign-in address answers: a token, or why there is none.
 struct AuthToken : KRT_Response {

@@ -1,6 +1,7 @@
 #include "services/QRN.h"
 
 #include "media/Img.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "services/QRNAuth.h"

@@ -1,5 +1,6 @@
 #include "services/QRNAuth.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"

@@ -1,6 +1,7 @@
 #include "services/QRNCmd.h"
 
 #include "catalogue/Refs.h"
+#include "runtime/AppEvent.h"
 #include "services/Addresses.h"
 #include "services/QRN.h"
 #include "services/ServiceWire.h"

@@ -1,6 +1,7 @@
 #include "services/QRNW.h"
 
 #include "portal/KRTUI.h"
+#include "runtime/AppEvent.h"
 #include "services/Addresses.h"
 #include "services/ServiceWire.h"
 #include "services/WebSession.h"

@@ -3,6 +3,7 @@
 #include "backend/API.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Term.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "services/ServiceWire.h"

@@ -2,6 +2,7 @@
 
 #include "portal/KRTUI.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"

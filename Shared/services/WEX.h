@@ -5,6 +5,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 using WEX_AuthToken = AuthToken;
 
 /// The client of the agency's further API.

@@ -4,6 +4,7 @@
 
 namespace Velmora {
 
+enum class AppEvent;
 enum class Service;
 
 /// What the clients have in common that ride on the session of the portal's web site.

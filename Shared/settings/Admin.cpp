@@ -1,5 +1,6 @@
 #include "settings/Admin.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"

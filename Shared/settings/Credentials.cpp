@@ -1,5 +1,6 @@
 #include "settings/Credentials.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Deployment.h"
 #include "runtime/VL.h"

@@ -1,4 +1,5 @@
 #include "base/Json.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
 

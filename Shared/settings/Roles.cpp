@@ -2,6 +2,7 @@
 
 #include "base/Json.h"
 #include "catalogue/Asset.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

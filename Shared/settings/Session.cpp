@@ -1,6 +1,7 @@
 #include "settings/Session.h"
 
 #include "base/Json.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 namespace Velmora {

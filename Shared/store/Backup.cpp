@@ -1,5 +1,6 @@
 #include "store/Backup.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/VL.h"
 

@@ -1,5 +1,6 @@
 #include "store/DbsFolderReport.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/VL.h"
 

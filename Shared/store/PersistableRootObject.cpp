@@ -1,6 +1,7 @@
 #include "store/PersistableRootObject.h"
 
 #include "base/HugePages.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"

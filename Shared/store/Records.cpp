@@ -1,5 +1,6 @@
 #include "store/Records.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 
 #include <QtEndian>

@@ -4,6 +4,7 @@
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

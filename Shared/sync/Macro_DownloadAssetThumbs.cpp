@@ -3,6 +3,7 @@
 #include "agency/SitePages.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"

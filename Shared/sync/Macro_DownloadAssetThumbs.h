@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/AppEvent.h"
 #include "sync/ThumbMacro.h"
 
 #include <QHash>

@@ -2,6 +2,7 @@
 
 #include "agency/Briefs.h"
 #include "base/HttpClient.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 
 namespace Velmora {

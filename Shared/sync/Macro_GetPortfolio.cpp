@@ -2,6 +2,7 @@
 
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"

@@ -4,6 +4,7 @@
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "portal/KRTUICmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/VL.h"

@@ -1,6 +1,7 @@
 #include "sync/Macro_ImportV2Data.h"
 
 #include "exchange/V2Import.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "settings/Admin.h"

@@ -1,6 +1,7 @@
 #include "sync/Macro_ImportV2Dates.h"
 
 #include "exchange/V2Import.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"

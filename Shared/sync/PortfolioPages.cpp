@@ -1,5 +1,6 @@
 #include "backend/APIExceptions.h"
 #include "catalogue/Assets.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

@@ -2,6 +2,7 @@
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

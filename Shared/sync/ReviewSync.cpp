@@ -2,6 +2,7 @@
 
 #include "base/Failure.h"
 #include "portal/KRTCmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "submission/Batches.h"

@@ -2,6 +2,7 @@
 
 #include "agency/Boards.h"
 #include "backend/ServiceClient.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

@@ -5,6 +5,7 @@
 #include "base/Turns.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

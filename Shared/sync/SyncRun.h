@@ -3,11 +3,12 @@
 #include "base/Event.h"
 #include "base/Task.h"
 #include "operations/IMacro.h"
-#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "submission/HistoryItem.h"
 
 namespace Velmora {
+
+enum class AppEvent;
 
 /// What every step of a sync is handed, by value. A step is a function in a file of its own. It contains its failures,
 /// a cancellation included, and answers whether it got all its work done:

@@ -3,6 +3,7 @@
 #include "agency/Activities.h"
 #include "agency/Rewards.h"
 #include "backend/APIExceptions.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

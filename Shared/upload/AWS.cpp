@@ -1,6 +1,7 @@
 #include "upload/AWS.h"
 
 #include "backend/API.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"

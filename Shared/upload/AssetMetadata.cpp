@@ -6,6 +6,7 @@
 #include "portal/KRTCmd.h"
 #include "portal/KRT_Contribution_PUT.h"
 #include "portal/KeywordCheck.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

@@ -3,6 +3,7 @@
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "portal/PortalWire.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

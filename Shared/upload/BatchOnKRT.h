@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/Task.h"
-#include "runtime/AppEvent.h"
 
 #include <QUuid>
 
@@ -12,6 +11,7 @@ namespace Velmora {
 class Asset;
 class Batch;
 struct KRT_Contribution;
+enum class AppEvent;
 
 /// A batch's life on the portal. Each of these takes the batch as it is when the portal has answered, so that nothing
 /// is undone that happened to it meanwhile. For a batch that is gone they do nothing.

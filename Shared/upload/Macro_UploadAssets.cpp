@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/KeepAwake.h"
 #include "runtime/Literals.h"

@@ -2,7 +2,6 @@
 
 #include "base/Task.h"
 #include "operations/Macro.h"
-#include "runtime/AppEvent.h"
 #include "upload/ReleaseLinks.h"
 
 #include <QSet>
@@ -11,6 +10,7 @@
 namespace Velmora {
 
 class Asset;
+enum class AppEvent;
 
 /// Works through the upload queue. Each asset gets the step that its status asks for, and comes up again if that leaves
 /// it in the queue: upload, releases, submission; or resubmission.

@@ -1,6 +1,7 @@
 #include "upload/ReleaseUpload.h"
 
 #include "portal/KRTCmd.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"

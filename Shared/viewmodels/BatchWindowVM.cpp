@@ -3,6 +3,7 @@
 #include "base/Failure.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

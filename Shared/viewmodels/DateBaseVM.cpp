@@ -1,5 +1,6 @@
 #include "viewmodels/DateBaseVM.h"
 
+#include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"

@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "portal/KRTAuth.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Literals.h"

@@ -2,6 +2,7 @@
 
 #include "catalogue/Refs.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"

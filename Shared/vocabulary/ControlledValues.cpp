@@ -1,6 +1,7 @@
 #include "vocabulary/ControlledValues.h"
 
 #include "catalogue/Refs.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Literals.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"

@@ -4,6 +4,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/FilterData.h"
 #include "catalogue/Refs.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "settings/Options.h"
 #include "submission/BatchStatistics.h"

@@ -4,6 +4,7 @@
 #include "media/Img.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "support/TestWorld.h"

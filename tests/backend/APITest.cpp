@@ -1,6 +1,7 @@
 #include "backend/API.h"
 
 #include "base/Failure.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "support/TestWorld.h"
 

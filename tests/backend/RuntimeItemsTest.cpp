@@ -3,6 +3,7 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Blob.h"
 #include "base/Clock.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
 #include "settings/Admin.h"

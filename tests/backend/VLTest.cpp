@@ -4,6 +4,7 @@
 #include "StandIn/Backend.h"
 #include "base/Clock.h"
 #include "base/HttpClient.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"

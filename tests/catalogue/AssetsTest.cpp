@@ -1,6 +1,7 @@
 #include "base/Clock.h"
 #include "catalogue/AssetAggr.h"
 #include "catalogue/CatalogueTest.h"
+#include "runtime/AppEvent.h"
 #include "store/RootFiles.h"
 #include "submission/Releases.h"
 

@@ -4,6 +4,7 @@
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "portal/KeywordCheck.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "settings/Options.h"
 #include "support/TestWorld.h"

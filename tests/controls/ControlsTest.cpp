@@ -8,6 +8,7 @@
 #include "controls/SliderVM.h"
 #include "controls/TextFieldVM.h"
 #include "controls/TextViewVM.h"
+#include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
 #include <QAbstractItemView>

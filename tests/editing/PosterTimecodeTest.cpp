@@ -1,6 +1,7 @@
 #include "catalogue/Assets.h"
 #include "operations/Macro_GenerateThumbs.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "support/MadeVideo.h"

@@ -1,6 +1,7 @@
 #include "catalogue/CatalogueTest.h"
 #include "exchange/CSV_Metadata.h"
 #include "media/VideoTools.h"
+#include "runtime/AppEvent.h"
 #include "vocabulary/ControlledValues.h"
 
 namespace Velmora {

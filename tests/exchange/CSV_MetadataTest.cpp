@@ -1,6 +1,7 @@
 #include "exchange/CSV_Metadata.h"
 
 #include "catalogue/Refs.h"
+#include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
 #include <QFile>

@@ -3,6 +3,7 @@
 #include "catalogue/CatalogueTest.h"
 #include "catalogue/Refs.h"
 #include "exchange/OldCatalogue.h"
+#include "runtime/AppEvent.h"
 #include "submission/History.h"
 #include "submission/Releases.h"
 

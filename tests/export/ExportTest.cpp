@@ -8,6 +8,7 @@
 #include "export/ExportKinds.h"
 #include "export/ExportText.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "submission/Batches.h"
 #include "submission/HistoryItem.h"
 #include "submission/Releases.h"

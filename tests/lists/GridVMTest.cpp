@@ -1,6 +1,7 @@
 #include "lists/GridVM.h"
 
 #include "desktop/Menus.h"
+#include "runtime/AppEvent.h"
 #include "settings/Options.h"
 #include "support/TestWorld.h"
 

@@ -1,5 +1,6 @@
 #include "media/EmbeddedMetaData.h"
 
+#include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
 #include <QImage>

@@ -23,6 +23,7 @@
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
 #include "runtime/VL.h"

@@ -3,6 +3,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"

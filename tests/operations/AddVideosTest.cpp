@@ -2,6 +2,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"

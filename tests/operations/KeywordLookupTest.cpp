@@ -1,6 +1,7 @@
 #include "catalogue/Tags.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
+#include "runtime/AppEvent.h"
 #include "support/KeywordWorld.h"
 #include "undo/UndoHandler.h"
 

@@ -1,5 +1,6 @@
 #include "operations/Macros.h"
 #include "operations/QueueMacro.h"
+#include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {

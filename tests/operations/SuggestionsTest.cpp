@@ -1,6 +1,7 @@
 #include "operations/Macro_GetColorSuggestions.h"
 #include "operations/Macro_GetTextualSuggestions.h"
 #include "operations/Macro_GetVisualSuggestions.h"
+#include "runtime/AppEvent.h"
 #include "support/KeywordWorld.h"
 #include "vocabulary/CVColor.h"
 

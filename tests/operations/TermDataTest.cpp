@@ -6,6 +6,7 @@
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"

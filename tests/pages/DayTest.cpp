@@ -9,6 +9,7 @@
 #include "desktop/User.h"
 #include "pages/PagesTest.h"
 #include "portal/KRTAuth.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Phrase.h"

@@ -6,6 +6,7 @@
 #include "catalogue/Assets.h"
 #include "pages/PagesTest.h"
 #include "previews/PreviewModeSelectorVM.h"
+#include "runtime/AppEvent.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"

@@ -5,6 +5,7 @@
 #include "operations/Macro_GetColorSuggestions.h"
 #include "operations/Macro_GetTextualSuggestions.h"
 #include "operations/Macro_GetVisualSuggestions.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "support/KeywordWorld.h"

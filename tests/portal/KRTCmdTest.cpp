@@ -2,6 +2,7 @@
 
 #include "portal/KeywordCheck.h"
 #include "portal/PortalTest.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {

@@ -1,6 +1,7 @@
 #include "portal/KRTCmd.h"
 #include "portal/KRT_Contribution_PUT.h"
 #include "portal/PortalTest.h"
+#include "runtime/AppEvent.h"
 #include "submission/Ethnicity.h"
 #include "submission/Reason.h"
 #include "submission/Reviews.h"

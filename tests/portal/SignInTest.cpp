@@ -8,6 +8,7 @@
 #include "portal/KRTCmd.h"
 #include "portal/KRTUICmd.h"
 #include "portal/PortalTest.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Singleton.h"
 
 #include <QDirIterator>

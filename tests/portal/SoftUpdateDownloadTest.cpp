@@ -3,6 +3,7 @@
 #include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macros.h"
 #include "portal/PortalTest.h"
+#include "runtime/AppEvent.h"
 
 #include <QDir>
 

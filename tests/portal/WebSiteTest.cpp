@@ -1,6 +1,7 @@
 #include "portal/KRTUIAuth.h"
 #include "portal/KRTUICmd.h"
 #include "portal/PortalTest.h"
+#include "runtime/AppEvent.h"
 
 namespace Velmora {
 

@@ -6,6 +6,7 @@
 #include "agency/Statements.h"
 #include "catalogue/CatalogueTest.h"
 #include "previews/PageText.h"
+#include "runtime/AppEvent.h"
 #include "submission/History.h"
 #include "submission/Reasons.h"
 #include "submission/Releases.h"

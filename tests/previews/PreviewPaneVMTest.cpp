@@ -5,6 +5,7 @@
 #include "previews/AssetPreviewVM.h"
 #include "previews/StatsOptionJson.h"
 #include "previews/StatsPreviewVM.h"
+#include "runtime/AppEvent.h"
 #include "submission/Reasons.h"
 #include "submission/Reviews.h"
 

@@ -5,6 +5,7 @@
 #include "previews/SyncPreview.h"
 #include "previews/UploadCounts.h"
 #include "previews/YearChart.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "submission/Reviews.h"

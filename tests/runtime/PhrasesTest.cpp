@@ -1,6 +1,7 @@
 #include "runtime/Phrases.h"
 
 #include "backend/RuntimeItems.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"

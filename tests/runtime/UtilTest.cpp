@@ -1,6 +1,7 @@
 #include "runtime/Util.h"
 
 #include "base/Clock.h"
+#include "runtime/AppEvent.h"
 #include "support/FullDisk.h"
 #include "support/TestWorld.h"
 

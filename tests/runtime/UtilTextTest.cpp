@@ -1,3 +1,4 @@
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "support/TestWorld.h"

@@ -1,4 +1,5 @@
 #include "backend/API.h"
+#include "runtime/AppEvent.h"
 #include "services/BriefFeeds.h"
 #include "services/CONT_Brief.h"
 #include "support/ScriptedServices.h"

@@ -1,5 +1,6 @@
 #include "catalogue/Term.h"
 #include "media/Img.h"
+#include "runtime/AppEvent.h"
 #include "services/QRN.h"
 #include "services/QRNAuth.h"
 #include "services/QRNCmd.h"

@@ -4,6 +4,7 @@
 #include "StandIn/services/Library.h"
 #include "StandIn/services/TokenService.h"
 #include "portal/KRTUI.h"
+#include "runtime/AppEvent.h"
 #include "services/BriefFeeds.h"
 #include "services/CONTCmd.h"
 #include "services/LBRCmd.h"

@@ -2,6 +2,7 @@
 
 #include "base/Json.h"
 #include "portal/KRT_UserAccount.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "settings/Options.h"

@@ -1,5 +1,6 @@
 #include "settings/Session.h"
 
+#include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {

@@ -17,6 +17,7 @@
 #include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macros.h"
 #include "portal/KRTAuth.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"

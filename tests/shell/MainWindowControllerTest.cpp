@@ -12,6 +12,7 @@
 #include "desktop/DesktopTest.h"
 #include "editing/UndoStrip.h"
 #include "operations/Macro_AfterLogin.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"

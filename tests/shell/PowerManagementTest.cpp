@@ -1,5 +1,6 @@
 #include "shell/PowerManagement.h"
 
+#include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
 #include <QDBusMessage>

@@ -1,5 +1,6 @@
 #include "store/Backup.h"
 
+#include "runtime/AppEvent.h"
 #include "support/FullDisk.h"
 #include "support/TestWorld.h"
 

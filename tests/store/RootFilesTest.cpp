@@ -1,5 +1,6 @@
 #include "store/RootFiles.h"
 
+#include "runtime/AppEvent.h"
 #include "store/PersistableRootCollection.h"
 #include "support/FullDisk.h"
 #include "support/TestWorld.h"

@@ -13,6 +13,8 @@
 
 namespace Velmora {
 
+enum class AppEvent;
+
 /// A desktop without a screen. It notes what it is asked to show, and answers questions as it was told.
 class TestPlatform : public IPlatform {
 public:

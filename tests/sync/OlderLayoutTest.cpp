@@ -1,4 +1,5 @@
 #include "exchange/OldCatalogue.h"
+#include "runtime/AppEvent.h"
 #include "submission/Releases.h"
 #include "sync/Macro_ImportV2Data.h"
 #include "sync/Macro_ImportV2Dates.h"

@@ -3,6 +3,7 @@
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
 #include "exchange/StatementFile.h"
+#include "runtime/AppEvent.h"
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"

@@ -3,6 +3,7 @@
 #include "catalogue/Terms.h"
 #include "previews/PageText.h"
 #include "previews/SyncPreview.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "submission/Batches.h"
 #include "sync/Macro_GetPortfolio.h"

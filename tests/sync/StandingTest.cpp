@@ -4,6 +4,7 @@
 #include "agency/Activities.h"
 #include "agency/Rewards.h"
 #include "catalogue/Assets.h"
+#include "runtime/AppEvent.h"
 #include "submission/Batches.h"
 #include "sync/Macro_GetRecentActivity.h"
 #include "sync/ServiceStepTest.h"

@@ -1,4 +1,5 @@
 #include "StandIn/services/Library.h"
+#include "runtime/AppEvent.h"
 #include "sync/SyncTest.h"
 
 #include <QImage>

@@ -3,6 +3,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_ReImportAsset.h"
+#include "runtime/AppEvent.h"
 #include "submission/Releases.h"
 #include "support/MadeVideo.h"
 #include "upload/AWS.h"

@@ -1,6 +1,7 @@
 #include "backend/APIExceptions.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
+#include "runtime/AppEvent.h"
 #include "upload/AWS.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/UploadTest.h"

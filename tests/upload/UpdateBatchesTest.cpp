@@ -1,3 +1,4 @@
+#include "runtime/AppEvent.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/Macro_UpdateBatches.h"
 #include "upload/UploadTest.h"

@@ -1,6 +1,7 @@
 #include "vocabulary/ControlledValues.h"
 
 #include "catalogue/Refs.h"
+#include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
 #include <QSet>
