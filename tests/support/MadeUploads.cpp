@@ -30,7 +30,9 @@ void Describe(const std::shared_ptr<Asset>& asset, const QString& title) {
         f.Description = "Boats at the quay, early in the morning.";
         f.ShootCountry = Refs::Countries().GetForName("Norway");
         f.ShootDate = DateTime(2020, 6, 3);
-        for (const char* keyword : {"harbor", "boat", "morning", "quay", "water"})
+        // More than any rule asks for, so that only tests of such a rule rest on it.
+        for (const char* keyword :
+             {"harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"})
             f.TermRefs.Add(Dbs::Terms().FindOrAddTerm(keyword)->ID());
     });
     Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);

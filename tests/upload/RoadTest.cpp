@@ -90,7 +90,8 @@ TEST_F(RoadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     const QJsonObject fields = OnPortal(*sea).fields;
     EXPECT_EQ(fields["headline"], title);
     EXPECT_EQ(fields["caption"], sea->Description());
-    EXPECT_THAT(KeywordsOnPortal(*sea), ElementsAre("harbor", "boat", "morning", "quay", "water"));
+    EXPECT_THAT(KeywordsOnPortal(*sea),
+                ElementsAre("harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"));
     EXPECT_EQ(ThePortal()->Batch(photos->KRTID()).fields["submission_name"], "Photos");
     EXPECT_EQ(photos->Data().AssetCount, 2);
     EXPECT_EQ(Jobs().size(), 3 + 4 + 4) << Told();
