@@ -428,7 +428,7 @@ void RandomDays::WindUp() {
     Take({Act::RunOut});
     if (Dbs::Releases()[releases_[1]]->ErrorCount() > 0)
         Take({Act::Correct});
-    for (int round = 0; round < 4; ++round) {
+    for (int round = 0; round < 8; ++round) {
         bool isAnyQueued = false;
         for (const int number : std::views::keys(std::map(works_))) {
             MakeReady(number, round > 0);
