@@ -64,9 +64,13 @@ bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
     // A state that isn't known here says nothing, unless it was submitted meanwhile.
     if (portals == Unknown)
         return !mine.AllowEdit() || !contribution.submitted_at || revised == contribution.SubmittedAt();
-    // The next upload or submission takes it off the portal, and the file can be replaced.
-    if (portals == Invalid)
-        return mine.AllowEdit();
+    // The next upload or submission takes it off the portal, and the file can be replaced. So it is for one that is
+    // deleted here and may be restored.
+    if (portals == Invalid) {
+        Asset restored(mine);
+        restored.SetIsDeleted(false);
+        return restored.AllowEdit();
+    }
     const bool isBeingRead = status == ReadySubmit && !contribution.MetadataExtractionDone();
     return IsOneOf(portals, {New, ReadySubmit})
            && (status == ReadyReleases || isBeingRead
