@@ -73,6 +73,17 @@ void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }
 
+void Asset::AskForContribution() {
+    // What the first attempt has lost may still be there.
+    if (PartlyUploaded())
+        return;
+    const auto batch = Batch();
+    ChangeCore([&](AssetFields& f) {
+        f.Contribution.Edit().AskedForAfter = batch ? batch->Data().KRTUpdatedAt : std::nullopt;
+        f.Set(AssetFlag::PartlyUploaded, true);
+    });
+}
+
 void Asset::BeginContribution(const QString& krtID, const QStringList& releases) {
     ChangeCore([&](AssetFields& f) {
         f.MakeLocal();

@@ -49,6 +49,8 @@ public:
     void SetCorePartlyUploaded(bool on);
     void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLinkedReleases(const QStringList& names);
+    /// The portal is about to be asked for a contribution for it.
+    void AskForContribution();
     /// The portal has made a contribution for it, which holds nothing of it yet but will be linked to these releases.
     void BeginContribution(const QString& krtID, const QStringList& releases);
     /// The asset's contribution is gone.

@@ -150,6 +150,9 @@ struct AssetContribution {
     std::optional<DateTime> RevisedSubmission;
     /// The releases that it is linked to, or may be, as ReleaseUpload calls them.
     QStringList LinkedReleases;
+    /// The latest change of its batch there that was known when it was asked for. What the batch had by then is
+    /// somebody else's. Counts only until an answer comes.
+    std::optional<DateTime> AskedForAfter;
 
     bool operator==(const AssetContribution&) const = default;
 };

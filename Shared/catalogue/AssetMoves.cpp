@@ -95,6 +95,9 @@ bool Asset::MayMoveToBatch(const Velmora::Batch& batch) const {
 void Asset::FitToBatch(const Velmora::Batch& batch) {
     Change([&](AssetFields& f) {
         f.BatchID = batch.ID();
+        // Nothing was asked for there yet.
+        if (f.KRTID.isEmpty())
+            f.Set(AssetFlag::PartlyUploaded, false);
         FitFilesToType(f, TypeForBatchType(batch.Type()));
     });
     if (!batch.BriefOrEventID().isEmpty())

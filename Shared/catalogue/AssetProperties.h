@@ -154,6 +154,7 @@ public:
 
     FIELD_IN(Contribution, std::optional<DateTime>, RevisedSubmission)
     FIELD_IN(Contribution, QStringList, LinkedReleases)
+    FIELD_IN(Contribution, std::optional<DateTime>, AskedForAfter)
 
     FIELD_IN(Memory, QString, TempKeywords)
     FIELD_IN(Memory, QString, ThumbnailUrl)

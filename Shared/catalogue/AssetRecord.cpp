@@ -341,6 +341,9 @@ void Exchange(Stream& stream, Asset asset) {
         return;
     stream(contribution.RevisedSubmission);
     stream(contribution.LinkedReleases);
+    if (!stream.Since(40))
+        return;
+    stream(contribution.AskedForAfter);
 }
 
 /// The selection is a record of its own.

@@ -167,7 +167,7 @@ Task<> AssetUpload::AskForContributionAsync(QString bucket) {
         co_await BatchOnKRT::DeleteLostCreationsAsync(context_.Asset, stop_);
     ThrowIfStopped(stop_);
     // If no answer comes, this alone tells whose the contribution is.
-    asset_.SetCorePartlyUploaded(true);
+    asset_.AskForContribution();
     co_await RequireSavedAsync();
     try {
         const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);

@@ -190,7 +190,8 @@ bool BatchOnKRT::IsLostCreation(const KRT_Contribution& contribution, const Batc
     bool isAskedFor = false;
     for (const auto& asset : batch.Assets()) {
         const bool lacksAnswer = asset->PartlyUploaded() && !asset->IsOnKRT();
-        if (!lacksAnswer || asset->FileOrigName() != contribution.file_name
+        const bool wasThere = contribution.CreatedAt() <= asset->AskedForAfter();
+        if (!lacksAnswer || wasThere || asset->FileOrigName() != contribution.file_name
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
         // This one's answer may be on its way.

@@ -206,7 +206,7 @@ void Portal::Enter(PortalReview& review, const QDateTime& at) {
 }
 
 PortalContribution& Portal::Add(PortalBatch& batch, PortalContribution contribution) {
-    Enter(batch, contribution, AgencyNow());
+    Enter(batch, contribution, NextMoment(batch));
     batch.contributions.push_back(std::move(contribution));
     Changed(batch);
     return batch.contributions.back();
@@ -278,9 +278,12 @@ void Portal::ReadDue() {
 }
 
 void Portal::Changed(PortalBatch& batch) {
-    // A change shows even while a test's clock stands still.
-    batch.updatedAt = std::max(AgencyNow(), batch.updatedAt.addMSecs(1));
+    batch.updatedAt = NextMoment(batch);
     Save(batch);
+}
+
+QDateTime Portal::NextMoment(const PortalBatch& batch) {
+    return std::max(AgencyNow(), batch.updatedAt.addMSecs(1));
 }
 
 QString Portal::NextID() {

@@ -160,6 +160,8 @@ private:
     void Enter(PortalReview& review, const QDateTime& at);
     PortalBatch& Take(PortalBatch batch);
     QString NextID();
+    /// Of a change in the batch. It is later than the one before even while a test's clock stands still.
+    static QDateTime NextMoment(const PortalBatch& batch);
     void Save(const PortalBatch& batch) const;
 
     AgencyServer& server_;

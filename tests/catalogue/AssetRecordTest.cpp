@@ -107,7 +107,8 @@ namespace {
     ITEM(37, ViewsIndication, Byte)                                                                                    \
     ITEM(37, BriefNotes, Value)                                                                                        \
     ITEM(39, RevisedSubmission, Value)                                                                                 \
-    ITEM(39, LinkedReleases, Value)
+    ITEM(39, LinkedReleases, Value)                                                                                    \
+    ITEM(40, AskedForAfter, Value)
 
 /// Makes values that are all different.
 class Values {

@@ -221,6 +221,7 @@ TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
     Start({}, AgencySite::Quarrin);
     ThePortal()->habits.utcOffset = 120;
     batch_ = Call("POST", "batches", {{"submission_name", "Film"}, {"submission_type", "video"}})["id"].toString();
+    clock.Advance(1000);
     id_ = Call("POST", "contributions",
                {{"submission_batch_id", batch_},
                 {"upload_bucket", "ireland"},

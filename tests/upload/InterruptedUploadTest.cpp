@@ -217,6 +217,38 @@ TEST_F(InterruptedUploadTest, WhatNobodyKnowsHasNoFileAndIsClearedAway) {
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
+TEST_F(InterruptedUploadTest, WhatAnotherComputerBeganBeforeIsNotTakenForLost) {
+    ThePortal()->habits.utcOffset = 120;
+    const auto other = AddBatch("Other");
+    Upload({AddAsset(*batch_, "First", Noise(100)), AddAsset(*other, "Second", Noise(100))});
+    const auto photo = AddWithOriginal("Boats");
+    const auto beginElsewhere = [&](const Batch& batch) {
+        const PortalContribution same{.fields = {{"file_name", "Boats.jpg"}}};
+        return ThePortal()->Add(ThePortal()->Batch(batch.KRTID()), same).id;
+    };
+    const auto loseAllAnswers = [&] {
+        agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions", 1000);
+        Upload({photo});
+        agency_.Behave();
+        EXPECT_EQ(photo->Status(), Ready) << Told();
+    };
+    const QString theirs = beginElsewhere(*batch_);
+    loseAllAnswers();
+    EXPECT_EQ(ThePortal()->Contributions().size(), 4U) << "the latest attempt's too";
+    Sync();
+    EXPECT_EQ(ThePortal()->Contributions().size(), 3U);
+    EXPECT_NO_THROW(ThePortal()->Contribution(theirs));
+
+    // Nothing was lost where it is moved to.
+    loseAllAnswers();
+    const QString theirsThere = beginElsewhere(*other);
+    Await(Asset::MoveToBatch(photo->ID(), other->ID()));
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    EXPECT_NO_THROW(ThePortal()->Contribution(theirs));
+    EXPECT_NO_THROW(ThePortal()->Contribution(theirsThere));
+}
+
 TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
     for (const bool syncsFirst : {false, true}) {
         const auto batch = AddBatch(syncsFirst ? "Found by a sync" : "Found");

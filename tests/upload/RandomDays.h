@@ -149,7 +149,7 @@ private:
     QSet<QString> givenUp_;
     /// The contributions that the user's other computer has begun.
     QStringList elsewhere_;
-    /// Once a creation got no answer here, nobody can tell theirs from ours.
+    /// Once a creation got no answer here, nobody can tell from ours what they begin later.
     bool isCreationLost_ = false;
     /// Only a crash would miss the save of every second.
     bool saves_ = false;

@@ -1,6 +1,7 @@
 // The program that the contributor uses, and the line that it is on.
 
 #include "base/HttpThread.h"
+#include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
@@ -218,8 +219,20 @@ void RandomDays::NoteLoss(const HeldLine::Request& request) {
     if (request.Name() != "POST contributions")
         return;
     isCreationLost_ = true;
-    givenUp_ += QSet(elsewhere_.begin(), elsewhere_.end());
-    elsewhere_.clear();
+    // What came after the program's last look at the batch may as well be its own.
+    const auto isInDoubt = [this](const QString& id) {
+        const auto theirs = OnPortal(id);
+        return theirs && std::ranges::any_of(Dbs::Assets(), [&](const auto& asset) {
+                   const auto known = asset->AskedForAfter();
+                   return asset->PartlyUploaded() && !asset->IsOnKRT()
+                          && (!known || theirs->createdAt > known->ToQDateTime());
+               });
+    };
+    for (const QString& id : QStringList(elsewhere_))
+        if (isInDoubt(id)) {
+            elsewhere_.removeAll(id);
+            givenUp_ << id;
+        }
 }
 
 QByteArray RandomDays::AnswerOf(Mishap mishap) const {
