@@ -145,8 +145,7 @@ public:
 
     bool HasChanged(const Asset& asset) const {
         const auto before = assets_.value(asset.ID());
-        return asset.BatchID() == batchID_ && before != asset.Shared()
-               && (!before || WithWhatComesByItself(*before, asset.Data()) != asset.Data());
+        return asset.BatchID() == batchID_ && (!before || AssetMetadata::HasChanged(*before, asset.Data()));
     }
 
     /// Whether an upload has been at work there meanwhile. A contribution that belongs to no asset here may be the one
@@ -154,15 +153,6 @@ public:
     bool IsBeingFilled() const { return isBeingFilled_; }
 
 private:
-    /// Its picture and what follows from that, and its figures. The portal's answer is about none of them.
-    static AssetFields WithWhatComesByItself(AssetFields before, const AssetFields& now) {
-        before.Set(AssetFlag::HasThumbWithoutWatermark, now.Has(AssetFlag::HasThumbWithoutWatermark));
-        before.UpdatedAt = now.UpdatedAt;
-        before.VisualSuggestions = now.VisualSuggestions;
-        before.Statistics = now.Statistics;
-        return before;
-    }
-
     const QUuid batchID_;
     QHash<QUuid, std::shared_ptr<const AssetFields>> assets_;
     bool isBeingFilled_ = false;

@@ -83,6 +83,17 @@ bool AssetMetadata::HasLateEdits(const Asset& asset) {
            && (asset.StockDirty() || asset.ReImported() || ReleaseUpload::HaveChanged(asset));
 }
 
+bool AssetMetadata::HasChanged(const AssetFields& before, const AssetFields& now) {
+    if (&before == &now)
+        return false;
+    AssetFields expected = before;
+    expected.Set(AssetFlag::HasThumbWithoutWatermark, now.Has(AssetFlag::HasThumbWithoutWatermark));
+    expected.UpdatedAt = now.UpdatedAt;
+    expected.VisualSuggestions = now.VisualSuggestions;
+    expected.Statistics = now.Statistics;
+    return expected != now;
+}
+
 Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     AssetMetadata metadata(std::move(asset), std::move(stop));
     co_return co_await metadata.WriteAsync();
@@ -104,7 +115,7 @@ Task<KRT_Contribution> AssetMetadata::WriteAsync() {
         answer = second;
     }
     const QString reason = WhyNotTaken(copy, answer);
-    if (asset_->Shared() == copy.Shared()) {
+    if (!HasChanged(copy.Data(), asset_->Data())) {
         // What the portal reads out of a video replaces what was written before.
         const bool isRead = copy.AssetMediaType() != MediaType::Video || answer.MetadataExtractionDone();
         asset_->SetCoreStockDirty(!reason.isEmpty() || !isRead);

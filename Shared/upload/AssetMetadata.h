@@ -19,6 +19,10 @@ public:
     /// Whether it was submitted without something that the user has changed since.
     static bool HasLateEdits(const Asset& asset);
 
+    /// Whether an asset has changed in more than its picture, with what follows from that, and its figures. Those come
+    /// by themselves, and the portal is neither told nor asked about them.
+    static bool HasChanged(const AssetFields& before, const AssetFields& now);
+
     /// For an asset that was edited after its upload.
     static Task<KRT_Contribution> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 

@@ -124,6 +124,18 @@ TEST_F(OddPortalTest, AKeywordWithoutATextIsToldAndTheOthersArrive) {
     EXPECT_EQ(OnPortal(*photo).fields["keywords"].toArray().size(), before + 1);
 }
 
+TEST_F(OddPortalTest, APictureThatArrivesDuringAWriteIsNoEdit) {
+    const auto photo = UploadOnly("Harbor");
+    Edit(photo, [](Asset& a) { a.SetTitle("Quay"); });
+    auto push = AssetMetadata::PushAsync(photo, {});
+    const auto copy = std::make_shared<Asset>(*photo);
+    copy->SetHasThumbWithoutWatermark(true);
+    Dbs::Assets().AddOrUpdate(copy, true);
+    Await(std::move(push));
+    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_EQ(OnPortal(*photo).fields["headline"], "Quay");
+}
+
 TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
     ThePortal()->habits.takesTextsOfVideos = true;
     ThePortal()->habits.readsAfter = 60;
