@@ -116,15 +116,18 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     if (!sent || sent->Status() != BatchStatus::Ready)
         co_return;
     const QString id = co_await CreateOrFindAsync(*sent, stop);
-    if (!Dbs::Batches()[batchID])
+    const auto now = Dbs::Batches()[batchID];
+    if (!now)
         co_return;
+    // The portal never changes a type. The empty one that it has made does no harm.
+    if (now->Type() != sent->Type())
+        co_return co_await CreateOnKRTAsync(batchID, stop);
     RemoveTwin(id, batchID);
     const auto batch = CopyOf(batchID);
     batch->Change([&](BatchFields& f) {
         f.KRTID = id;
         f.KRTCreatedAt = DateTime::Now();
         f.Status = BatchStatus::Active;
-        f.Type = sent->Type();
     });
     // Edited while it still counted as local: the next refresh would undo that.
     if (!batch->SendsTheSameAs(*sent))

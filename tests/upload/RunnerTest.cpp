@@ -1,6 +1,7 @@
 #include "backend/APIExceptions.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
+#include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
 #include "upload/AWS.h"
 #include "upload/BatchOnKRT.h"
@@ -233,11 +234,9 @@ TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
     Await(Asset::MoveToBatch(photos[0]->ID(), batch_->ID()));
     Queue(photos);
     Finish();
-    EXPECT_THAT(ThePortal()->Contributions(), IsEmpty());
-    EXPECT_EQ(batch_->Type(), BatchType::Photo) << "as the portal has it";
-    EXPECT_TRUE(
-        Jobs().last().contains(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, photos[0]->TypeStr(), batch_->TypeStr())))
-        << Told();
+    EXPECT_EQ(batch_->Type(), BatchType::EditorialPhoto);
+    ASSERT_EQ(ThePortal()->Contributions().size(), 1U) << Told();
+    EXPECT_EQ(ThePortal()->BatchOf(photos[0]->KRTID()).Type(), PortalWire::SubmissionType::LumbreEditorial);
 }
 
 TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
