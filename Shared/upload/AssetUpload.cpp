@@ -202,7 +202,8 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
     files.RequireUnchanged();
     if (asset_.ReImported())
         asset_.SetCoreReImported(false);
-    portalHasFiles_ = contribution.file_uploaded;
+    // Until it has read them it may find that they are damaged, and ours are the only other ones.
+    portalHasFiles_ = contribution.file_uploaded && contribution.MetadataExtractionDone();
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);
     asset_.SetRawUploadedAt(DateTime::UtcNow());

@@ -166,6 +166,7 @@ TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
     EXPECT_THAT(Jobs().last().toStdString(), HasSubstr(Env::rsc(Phrase::PortalCannotUseUploadedFile).toStdString()));
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal() && photo->AllowReImport());
+    EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath())) << "it may be the only one that is left";
     EXPECT_THAT(ThePortal()->Contributions(), IsEmpty());
     EXPECT_EQ(photo->Batch()->Data().AssetCount, 0) << "In a full batch it could not be queued again";
 
