@@ -128,7 +128,7 @@ private:
 } // namespace
 
 void Forget(Task<> task) {
-    Watch(std::move(task));
+    Watch(std::move(task)); // NOLINT(bugprone-unused-return-value): it catches its own failure.
 }
 
 void OnForgottenFailure(std::function<void(std::exception_ptr)> handler) {

@@ -214,8 +214,11 @@ Task<> BatchOnKRT::DeleteLostCreationsAsync(std::shared_ptr<Asset> asset, std::s
     for (const auto& contribution : contributions)
         if (const auto batch = asset->Batch(); batch && IsLostCreation(contribution, *batch, asset.get()))
             lost << contribution.id;
+    // Once there is an answer to another request, nobody would look for these.
     for (const QString& id : lost)
-        co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);
+        if (const auto failure = co_await FailureOf(KRTCmd::DeleteContributionAsync(krtID, id, stop));
+            failure && !IsNotFound(failure))
+            std::rethrow_exception(failure);
 }
 
 Task<> BatchOnKRT::LogReleases(QUuid batchID, AppEvent event, std::stop_token stop) {
