@@ -104,14 +104,14 @@ bool UndoAssetsEntry::UndoOne(Target& target) {
     // What is queued by now as revised would be resubmitted as it was.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
-        copy->SetStatus(StatusBefore(*copy, change));
+        copy->SetStatus(StatusBefore(*copy, change, before.UploadOrder()));
     else if (UpdatesStatus())
         copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
     PostUndo(*Dbs::Assets().AddOrUpdate(copy, true));
     return changed || change.from != change.to;
 }
 
-AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& change) const {
+AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& change, qint32 uploadOrder) const {
     // What was to be revised must not pass for revised.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
@@ -122,7 +122,8 @@ AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& ch
         return before.CalcStatusAfterEdit(false);
     // An upload that was under way may have got further.
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
-    if (!restored.HasErrors())
+    // Whoever has queued it anew since has also taken it out again.
+    if (!restored.HasErrors() && restored.UploadOrder() == uploadOrder)
         restored.MoveToUploadQueue(false);
     return restored.Status();
 }

@@ -117,8 +117,8 @@ private:
     void DoOne(Target& target, std::optional<QUuid> changeID);
     /// False when the asset stays as it is.
     bool UndoOne(Target& target);
-    /// The one to give back, for an asset that has its old values again.
-    AssetStatus StatusBefore(Asset restored, const StatusChange& change) const;
+    /// The one to give back, for an asset that has its old values again. The order is the one it had in the queue.
+    AssetStatus StatusBefore(Asset restored, const StatusChange& change, qint32 uploadOrder) const;
     /// What an undo or a redo did.
     QString Outcome(bool undone) const;
 

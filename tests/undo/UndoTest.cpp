@@ -179,6 +179,14 @@ TEST_F(UndoTest, GivesBackTheStatusToo) {
     undo.Undo();
     EXPECT_EQ(oak->Status(), Revise) << "nothing of it is revised any more, though the user has queued it since";
 
+    oak->SetCoreStatus(Queued);
+    SetTitle({oak}, "");
+    SetTitle({oak}, "Oak again");
+    oak->MoveToUploadQueue(true);
+    oak->RemoveFromUploadQueue();
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), Ready) << "the user has taken it out of the queue since";
+
     // Its file has arrived meanwhile.
     oak->SetCoreStatus(Queued);
     SetTitle({oak}, "");
