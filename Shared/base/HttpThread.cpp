@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 
+#include <atomic>
 #include <mutex>
 #include <thread>
 #include <unordered_map>
@@ -29,19 +30,29 @@ public:
     }
 
     void Start(std::shared_ptr<HttpTransfer> transfer) {
+        ++underWay;
+        Post([this, transfer = std::move(transfer)] { Add(transfer); });
+    }
+
+    void Drop(std::shared_ptr<HttpTransfer> transfer) {
+        Post([this, transfer = std::move(transfer)] {
+            if (running_.contains(transfer->Handle()))
+                Remove(transfer->Handle())->Release();
+        });
+    }
+
+    std::atomic<size_t> underWay = 0;
+
+private:
+    void Add(std::shared_ptr<HttpTransfer> transfer) {
         CURL* easy = transfer->Prepare();
         curl_multi_add_handle(multi_, easy);
         running_.emplace(easy, std::move(transfer));
     }
 
-    void Drop(HttpTransfer& transfer) {
-        if (running_.contains(transfer.Handle()))
-            Remove(transfer.Handle())->Release();
-    }
-
-private:
     std::shared_ptr<HttpTransfer> Remove(CURL* easy) {
         curl_multi_remove_handle(multi_, easy);
+        --underWay;
         return running_.extract(easy).mapped();
     }
 
@@ -111,13 +122,15 @@ void HttpThread::Post(std::function<void()> action) {
 }
 
 void HttpThread::Start(std::shared_ptr<HttpTransfer> transfer) {
-    auto& thread = Running();
-    thread.Post([&thread, transfer = std::move(transfer)] { thread.Start(transfer); });
+    Running().Start(std::move(transfer));
 }
 
 void HttpThread::Drop(std::shared_ptr<HttpTransfer> transfer) {
-    auto& thread = Running();
-    thread.Post([&thread, transfer = std::move(transfer)] { thread.Drop(*transfer); });
+    Running().Drop(std::move(transfer));
+}
+
+size_t HttpThread::UnderWay() {
+    return Running().underWay;
 }
 
 } // namespace Velmora

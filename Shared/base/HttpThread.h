@@ -14,6 +14,10 @@ public:
 
     /// Breaks a transfer off. Its onEnded is not called any more, unless that has happened already.
     static void Drop(std::shared_ptr<HttpTransfer> transfer);
+
+    /// Transfers that have been started and neither ended nor dropped. For tests that wait until all have got
+    /// somewhere.
+    static size_t UnderWay();
 };
 
 } // namespace Velmora

@@ -3,13 +3,12 @@
 #include "base/Clock.h"
 
 #include <atomic>
-#include <list>
 #include <map>
 
 namespace Velmora {
 
-/// A clock that stands still until it is told to go on. No request runs out of time on it, so the time-outs that wait
-/// tell how many requests are under way. They are round, unlike the rest of a slow beat, which never rings.
+/// A clock that stands still until it is told to go on. What is set to more than half a minute never rings, so no
+/// request runs out of time.
 class SteppedClock final : public Clock {
 public:
     SteppedClock() : previous_(std::exchange(override_, this)) {}
@@ -19,8 +18,6 @@ public:
     qint64 UtcTicks() const override { return 637'450'560'000'000'000 + now_ * 10'000; }
 
     qint64 Elapsed() const override { return now_; }
-
-    size_t Requests() { return size_t(std::ranges::count(timeOuts_, false, &Ring::expired)); }
 
     void Advance(qint64 milliseconds) {
         for (now_ += milliseconds; !pauses_.empty() && pauses_.begin()->first <= now_;)
@@ -46,13 +43,7 @@ private:
 
         auto alarm = std::make_unique<Armed>();
         alarm->ring = std::make_shared<std::function<void()>>(std::move(ring));
-        timeOuts_.remove_if(std::mem_fn(&Ring::expired));
-        const bool isRestOfBeat = milliseconds % 100 == 99;
-        if (isRestOfBeat)
-            return alarm;
-        if (milliseconds > LongestPause)
-            timeOuts_.emplace_back(alarm->ring);
-        else
+        if (milliseconds <= LongestPause)
             pauses_.emplace(now_ + milliseconds, alarm->ring);
         return alarm;
     }
@@ -62,7 +53,6 @@ private:
     Clock* const previous_;
     std::atomic<qint64> now_ = 0;
     std::multimap<qint64, Ring> pauses_;
-    std::list<Ring> timeOuts_;
 };
 
 } // namespace Velmora

@@ -122,7 +122,7 @@ void RandomDays::Close() {
         Settle();
         for (const auto& request : std::exchange(line_.waiting, {}))
             HeldLine::Answer(request, {});
-    } while (clock_.Requests() > 0 || clock_.EndPause());
+    } while (HttpThread::UnderWay() > 0 || clock_.EndPause());
     Macros::Close();
     Dbs::Close();
     Singletons::DropAll();
@@ -147,7 +147,7 @@ void RandomDays::Settle() {
     for (const QDeadlineTimer patience(20'000); !patience.hasExpired();) {
         if (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents))
             continue;
-        if (hasWorked() || line_.Count() != clock_.Requests()) {
+        if (hasWorked() || line_.Count() != HttpThread::UnderWay()) {
             QThread::usleep(200);
             continue;
         }
@@ -158,7 +158,7 @@ void RandomDays::Settle() {
         if (!hasWorked())
             return line_.TakeIn();
     }
-    ADD_FAILURE() << "The program doesn't come to rest: " << clock_.Requests() << " requests, on the line "
+    ADD_FAILURE() << "The program doesn't come to rest: " << HttpThread::UnderWay() << " requests, on the line "
                   << line_.Count();
 }
 
@@ -193,8 +193,6 @@ QString RandomDays::Run(const Step& step) {
 }
 
 void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap) {
-    HeldLine::Request request = *place;
-    line_.waiting.erase(place);
     if (mishap == Mishap::Outage)
         downFor_ = 5;
     if (downFor_ > 0) {
@@ -202,8 +200,10 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
         mishap = Mishap::Outage;
     }
     const bool arrives = mishap == Mishap::None || mishap == Mishap::AnswerLost || mishap == Mishap::CutOff;
-    if (request.answer.isEmpty() && arrives)
-        request.answer = Ask(request);
+    if (place->answer.isEmpty() && arrives)
+        place->answer = Ask(*place);
+    HeldLine::Request request = *place;
+    line_.waiting.erase(place);
     ++requests;
     if (mishap != Mishap::None) {
         story << "      " + request.Name() + ": " + MishapNames[int(mishap)];
