@@ -1309,6 +1309,7 @@ enum class Phrase {
     MetadataMisread = 1489,
     BatchGoneFromPortal = 1490,
     NothingChanged = 1491,
+    NamedCommand = 1492,
 };
 
 } // namespace Velmora
