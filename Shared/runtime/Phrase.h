@@ -1310,6 +1310,7 @@ enum class Phrase {
     BatchGoneFromPortal = 1490,
     NothingChanged = 1491,
     NamedCommand = 1492,
+    SheetWithoutFiles = 1493,
 };
 
 } // namespace Velmora
