@@ -24,7 +24,7 @@ namespace {
 
 /// From here on events are information.
 constexpr int FirstInformation = 4000;
-/// After that many events, failures are no news any more.
+/// After that many events, failures are no news any more, and only printed.
 constexpr int FailuresTold = 50;
 constexpr qint64 RetryWait = 15'000;
 
@@ -107,10 +107,15 @@ bool VL::IsNews(AppEvent type, const QString& text) {
 void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString content) {
     auto& client = Singleton<Client>::Instance();
     const bool isInformation = int(type) >= FirstInformation;
-    if (isInformation ? Dbs::Options().Is(Switch::Skip4000PlusLogEvents) : client.sentEvents > FailuresTold)
+    if (isInformation && Dbs::Options().Is(Switch::Skip4000PlusLogEvents))
         return;
     if (failure)
         content += (content.isEmpty() ? QString() : QStringLiteral("\n")) + ExceptionToLog(failure);
+    if (!isInformation && client.sentEvents > FailuresTold) {
+        constexpr qsizetype Longest = 1000;
+        qWarning("Event %d is no longer sent: %s", int(type), qPrintable(WithoutSecrets(content.left(Longest))));
+        return;
+    }
 
     const auto& here = Env::Current();
     const auto& account = Dbs::Admin().Data();

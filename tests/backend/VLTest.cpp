@@ -61,12 +61,16 @@ TEST_F(VLTest, TellsWhoWhereAndWhat) {
     EXPECT_NE(data.id, events[0].data.id);
 }
 
-TEST_F(VLTest, StopsTellingOfFailuresAfterMany) {
+TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
+    static int printed = 0;
+    const auto handler =
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) { ++printed; });
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     for (int i = 0; i < 60; ++i)
         VL::ReportAppEvent(AppEvent::TickFailed);
     RunDue();
+    qInstallMessageHandler(handler);
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, false);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     ASSERT_TRUE(WaitForEvents(52));
@@ -76,6 +80,7 @@ TEST_F(VLTest, StopsTellingOfFailuresAfterMany) {
         types[event.data.eSeq] = event.data.type;
     EXPECT_EQ(std::ranges::count(types, 1004), 51);
     EXPECT_EQ(types.back(), 4014);
+    EXPECT_EQ(printed, 9);
 }
 
 TEST_F(VLTest, NobodyNoticesTheBackendsTroubles) {
