@@ -23,7 +23,7 @@ public:
     /// Texts are to be checked anew.
     Event<> Changed;
 
-    /// Its dictionary is loaded on the side.
+    /// The language's dictionary is loaded on the side.
     void SetLanguage(const QString& language);
 
     bool HasDictionary() const { return dictionary_ != nullptr; }

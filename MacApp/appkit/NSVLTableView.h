@@ -56,10 +56,10 @@ public:
         bool operator==(const Run&) const = default;
     };
 
-    /// Of rows that rise.
+    /// The runs of these rows, which must rise.
     static std::vector<Run> RunsOf(const std::vector<int>& rows);
 
-    /// From the top. A million selected rows are mostly one run.
+    /// The selected rows from the top. A million of them are mostly one run.
     const std::vector<Run>& SelectedRuns() const;
     std::vector<int> SelectedRows() const;
     int SelectedRowCount() const;

@@ -48,7 +48,7 @@ private:
         QPixmap picture = {};
     };
 
-    /// Of all of them at the same height, side by side.
+    /// The ratio of these pictures together, side by side at the same height.
     static double RatioOf(std::span<const Item> items);
 
     void Arrange();

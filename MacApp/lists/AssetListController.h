@@ -33,7 +33,7 @@ private:
     void ToggleEditMode();
 
     AssetForm* form_ = nullptr;
-    /// They work wherever the keyboard is, in the form too.
+    /// Keys that work wherever the keyboard is, in the form too.
     std::vector<std::unique_ptr<QShortcut>> shortcuts_;
 };
 

@@ -49,15 +49,15 @@ public:
 private:
     struct Need {
         int least;
-        /// For the first rows.
+        /// The width that shows the first rows whole.
         int wanted;
     };
 
     /// What a column needs to show these rows.
     Need NeedOf(int column, int firstRow, int endRow) const;
-    /// Whether that is more than it had.
+    /// Whether the column needs more than it had.
     bool Grow(int column, Need need);
-    /// Of those that the user has left alone.
+    /// Looks only at columns that the user has left alone.
     void FindWidestText();
     void MakeRoomInView();
 

@@ -68,7 +68,7 @@ public:
     /// The same day at 00:00, of the same kind.
     DateTime AtMidnight() const;
 
-    /// It shows the same date and time. One of unspecified kind says UTC, which has no clock changes to trip over.
+    /// Shows the same date and time. One of unspecified kind says UTC, which has no clock changes to trip over.
     QDateTime ToQDateTime() const;
 
     /// An unspecified time counts as UTC in ToLocal and as local in ToUtc.

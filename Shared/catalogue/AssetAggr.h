@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// What some assets have of errors, nominations and releases.
+/// What some assets have of errors, nominations and releases. It stands ready for the summary of a selection.
 class AssetAggr final : public Aggr {
 public:
     int ErrorCount() const { return errorCount_; }

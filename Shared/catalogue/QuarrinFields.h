@@ -5,7 +5,7 @@
 /// The fields with a list of values that only the agency's own site has.
 namespace Velmora::QuarrinFields {
 
-/// The portal knows their values by the texts that are shown.
+/// The fields whose values the portal knows by the texts that are shown.
 inline constexpr FieldDef ByText[] = {
     FieldDef::FrameComposition,
     FieldDef::FrameRate,
@@ -22,7 +22,7 @@ inline constexpr FieldDef ByText[] = {
     FieldDef::PulledReason,
 };
 
-/// The fields whose values the agency's own site knows by keys.
+/// The fields whose values the portal knows by keys.
 inline constexpr FieldDef ByKey[] = {FieldDef::RawMediaType, FieldDef::SourceCode, FieldDef::RiskCategory,
                                      FieldDef::IptcCategory};
 

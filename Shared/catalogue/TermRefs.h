@@ -49,7 +49,7 @@ struct TermRefs : PersistableObject {
     /// Whether a term has this text, however it is written.
     bool Exists(const QString& text) const;
 
-    /// The same, of candidates alone.
+    /// Whether a candidate has this text, however it is written.
     bool CandidateExists(const QString& text) const;
 
     /// The texts, in the order of the IDs.

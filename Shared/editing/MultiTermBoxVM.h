@@ -23,7 +23,7 @@ public:
 
     bool Enabled() const { return enabled_; }
 
-    /// Then the count says nothing that the check box doesn't.
+    /// Whether the count says nothing that the check box doesn't.
     bool SingleSelect() const { return !enabled_ || maxCount_ <= 1; }
 
     /// None when only some have it.

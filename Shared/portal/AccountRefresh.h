@@ -2,7 +2,7 @@
 
 #include "base/Task.h"
 
-// They bring the account up to date from the portal. A failure is reported and leaves the account's data as they were.
+// What brings the account up to date from the portal. A failure is reported and leaves the account's data as they were.
 
 namespace Velmora {
 

@@ -21,8 +21,8 @@ public:
         return SendAsync<T>(CallOf(std::move(request), std::move(stop), answerEvent));
     }
 
-    /// The same, but once: before another attempt, whoever asks for it has to see whether it is still wanted, and what
-    /// came of the one before.
+    /// Sends a request only once: before another attempt, whoever asks for it has to see whether it is still wanted,
+    /// and what came of the one before. Else it is as ClientSendAndParseAsync.
     template <typename T>
     static Task<T> SendOnceAsync(HttpRequest request, std::stop_token stop) {
         ServiceCall call = CallOf(std::move(request), std::move(stop), {});

@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// All that the portal's web site can be asked. Each reports its failure and throws as KRTUI does.
+/// All that the portal's web site can be asked. Each reports its failure and throws as KRTUI does. It stands ready for
+/// Macro_GetRecentActivity.
 class KRTUICmd {
 public:
     static Task<KRTUI_AuthorizedUser> GetAuthorizedUser(std::stop_token stop);

@@ -44,7 +44,7 @@ struct KRT_Contribution : KRT_Response {
     std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
     std::optional<WrittenDate> recorded_date;
 
-    // The same in the catalogue's terms. What can't be understood is reported, and reads as none.
+    // What the members say, in the catalogue's terms. What can't be understood is reported, and reads as none.
 
     AssetStatus Status() const;
     bool IsSubmittedQueuedOrAccepted() const;
@@ -76,7 +76,7 @@ struct KRT_Contribution : KRT_Response {
     /// Gives the copy of an asset all values that the portal owns. Its ID, batch, type, keywords and releases stay.
     void ReadAssetFromKRT(Asset& asset) const;
 
-    /// The same, but only what no form lets the user change.
+    /// Gives the copy of an asset only those of the values that no form lets the user change.
     void ReadPortalsOwn(Asset& asset) const;
 
     template <class V>

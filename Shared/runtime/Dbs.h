@@ -73,7 +73,7 @@ public:
     /// Whether the account's records are there. Until then no background operation starts.
     static bool Loaded();
 
-    /// Raised once they are.
+    /// Raised once the account's records are there.
     static Event<> LoadCompleted;
 
     /// Reads the account's databases, all but the settings and the account record, which the start-up reads itself.
@@ -99,7 +99,7 @@ public:
     /// Why the user's latest changes are not on the disk, in the system's words. Empty while all is well.
     static const QString& SaveTrouble();
 
-    /// Raised when that begins, and when everything is saved again.
+    /// Raised when saves begin to fail, and when everything is saved again.
     static Event<> SaveTroubleChanged;
 
     /// Deletes all that the open account has on this computer, and leaves it like a new one. Returns what to tell the

@@ -101,7 +101,7 @@ struct Deployment {
     /// The one in force: read from the resources on first use, where it throws if that fails.
     static const Deployment& Current();
 
-    /// Takes its place, for tests. None: the resources count again.
+    /// Puts another one in force, for tests. None: the resources count again.
     static void Use(std::optional<Deployment> deployment);
 };
 

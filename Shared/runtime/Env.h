@@ -19,7 +19,7 @@ namespace Velmora {
 class IPlatform;
 enum class Phrase;
 
-/// The start ends with it where the files of the open account can't be read. Others may be whole.
+/// The files of the open account can't be read, and the start ends there. Those of other accounts may be whole.
 class AccountUnreadable : public Exception {
 public:
     using Exception::Exception;

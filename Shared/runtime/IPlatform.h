@@ -28,7 +28,8 @@ enum class ReleaseType;
 
 enum class AlertStyle { Information = 0, Warning = 1, Critical = 2 };
 
-/// The one way from the core to the desktop. Env keeps the object that implements it.
+/// What the core asks of the desktop, but for the controls (see ControlInterfaces.h). Env keeps the object that
+/// implements it.
 class IPlatform {
 public:
     virtual ~IPlatform() = default;

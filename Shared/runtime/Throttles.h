@@ -69,7 +69,8 @@ private:
 };
 
 /// Prepares what a view shows of some items on the pool, one request at a time, and shows it then. Of the requests that
-/// come meanwhile only the latest is kept. T is a value that the pool may read, such as a record's shared fields.
+/// come meanwhile only the latest is kept. T is a value that the pool may read, such as a record's shared fields. It
+/// stands ready for views that take long to prepare.
 template <typename T, typename V = void>
 class ItemThrottler;
 

@@ -222,7 +222,7 @@ struct QRN_Assets : QRN_Result {
 
     // Of the kind that was asked for: the other list may be there as well, and empty
 
-    /// They point into this answer.
+    /// The assets as pointers into this answer.
     std::optional<std::vector<const QRN_Asset*>> assets(bool ofVideos) const;
 
     const std::optional<QStringList>& assetsNotFound(bool ofVideos) const {

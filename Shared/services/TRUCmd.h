@@ -78,7 +78,8 @@ struct TRU_AvailableContracts {
 };
 
 /// The accounting service. It signs in through TRUAuth if need be. Failures are reported, and thrown as
-/// ServiceClient::ReadAsync does; an answer that asks for a sign-in is TRUAuthException.
+/// ServiceClient::ReadAsync does; an answer that asks for a sign-in is TRUAuthException. It stands ready for
+/// GetProfileYTDCountsAsync.
 class TRUCmd {
 public:
     static Task<TRU_StatementPeriod> GetAvailableStatementPeriod(std::stop_token stop);

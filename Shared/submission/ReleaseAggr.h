@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// How many of some releases are of each kind, and how often they are used.
+/// How many of some releases are of each kind, and how often they are used. It stands ready for the summary of a
+/// selection.
 class ReleaseAggr final : public Aggr {
 public:
     int TypeIsModel() const { return typeIsModel_; }

@@ -31,8 +31,8 @@ void MarkPulled(const PulledBatch& pulled);
 /// The next sync gets its assets, even if the portal tells of no change.
 void MarkPullDue(const QUuid& batchID);
 
-/// Looks for batches by their numbers on the portal, for diagnosis, and stores those that there are. When the portal is
-/// in trouble, a whole sync comes between two numbers.
+/// Looks for batches by their numbers on the portal, and stores those that there are. When the portal is in trouble, a
+/// whole sync comes between two numbers. It stands ready for diagnosis.
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count);
 
 } // namespace Velmora

@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// Fetches the documents of releases from the portal's storage, and makes their pictures.
+/// Fetches the documents of releases from the portal's storage, and makes their pictures. It stands ready for
+/// GetReleasesAsync.
 class Macro_DownloadReleaseThumbs final : public ThumbMacro {
 public:
     /// After each release that got its pictures.

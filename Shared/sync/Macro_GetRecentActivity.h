@@ -6,7 +6,7 @@
 namespace Velmora {
 
 /// Notes on the assets how often they were looked at lately, as the portal's web site lists it, and adds those that the
-/// catalogue lacks. An ordinary sync doesn't ask for it.
+/// catalogue lacks. It stands ready, but no sync asks for it.
 class Macro_GetRecentActivity final : public Macro {
 public:
     /// Leaves one entry in the history. A cancellation that ends a request is thrown on; other failures are reported.

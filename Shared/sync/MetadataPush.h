@@ -6,13 +6,13 @@ namespace Velmora {
 
 class Asset;
 
-/// Whether it was edited since the portal last heard of it, and the portal would take the edit.
+/// Whether the asset was edited since the portal last heard of it, and the portal would take the edit.
 bool WaitsForPush(const Asset& asset);
 
-/// The assets of the catalogue that do, in its order.
+/// The assets of the catalogue that wait for it, in its order.
 Task<QList<QUuid>> FindAssetsToPushAsync();
 
-/// Sends their fields and keywords. One that fails stays marked, for the next sync.
+/// Sends the fields and keywords of those assets. One that fails stays marked, for the next sync.
 Task<bool> SendAssetsAsync(SyncRun run);
 
 } // namespace Velmora

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-// How the user stands with the agency. An ordinary sync asks for neither.
+// How the user stands with the agency. All of this stands ready, but no sync asks for it.
 
 /// Reads the profile page of the accounting service: the royalty rates go into the account, and the downloads of the
 /// year into the activity of the day on which the run started.

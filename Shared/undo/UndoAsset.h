@@ -48,7 +48,7 @@ private:
 
     /// One for each group of fields. They have no assets of their own, and only lend their rules.
     std::vector<std::unique_ptr<UndoAssetsEntry>> entries_;
-    /// Those of them that changed the asset at hand.
+    /// The entries that changed the asset at hand.
     std::vector<UndoAssetsEntry*> effective_;
 };
 

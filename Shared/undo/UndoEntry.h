@@ -99,7 +99,7 @@ protected:
     bool HasSameAssets(const UndoAssetsEntry& other) const;
 
 private:
-    /// It makes the edits of several entries in one go.
+    /// UndoAsset makes the edits of several entries in one go.
     friend class UndoAsset;
 
     struct StatusChange {

@@ -244,7 +244,7 @@ enum class ViewSectionID;
 /// What any list tells of itself.
 class IListEvents {
 public:
-    /// Its rows have changed.
+    /// The list's rows have changed.
     Event<> Changed;
     Event<> SelectionChanged;
 

@@ -23,7 +23,7 @@ namespace Velmora {
 /// step the program hangs, and an alarm ends the process.
 class Monkey final : public QObject {
 public:
-    /// It drops and chooses these files.
+    /// The monkey drops and chooses these files.
     Monkey(int seed, int steps, QStringList files);
 
     void Start() { Tick(); }

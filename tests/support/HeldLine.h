@@ -29,7 +29,7 @@ public:
     /// From now on the clients speak to the portal through this line.
     void Deploy() const;
 
-    /// Those whose caller hasn't given up.
+    /// The requests that wait and whose caller hasn't given up.
     size_t Count();
 
     /// Appends what has arrived to those that wait. What was sent together gets an order that doesn't depend on any

@@ -27,7 +27,7 @@ public:
             Ring(ring);
     }
 
-    /// Those of a second and more so far, in milliseconds.
+    /// The pauses of a second and more so far, in milliseconds.
     std::vector<qint64> pauses;
 
 protected:

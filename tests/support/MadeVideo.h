@@ -11,7 +11,7 @@ void UseVideoTools();
 /// its second.
 void MakeVideo(const QString& path, int seconds, const QString& color, const QString& then);
 
-/// The same of 12 seconds, in which the camera moves over a photo.
+/// Makes a real video of 12 seconds, in which the camera moves over a photo.
 void MakeVideo(const QString& path, const QString& photo);
 
 } // namespace Velmora

@@ -72,7 +72,7 @@ private:
         QByteArray file, raster = {};
         Content entered = {};
         int submissions = 0;
-        /// Those that the user has been shown.
+        /// The submissions that the user has been shown.
         int seen = 0;
         bool isWanted = false;
         /// Whether the history has told of a failure since the last edit.
