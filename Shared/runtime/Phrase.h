@@ -1311,6 +1311,7 @@ enum class Phrase {
     NothingChanged = 1491,
     NamedCommand = 1492,
     SheetWithoutFiles = 1493,
+    NotOpened = 1494,
 };
 
 } // namespace Velmora
