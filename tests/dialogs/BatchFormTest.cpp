@@ -14,7 +14,9 @@
 #include "support/SignedIn.h"
 
 #include <QAbstractButton>
+#include <QCheckBox>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -69,6 +71,15 @@ protected:
 
     void PressOk() { QTest::keyClick(&Window(), Qt::Key_Return); }
 
+    /// What each field of the form holds, whatever kind of field it is.
+    std::map<QString, QString> Entries() {
+        std::map<QString, QString> entries;
+        for (const auto* field : Window().findChildren<QWidget*>())
+            if (const auto value = field->metaObject()->userProperty(); value.isValid() && field->isVisible())
+                entries[field->objectName()] = value.read(field).toString();
+        return entries;
+    }
+
     static std::shared_ptr<Batch> OnlyBatch() {
         const auto all = Dbs::Batches().AsList();
         return all.size() == 1 ? all.front() : nullptr;
@@ -108,6 +119,26 @@ TEST_F(BatchFormTest, TheTypeDecidesWhatElseIsAsked) {
     EXPECT_EQ(batch->Name(), "Harbour");
     EXPECT_EQ(batch->Type(), BatchType::EditorialPhoto);
     EXPECT_EQ(batch->Data().EventID, "1234567");
+}
+
+TEST_F(BatchFormTest, EveryFieldKeepsWhatIsEntered) {
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+    Grant({"quarrin_editorial_video"});
+    Open();
+    ChooseType(3);
+    // Found by their kinds, so that a field that is added counts too.
+    for (auto* field : Window().findChildren<QWidget*>()) {
+        if (auto* choice = qobject_cast<QComboBox*>(field))
+            choice->setCurrentIndex(choice->count() - 1);
+        else if (qobject_cast<QLineEdit*>(field) || qobject_cast<QPlainTextEdit*>(field))
+            QTest::keyClicks(field, "1234567");
+        else if (auto* box = qobject_cast<QCheckBox*>(field))
+            box->click();
+    }
+    const auto entered = Entries();
+    PressOk();
+    Open(OnlyBatch());
+    EXPECT_EQ(Entries(), entered);
 }
 
 TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeAndSendsItsNewName) {

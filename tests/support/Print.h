@@ -1,9 +1,13 @@
 #pragma once
 
 #include "base/DateTime.h"
+#include "base/Decimal.h"
 #include "runtime/Enum.h"
 
 #include <QDebug>
+#include <QJsonArray>
+#include <QJsonObject>
+#include <QSize>
 #include <QUuid>
 
 #include <concepts>
@@ -14,9 +18,10 @@ inline void PrintTo(const QString& text, std::ostream* to) {
     *to << (text.isNull() ? "a null text" : '"' + text.toStdString() + '"');
 }
 
-template <typename T>
-    requires std::same_as<T, QByteArray> || std::same_as<T, QStringView> || std::same_as<T, QUuid>
-             || std::same_as<T, QDate>
+template <typename T, typename... Types>
+concept OneOf = (std::same_as<T, Types> || ...);
+
+template <OneOf<QByteArray, QStringView, QUuid, QDate, QSize, QJsonValue, QJsonObject, QJsonArray> T>
 void PrintTo(const T& value, std::ostream* to) {
     *to << QDebug::toString(value).toStdString();
 }
@@ -26,6 +31,10 @@ namespace Velmora {
 inline void PrintTo(const DateTime& time, std::ostream* to) {
     constexpr const char* Kinds[] = {"", " UTC", " local"};
     *to << time.ToQDateTime().toString(u"yyyy-MM-dd hh:mm:ss.zzz").toStdString() << Kinds[int(time.GetKind())];
+}
+
+inline void PrintTo(const Decimal& number, std::ostream* to) {
+    *to << number.ToString().toStdString();
 }
 
 /// By name where it has a table of names.
