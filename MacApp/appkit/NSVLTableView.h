@@ -129,7 +129,7 @@ protected:
     void scrollContentsBy(int dx, int dy) override;
     void paintEvent(QPaintEvent* event) override;
 
-    /// Letters are commands here, no search.
+    /// Letters are commands here and don't search.
     void keyboardSearch(const QString&) override {}
 
 private:

@@ -31,7 +31,7 @@ struct KeywordRow {
     QString icon = {};
     /// None for a row that takes no click.
     std::function<void(Qt::KeyboardModifiers)> click = {};
-    /// Of its close button.
+    /// What its close button does.
     std::function<void()> remove = {};
     QString removeToolTip = {};
 

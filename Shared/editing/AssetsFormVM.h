@@ -80,7 +80,7 @@ private:
     /// Why what it shows is out of date.
     struct Update {
         ThrottleReason reason;
-        /// Of the one who made all those changes.
+        /// The ID of the one who made all those changes.
         std::optional<QUuid> changeID = {};
     };
 

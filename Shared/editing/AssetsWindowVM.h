@@ -43,7 +43,7 @@ private:
 
     const Controls controls_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
-    /// Of the list, also when that is gone.
+    /// The list's section, also when the list is gone.
     std::optional<ViewSectionID> section_;
     std::vector<Connection> onList_;
     std::vector<Connection> connections_;

@@ -60,7 +60,7 @@ class AssetGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Asset>>;
 
-    /// The columns that the account's site has figures for.
+    /// The columns that mean something on the account's site.
     static ColumnChoice PossibleColumns();
     static GridMenu ContextMenu();
 

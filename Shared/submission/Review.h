@@ -62,7 +62,7 @@ public:
     /// The batch that it is about, or none if the catalogue doesn't have it.
     std::shared_ptr<Velmora::Batch> Batch() const;
 
-    /// The assets that the catalogue still has of it.
+    /// The review's assets, as far as the catalogue still has them.
     std::vector<std::shared_ptr<Asset>> Assets() const;
 
     QUuid FirstAssetID() const { return AssetIDs().empty() ? QUuid() : AssetIDs().front(); }

@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-/// Of a contribution or a release, in the storage.
+/// Where the storage keeps the file of a contribution or a release.
 inline QString StorageKey(const QString& id, bool raster = false) {
     return raster ? id + "-raster" : id;
 }

@@ -49,7 +49,7 @@ private:
 
     AgencyServer& server_;
     std::array<Books, 2> books_;
-    /// Of who came with the password.
+    /// The session of whoever came with the password.
     const QByteArray cookie_ = "accounting=" + QUuid::createUuid().toByteArray(QUuid::Id128);
 };
 
