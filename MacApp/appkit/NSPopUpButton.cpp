@@ -15,16 +15,20 @@ NSPopUpButton::NSPopUpButton(QWidget* parent) : QComboBox(parent) {
 }
 
 void NSPopUpButton::keyPressEvent(QKeyEvent* event) {
+    const QString letter = event->text();
     const bool isSearching = lastLetter_.isValid() && lastLetter_.elapsed() < QApplication::keyboardInputInterval();
-    if (event->key() == Qt::Key_Space && isSearching) {
-        lastLetter_.start();
-        QKeyEvent letter(QEvent::KeyPress, Qt::Key_unknown, event->modifiers(), event->text());
-        QComboBox::keyPressEvent(&letter);
-        return;
+    if (letter.isEmpty() || !letter.front().isPrint() || (event->key() == Qt::Key_Space && !isSearching))
+        return QComboBox::keyPressEvent(event);
+    typed_ = isSearching ? typed_ + letter : letter;
+    lastLetter_.start();
+    // The same letter again and again goes through all that begin with it.
+    if (typed_.count(letter, Qt::CaseInsensitive) == typed_.size())
+        return QComboBox::keyPressEvent(event);
+    // Qt would go on from the item that the first letter has led to, and so pass by the one that was shown before.
+    if (const int found = findText(typed_, Qt::MatchStartsWith); found >= 0 && found != currentIndex()) {
+        setCurrentIndex(found);
+        Q_EMIT activated(found);
     }
-    if (event->key() != Qt::Key_Space && !event->text().isEmpty() && event->text().front().isPrint())
-        lastLetter_.start();
-    QComboBox::keyPressEvent(event);
 }
 
 void NSPopUpButton::showPopup() {

@@ -33,6 +33,7 @@ protected:
 
 private:
     QElapsedTimer lastLetter_;
+    QString typed_;
 };
 
 } // namespace Velmora

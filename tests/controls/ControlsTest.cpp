@@ -88,9 +88,10 @@ TEST_F(ControlsTest, ADropDownKeepsEveryItemAndSelectsNoneByItself) {
 
 TEST_F(ControlsTest, ANameOfTwoWordsIsFoundByTypingIt) {
     NSPopUpButton countries;
-    countries.addItems({"New Caledonia", "New Zealand", "United Arab Emirates", "United States"});
+    countries.addItems({"New Caledonia", "New Zealand", "Niger", "Nigeria", "United Arab Emirates", "United States"});
     countries.show();
-    for (const QString country : {"United States", "New Zealand"}) {
+    // The last is shown already when it is typed once more.
+    for (const QString country : {"United States", "New Zealand", "Niger", "Niger"}) {
         QTest::keyClicks(&countries, country.toLower());
         EXPECT_EQ(countries.currentText(), country);
         QTest::qWait(QApplication::keyboardInputInterval() + 10);
