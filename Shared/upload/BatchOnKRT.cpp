@@ -103,8 +103,12 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
             job.Action += " (" + Env::rsc(Phrase::RetryCount, attempts.Retry()) + ')';
         const auto failure = co_await FailureOf(CreateOnKRTAsync(batchID, stop));
         AddToHistory(job, failure);
-        if (!failure)
+        if (!failure) {
+            // One whose type was changed meanwhile needs another.
+            if (const auto now = Dbs::Batches()[batchID]; now && now->Status() == BatchStatus::Ready)
+                co_await CreateOnKRTWithRetriesAsync(batchID, stop);
             co_return;
+        }
         VL::ReportAppEvent(AppEvent::BatchNotCreated, failure);
         if (!attempts.MayFollow(failure))
             std::rethrow_exception(failure);
@@ -121,7 +125,7 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
         co_return;
     // The portal never changes a type. The empty one that it has made does no harm.
     if (now->Type() != sent->Type())
-        co_return co_await CreateOnKRTAsync(batchID, stop);
+        co_return;
     RemoveTwin(id, batchID);
     const auto batch = CopyOf(batchID);
     batch->Change([&](BatchFields& f) {

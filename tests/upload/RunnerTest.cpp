@@ -237,6 +237,8 @@ TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
     EXPECT_EQ(batch_->Type(), BatchType::EditorialPhoto);
     ASSERT_EQ(ThePortal()->Contributions().size(), 1U) << Told();
     EXPECT_EQ(ThePortal()->BatchOf(photos[0]->KRTID()).Type(), PortalWire::SubmissionType::LumbreEditorial);
+    for (const BatchType type : {BatchType::Photo, BatchType::EditorialPhoto})
+        EXPECT_THAT(Told(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
 }
 
 TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
