@@ -126,8 +126,10 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     const auto stored = Dbs::Assets().AddOrUpdate(asset, keepUndo);
     if (!stored->ThumbsExist())
         Macros::DownloadAssetThumbs().Request(stored->ID());
+    // Some get their master ID only when they are published.
+    const QString action = Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()).simplified();
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
-        LogSynced(Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()), changed, stored->BatchName());
+        LogSynced(action, changed, stored->BatchName());
     if (wasInDoubt && AssetMetadata::HasLateEdits(*stored))
         TellOfLateEdits(*stored);
 }
