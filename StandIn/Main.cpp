@@ -57,7 +57,8 @@ int main(int argc, char** argv) {
         agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
         // Some show in the past that is made next.
-        Oddity::BeginAsAsked(agency);
+        for (const Oddity& oddity : Oddity::BeginAsAsked(agency))
+            std::cout << "The portal " << oddity.told << '\n';
         MakePast(agency, statements);
         std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
         agency.The<Portal>()->habits.reviewAfter = 20;

@@ -77,11 +77,15 @@ std::span<const Oddity> Oddity::All() {
     return Oddities;
 }
 
-void Oddity::BeginAsAsked(AgencyServer& agency) {
+std::vector<Oddity> Oddity::BeginAsAsked(AgencyServer& agency) {
+    std::vector<Oddity> begun;
     const QStringList asked = qEnvironmentVariable("HABITS").split(',', Qt::SkipEmptyParts);
     for (size_t place = 0; place < std::size(Oddities); ++place)
-        if (asked.contains("all") || asked.contains(QString::number(place)))
+        if (asked.contains("all") || asked.contains(QString::number(place))) {
             Oddities[place].Begin(agency);
+            begun.push_back(Oddities[place]);
+        }
+    return begun;
 }
 
 } // namespace Velmora

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 namespace Velmora {
 
@@ -15,7 +16,8 @@ struct Oddity {
     static std::span<const Oddity> All();
 
     /// Begins those that the variable HABITS names: "all", or by their places in that list, as in "0,3".
-    static void BeginAsAsked(AgencyServer& agency);
+    /// Returns them.
+    static std::vector<Oddity> BeginAsAsked(AgencyServer& agency);
 };
 
 } // namespace Velmora

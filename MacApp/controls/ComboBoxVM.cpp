@@ -16,8 +16,9 @@ void ComboBoxVM::SetText(const QString& text) {
     if (Text() == text)
         return;
     Control().setEditText(text);
-    // What doesn't fit shows its beginning.
-    Control().lineEdit()->setCursorPosition(0);
+    // What doesn't fit shows its beginning. Whoever is typing goes on at the end.
+    if (!Control().hasFocus())
+        Control().lineEdit()->setCursorPosition(0);
 }
 
 void ComboBoxVM::SetSelectedIndex(int index) {

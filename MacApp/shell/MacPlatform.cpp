@@ -40,8 +40,13 @@ namespace Velmora {
 namespace {
 
 void Open(const QUrl& target, bool isAllowed) {
-    if (!isAllowed || !QDesktopServices::openUrl(target))
-        VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + target.toString(QUrl::RemoveUserInfo));
+    if (isAllowed && QDesktopServices::openUrl(target))
+        return;
+    VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + target.toString(QUrl::RemoveUserInfo));
+    if (isAllowed)
+        Env::Platform().ShowAlertDialog(
+            Env::rsc(Phrase::NotOpened, target.toString(QUrl::PreferLocalFile | QUrl::FullyEncoded)),
+            AlertStyle::Warning);
 }
 
 } // namespace

@@ -178,8 +178,8 @@ void MainMenu::FollowEdits() {
 
 void MainMenu::ShowUndoState() {
     const auto show = [this](MenuCommand command, Phrase title, const QString& edit) {
-        const QString name = edit.isEmpty() ? QString() : QStringLiteral(" “") + edit + "”";
-        Item(command).SetTitle(Env::rsc(title) + name);
+        const QString name = Env::rsc(title);
+        Item(command).SetTitle(edit.isEmpty() ? name : Env::rsc(Phrase::NamedCommand, name, edit));
         Item(command).setEnabled(!edit.isEmpty());
     };
     show(MenuCommand::Undo, Phrase::Undo, Dbs::UndoHandler().TopUndoDescription());

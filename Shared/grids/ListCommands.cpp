@@ -61,7 +61,8 @@ QString DeleteTitle(size_t selected) {
 }
 
 CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch) {
-    return {batch != nullptr, batch ? Env::rsc(Phrase::GoToBatch) + " “" + batch->Name() + "”" : QString()};
+    return {batch != nullptr,
+            batch ? Env::rsc(Phrase::NamedCommand, Env::rsc(Phrase::GoToBatch), batch->Name()) : QString()};
 }
 
 CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset) {

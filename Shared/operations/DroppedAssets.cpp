@@ -70,9 +70,13 @@ void HandleDroppedAssets(QStringList paths) {
     if (!statements.isEmpty()) {
         Macros::AddStatements().Import(statements);
         paths.removeIf(isStatement);
-        if (paths.isEmpty())
-            return;
     }
+    if (paths.isEmpty())
+        return;
+    const auto isSheet = [](const QString& path) { return FileKindOf(path) == FileKind::MetadataCsv; };
+    if (std::ranges::all_of(paths, isSheet))
+        return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SheetWithoutFiles, QFileInfo(paths.first()).fileName()),
+                                               AlertStyle::Warning);
     const auto batch = Dbs::Admin().ActiveBatch();
     if (!batch)
         return refuse(Phrase::NoActiveBatchForDrop);

@@ -133,6 +133,8 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
     ASSERT_TRUE(QDir().mkpath(Folder("Holiday")));
     Drop({photo, Folder("Holiday")});
     EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::FoldersNotTaken, QStringLiteral("Holiday")));
+    Drop({MakeText("captions.csv")});
+    EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::SheetWithoutFiles, QStringLiteral("captions.csv")));
     EXPECT_THAT(NamesInCatalogue(), IsEmpty());
 }
 
