@@ -40,18 +40,29 @@ QString Encrypt(const QString& passphrase, const QString& content) {
     return Crypto::EncryptAesToString(passphrase, WithoutSecrets(content));
 }
 
+/// For whoever looks at the terminal, where the backend doesn't get it.
+void Print(int type, const QString& content) {
+    constexpr qsizetype Longest = 1000;
+    if (type < FirstInformation)
+        qWarning("Not sent: event %d: %s", type, qPrintable(WithoutSecrets(content.left(Longest))));
+}
+
 /// Nobody waits for an event, and a backend that is down is no news: the failure would be reported where it comes from.
 Task<> Post(HttpClient client, UiData event, QString content) {
+    bool isSent = false;
     try {
         // Whole answers and pages may be in it.
         event.e240054 = co_await OnPool(
             [content, passphrase = Deployment::Current().passphrases.Event] { return Encrypt(passphrase, content); });
-        co_await client.Send({.method = "POST",
-                              .address = QStringLiteral("events"),
-                              .body = HttpBody::Json(Json::Write(event, Json::Nulls::Keep))});
+        const auto answer = co_await client.Send({.method = "POST",
+                                                  .address = QStringLiteral("events"),
+                                                  .body = HttpBody::Json(Json::Write(event, Json::Nulls::Keep))});
+        isSent = answer.IsSuccess();
     } catch (const std::exception&) {
-        co_return;
+        isSent = false;
     }
+    if (!isSent)
+        Print(event.type, content);
 }
 
 QString TypeOf(const std::exception_ptr& failure) {
@@ -111,11 +122,8 @@ void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString 
         return;
     if (failure)
         content += (content.isEmpty() ? QString() : QStringLiteral("\n")) + ExceptionToLog(failure);
-    if (!isInformation && client.sentEvents > FailuresTold) {
-        constexpr qsizetype Longest = 1000;
-        qWarning("Event %d is no longer sent: %s", int(type), qPrintable(WithoutSecrets(content.left(Longest))));
-        return;
-    }
+    if (!isInformation && client.sentEvents > FailuresTold)
+        return Print(int(type), content);
 
     const auto& here = Env::Current();
     const auto& account = Dbs::Admin().Data();

@@ -29,6 +29,22 @@ protected:
     AgencyServer agency_;
 };
 
+/// What is printed as long as it lives.
+class Terminal {
+public:
+    Terminal() { lines.clear(); }
+
+    ~Terminal() { qInstallMessageHandler(before_); }
+
+    Q_DISABLE_COPY_MOVE(Terminal)
+
+    static inline QStringList lines;
+
+private:
+    const QtMessageHandler before_ =
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& line) { lines << line; });
+};
+
 } // namespace
 
 TEST_F(VLTest, TellsWhoWhereAndWhat) {
@@ -62,15 +78,12 @@ TEST_F(VLTest, TellsWhoWhereAndWhat) {
 }
 
 TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
-    static int printed = 0;
-    const auto handler =
-        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) { ++printed; });
+    const Terminal terminal;
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     for (int i = 0; i < 60; ++i)
         VL::ReportAppEvent(AppEvent::TickFailed);
     RunDue();
-    qInstallMessageHandler(handler);
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, false);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     ASSERT_TRUE(WaitForEvents(52));
@@ -80,10 +93,11 @@ TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
         types[event.data.eSeq] = event.data.type;
     EXPECT_EQ(std::ranges::count(types, 1004), 51);
     EXPECT_EQ(types.back(), 4014);
-    EXPECT_EQ(printed, 9);
+    EXPECT_EQ(Terminal::lines.size(), 9);
 }
 
-TEST_F(VLTest, NobodyNoticesTheBackendsTroubles) {
+TEST_F(VLTest, OnlyTheTerminalTellsOfTheBackendsTroubles) {
+    const Terminal terminal;
     for (const auto& trouble :
          {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Fail()}) {
         agency_.Answer("backend/", trouble);
@@ -93,6 +107,7 @@ TEST_F(VLTest, NobodyNoticesTheBackendsTroubles) {
     RunDue();
     EXPECT_EQ(Events().size(), 4);
     EXPECT_TRUE(Platform().alerts.isEmpty());
+    EXPECT_TRUE(RunUntil([] { return !Terminal::lines.filter("1004").isEmpty(); }));
 }
 
 TEST_F(VLTest, TurnsToTheFallbackWhenRefused) {

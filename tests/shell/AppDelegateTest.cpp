@@ -38,6 +38,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
+#include <QDesktopServices>
 #include <QDir>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -48,6 +49,7 @@
 #include <QSessionManager>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTextBrowser>
 #include <QTimer>
 #include <gmock/gmock.h>
 
@@ -182,6 +184,13 @@ TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
     EXPECT_EQ(first, QStringList(Env::LicenseText())) << "once for each version";
     EXPECT_TRUE(QFile::exists(DbFile("Admin.db")));
     EXPECT_THAT(Run(Quit), IsEmpty());
+
+    const QString page = "https://velmora.example/help?a=%20b";
+    const QStringList withoutBrowser = Run([&] {
+        Env::Platform().ShowInBrowser(page);
+        Quit();
+    });
+    EXPECT_EQ(withoutBrowser, QStringList(Env::rsc(Phrase::NotOpened, page)));
 }
 
 TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
@@ -190,6 +199,8 @@ TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
     const auto button = [](const char* name) {
         return MainWindowController::Instance()->Window().findChild<QPushButton*>(name);
     };
+    QTextBrowser browser;
+    QDesktopServices::setUrlHandler("http", &browser, "anchorClicked");
     const QString name = agency.The<Portal>()->Account(AgencySite::Lumbre).username;
     inDialog_ = [&](QDialog& preferences) {
         agency.Deploy();

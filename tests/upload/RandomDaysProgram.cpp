@@ -119,10 +119,10 @@ void RandomDays::Close() {
         work.owed.reset();
     do {
         Macros::CancelAll();
-        Settle();
         for (const auto& request : std::exchange(line_.waiting, {}))
             HeldLine::Answer(request, {});
-    } while (HttpThread::UnderWay() > 0 || clock_.EndPause());
+        Settle();
+    } while (!line_.waiting.empty() || clock_.EndPause());
     Macros::Close();
     Dbs::Close();
     Singletons::DropAll();
