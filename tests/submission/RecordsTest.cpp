@@ -84,6 +84,7 @@ TEST(SubmissionRecords, ReadBackAsTheyWere) {
     EXPECT_EQ(ReadBack(reason), reason);
 }
 
+/// The bytes that are missing are those of all fields newer than the format: another one adds to each of these numbers.
 TEST(SubmissionRecords, OlderFilesLackTheirLastFields) {
     const BatchFields whole = FullBatch();
     BatchFields expected = whole;
