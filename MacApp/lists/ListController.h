@@ -184,6 +184,9 @@ private:
             filter->Load();
             filter->ModelToView();
         }
+        // After the filters, which store the choice. What they hide goes even if it is selected.
+        for (const auto& control : filterControls_)
+            onFilters_.push_back(control->SelectionChanged.connect([this] { grid_->UpdateContent(); }));
         if (!views_)
             return;
         views_->Load();
@@ -192,6 +195,7 @@ private:
     }
 
     void UnloadFilters() {
+        onFilters_.clear();
         onView_.disconnect();
         if (views_)
             views_->Unload();
@@ -233,6 +237,7 @@ private:
     Ui::RecordList outlets_;
     std::vector<std::unique_ptr<SegmentsMultiVM>> filterControls_;
     std::vector<std::unique_ptr<ListFilterVM>> filters_;
+    std::vector<Connection> onFilters_;
     std::unique_ptr<SegmentsSingleVM> viewControl_;
     std::unique_ptr<ViewSelectorVM> views_;
     UIEvent viewChosen_ = {};

@@ -180,6 +180,15 @@ TEST_F(CatalogueListsTest, AnAssetThatWasAskedForIsThereWhateverTheFilters) {
     EXPECT_EQ(Platform().dialogs, QStringList()) << "there is nothing to edit";
 }
 
+TEST_F(CatalogueListsTest, AFilterHidesWhatIsSelectedToo) {
+    AddAsset("Oak", AddBatch("Trees"));
+    auto& list = Open(UISection::Assets);
+    ClickRow(list, "Oak");
+    Click("status", 0);
+    Settle();
+    EXPECT_EQ(list.model()->rowCount(), 0);
+}
+
 TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     const auto sea = AddBatch("Sea");
     AddAsset("Wave", sea);
