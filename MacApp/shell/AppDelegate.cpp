@@ -97,6 +97,11 @@ bool AppDelegate::WillFinishLaunching() {
     const bool isOpen = lock_.open(QFile::ReadWrite);
     if (!isOpen || ::flock(lock_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
+    // The other one's settings say how the user wants to be told.
+    auto& options = Dbs::Options();
+    QCoro::waitFor(options.ReadFromFile(options.CurPath()));
+    Refs::Phrases().Load(options.Data().UILanguage);
+    Theme::SetDark(options.Is(MiscFlag::DarkTheme));
     Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AlreadyRunning, Env::SoftName()), AlertStyle::Critical);
     return false;
 }

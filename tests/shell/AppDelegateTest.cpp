@@ -451,15 +451,21 @@ TEST_F(AppDelegateTest, KeepsItsDataAndTheClipboardFromHarm) {
     });
 }
 
-TEST_F(AppDelegateTest, ASecondStartSaysSoAndEnds) {
+TEST_F(AppDelegateTest, ASecondStartSaysSoInTheUsersLanguageAndEnds) {
+    const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
+    Run([] {
+        Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
+        Quit();
+    });
+    Dbs::Close();
+    alerts_.clear();
     // As in a copy of the data that was made on another machine, while the program ran there.
-    QDir().mkpath(Env::DataPath());
     Write(Env::DataPath() + "/velmora.lock", "4711\nvelmora\nelsewhere\n");
     AppDelegate first;
     EXPECT_TRUE(first.WillFinishLaunching());
     AppDelegate second;
     EXPECT_FALSE(second.WillFinishLaunching());
-    EXPECT_EQ(alerts_, QStringList("Velmora is already running."));
+    EXPECT_EQ(alerts_, QStringList("Velmora läuft bereits."));
 }
 
 TEST_F(AppDelegateTest, TellsOfADamagedFileAndOpensTheCopyBeforeIt) {
