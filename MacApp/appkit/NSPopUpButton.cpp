@@ -21,14 +21,16 @@ void NSPopUpButton::keyPressEvent(QKeyEvent* event) {
         return QComboBox::keyPressEvent(event);
     typed_ = isSearching ? typed_ + letter : letter;
     lastLetter_.start();
-    // The same letter again and again goes through all that begin with it.
-    if (typed_.count(letter, Qt::CaseInsensitive) == typed_.size())
-        return QComboBox::keyPressEvent(event);
-    // Qt would go on from the item that the first letter has led to, and so pass by the one that was shown before.
-    if (const int found = findText(typed_, Qt::MatchStartsWith); found >= 0 && found != currentIndex()) {
-        setCurrentIndex(found);
-        Q_EMIT activated(found);
-    }
+    // The same letter again and again goes through all that begin with it. What is typed on is looked for from the
+    // top, but for the first item, which mostly stands for none ("Choose…").
+    const bool isOneLetter = typed_.count(letter, Qt::CaseInsensitive) == typed_.size();
+    const int start = (isOneLetter ? currentIndex() + 1 : 1) % std::max(count(), 1);
+    const auto found = model()->match(model()->index(start, modelColumn()), Qt::DisplayRole,
+                                      isOneLetter ? letter : typed_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+    if (found.isEmpty() || found.front().row() == currentIndex())
+        return;
+    setCurrentIndex(found.front().row());
+    Q_EMIT activated(currentIndex());
 }
 
 void NSPopUpButton::showPopup() {

@@ -86,14 +86,21 @@ TEST_F(ControlsTest, ADropDownKeepsEveryItemAndSelectsNoneByItself) {
     EXPECT_EQ(TakeEvents(), 1);
 }
 
-TEST_F(ControlsTest, ANameOfTwoWordsIsFoundByTypingIt) {
+TEST_F(ControlsTest, TypingFindsAnItemOfADropDown) {
+    struct Case {
+        QString typed, found;
+    };
+
     NSPopUpButton countries;
-    countries.addItems({"New Caledonia", "New Zealand", "Niger", "Nigeria", "United Arab Emirates", "United States"});
+    countries.addItems({"Choose…", "Chad", "New Caledonia", "New Zealand", "Niger", "Nigeria", "United States"});
     countries.show();
-    // The last is shown already when it is typed once more.
-    for (const QString country : {"United States", "New Zealand", "Niger", "Niger"}) {
-        QTest::keyClicks(&countries, country.toLower());
-        EXPECT_EQ(countries.currentText(), country);
+    QApplication::setKeyboardInputInterval(300);
+    // Niger is shown already when it is typed once more.
+    for (const auto& [typed, found] :
+         {Case{"united states", "United States"}, Case{"NEW Z", "New Zealand"}, Case{"niger", "Niger"},
+          Case{"niger", "Niger"}, Case{"nn", "New Caledonia"}, Case{"nope", "New Zealand"}, Case{"ch", "Chad"}}) {
+        QTest::keyClicks(&countries, typed);
+        EXPECT_EQ(countries.currentText(), found);
         QTest::qWait(QApplication::keyboardInputInterval() + 10);
     }
     QTest::keyClick(&countries, Qt::Key_Space);
