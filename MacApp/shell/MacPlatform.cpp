@@ -44,9 +44,9 @@ void Open(const QUrl& target, bool isAllowed) {
         return;
     VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + target.toString(QUrl::RemoveUserInfo));
     if (isAllowed)
-        Env::Platform().ShowAlertDialog(
-            Env::rsc(Phrase::NotOpened, target.toString(QUrl::PreferLocalFile | QUrl::FullyEncoded)),
-            AlertStyle::Warning);
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::NotOpened) + "\n\n"
+                                            + target.toString(QUrl::PreferLocalFile | QUrl::FullyEncoded),
+                                        AlertStyle::Warning);
 }
 
 } // namespace

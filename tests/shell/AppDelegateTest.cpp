@@ -190,7 +190,7 @@ TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
         Env::Platform().ShowInBrowser(page);
         Quit();
     });
-    EXPECT_EQ(withoutBrowser, QStringList(Env::rsc(Phrase::NotOpened, page)));
+    EXPECT_EQ(withoutBrowser, QStringList("This could not be opened:\n\n" + page));
 }
 
 TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
