@@ -16,9 +16,13 @@ void ComboBoxVM::SetText(const QString& text) {
     if (Text() == text)
         return;
     Control().setEditText(text);
-    // What doesn't fit shows its beginning. Whoever is typing goes on at the end.
+    // Whoever is typing goes on at the end.
     if (!Control().hasFocus())
-        Control().lineEdit()->setCursorPosition(0);
+        ShowBeginning();
+}
+
+void ComboBoxVM::ShowBeginning() {
+    Control().lineEdit()->setCursorPosition(0);
 }
 
 void ComboBoxVM::SetSelectedIndex(int index) {

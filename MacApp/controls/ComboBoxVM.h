@@ -18,6 +18,8 @@ public:
         DoSilent([&] { SetText(text); });
     }
 
+    void ShowBeginning() override;
+
     int SelectedIndex() const override { return int(Control().Proposals().indexOf(Text())); }
 
     /// The text stays when there is no such item.

@@ -50,6 +50,13 @@ void UIComboField::OnUnload() {
     onEntered_.disconnect();
 }
 
+void UIComboField::Init(ThrottleReason reason) {
+    UITextField::Init(reason);
+    // The keyboard may stay in the field while the user goes from asset to asset.
+    if (reason == ThrottleReason::OtherItems)
+        combo_.ShowBeginning();
+}
+
 void UIComboField::Show(const QString& value) {
     combo_.Clear();
     for (const auto& [text, count] : DigestField().Values())

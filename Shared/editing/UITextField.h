@@ -34,6 +34,7 @@ public:
     void OnUnload() override;
 
 protected:
+    void Init(ThrottleReason reason) override;
     void Show(const QString& value) override;
 
 private:

@@ -28,7 +28,7 @@ protected:
 
     FieldValue GenericValue() const final { return Value(); }
 
-    void Init(ThrottleReason reason) final {
+    void Init(ThrottleReason reason) override {
         const T common = CommonValue();
         // The user may be typing the next one.
         if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllEditedHave(lastValue_))) {

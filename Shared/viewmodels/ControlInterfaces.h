@@ -128,6 +128,9 @@ class IComboBoxVM : public IChoiceVM, public ITextBoxVM {
 public:
     using IChoiceVM::SetText;
     using ITextBoxVM::SetText;
+
+    /// Of a text that doesn't fit, the beginning is seen.
+    virtual void ShowBeginning() = 0;
 };
 
 class IDateVM : public virtual IControlVM {

@@ -127,12 +127,16 @@ TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
     type("A better title");
     Click("selectNext");
     Click("selectPrevious");
+    EXPECT_EQ(Title().lineEdit()->cursorPosition(), 0) << "a long title is read from its beginning";
     type("The best title");
     clock_.Advance(20'000);
     type("Oops");
     for (const char* before : {"The best title", "A better title", "A good title", "Ash"}) {
         Dbs::UndoHandler().Undo();
         EXPECT_EQ(first->Title(), before);
+        clock_.Advance(100);
+        RunDue();
+        EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "and typed on at its end";
     }
 }
 
