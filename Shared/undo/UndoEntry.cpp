@@ -67,7 +67,9 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
     if (UpdatesStatus())
         copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
     const bool goesOn = target.status && target.status->to == status;
-    target.status = {goesOn ? target.status->from : status, copy->Status()};
+    if (!goesOn)
+        target.status = {status, status, asset->UploadOrder()};
+    target.status->to = copy->Status();
     PostDo(*Dbs::Assets().AddOrUpdate(copy, true, changeID));
     changedIDs_.insert(copy->ID());
 }
@@ -104,14 +106,17 @@ bool UndoAssetsEntry::UndoOne(Target& target) {
     // What is queued by now as revised would be resubmitted as it was.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
-        copy->SetStatus(StatusBefore(*copy, change, before.UploadOrder()));
+        copy->SetStatus(StatusBefore(*copy, change));
     else if (UpdatesStatus())
         copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
+    // So that the undo of an earlier edit doesn't take this for the user's doing.
+    if (asset->IsInQueue() && !copy->IsInQueue())
+        copy->SetUploadOrder(change.uploadOrder);
     PostUndo(*Dbs::Assets().AddOrUpdate(copy, true));
     return changed || change.from != change.to;
 }
 
-AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& change, qint32 uploadOrder) const {
+AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& change) const {
     // What was to be revised must not pass for revised.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
@@ -123,7 +128,7 @@ AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& ch
     // An upload that was under way may have got further.
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
     // Whoever has queued it anew since has also taken it out again.
-    if (!restored.HasErrors() && restored.UploadOrder() == uploadOrder)
+    if (!restored.HasErrors() && restored.UploadOrder() == change.uploadOrder)
         restored.MoveToUploadQueue(false);
     return restored.Status();
 }

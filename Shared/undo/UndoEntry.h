@@ -105,6 +105,8 @@ private:
     struct StatusChange {
         AssetStatus from;
         AssetStatus to;
+        /// Its place in the queue, if it was there.
+        qint32 uploadOrder;
     };
 
     struct Target {
@@ -117,8 +119,8 @@ private:
     void DoOne(Target& target, std::optional<QUuid> changeID);
     /// False when the asset stays as it is.
     bool UndoOne(Target& target);
-    /// The one to give back, for an asset that has its old values again. The order is the one it had in the queue.
-    AssetStatus StatusBefore(Asset restored, const StatusChange& change, qint32 uploadOrder) const;
+    /// The one to give back, for an asset that has its old values again.
+    AssetStatus StatusBefore(Asset restored, const StatusChange& change) const;
     /// What an undo or a redo did.
     QString Outcome(bool undone) const;
 

@@ -59,7 +59,8 @@ void UploadStep::MoveOn(AssetStatus status) const {
 
 void UploadStep::MoveOnToSubmission() const {
     const bool goesOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
-    if (goesOn)
+    // An edit may have taken it out. Its undo queues it again only in its old place.
+    if (goesOn && asset_.IsInQueue())
         asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }

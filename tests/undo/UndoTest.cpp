@@ -187,6 +187,21 @@ TEST_F(UndoTest, GivesBackTheStatusToo) {
     undo.Undo();
     EXPECT_EQ(oak->Status(), Ready) << "the user has taken it out of the queue since";
 
+    oak->SetCoreStatus(Queued);
+    SetTitle({oak}, "");
+    undo.EndEntry();
+    SetTitle({oak}, "Oak again");
+    oak->MoveToUploadQueue(true);
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), New);
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), Queued) << "nobody has taken it out but the undo";
+    oak->RemoveFromUploadQueue();
+    oak->MoveToUploadQueue(true);
+    undo.Redo();
+    undo.Undo();
+    EXPECT_EQ(oak->Status(), Queued) << "nor has the redo";
+
     // Its file has arrived meanwhile.
     oak->SetCoreStatus(Queued);
     SetTitle({oak}, "");

@@ -110,6 +110,10 @@ TEST_F(EditsOnTheWayTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
     EXPECT_EQ(ThePortal()->File(spoiled->KRTID()), "third");
     EXPECT_EQ(OnPortal(*spoiled).releaseIDs.size(), 1);
 
+    const auto restored = during("storage/", [](auto photo) { Retitle(photo, ""); });
+    Dbs::UndoHandler().Undo();
+    EXPECT_EQ(restored->Status(), AssetStatus::QueuedSubmit) << "only the edit has taken it out of the queue";
+
     const auto deleted = during("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
     EXPECT_EQ(OnPortal(*deleted).timesSubmitted, 0);
 }
