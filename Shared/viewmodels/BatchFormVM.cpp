@@ -16,10 +16,15 @@ namespace {
 
 constexpr BatchEventType EventTypes[] = {BatchEventType::News, BatchEventType::Entertainment, BatchEventType::Sports};
 
+/// The portal refuses a second batch of the same name, so the next ones of the day are numbered.
 QString DefaultName(BatchType type) {
     Batch unnamed;
     unnamed.Change([type](BatchFields& f) { f.Type = type; });
-    return unnamed.DefaultName();
+    const auto batches = Dbs::Batches().AsList();
+    QString name = unnamed.DefaultName();
+    for (int number = 2; std::ranges::count(batches, name, &Batch::Name) > 0; ++number)
+        name = QStringLiteral("%1 – %2").arg(unnamed.DefaultName(), QString::number(number));
+    return name;
 }
 
 } // namespace

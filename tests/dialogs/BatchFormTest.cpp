@@ -99,6 +99,10 @@ TEST_F(BatchFormTest, ReturnIsEnoughForANewBatch) {
     EXPECT_EQ(batch->Type(), BatchType::Photo);
     EXPECT_EQ(batch->Status(), BatchStatus::Ready);
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
+
+    Open();
+    PressOk();
+    EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), batch->DefaultName() + " – 2") << "the portal takes none twice";
 }
 
 TEST_F(BatchFormTest, TheTypeDecidesWhatElseIsAsked) {
