@@ -21,7 +21,9 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDesktopServices>
 #include <QJsonArray>
+#include <QTextBrowser>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -70,7 +72,12 @@ class DayTest : public testing::Test {
 protected:
     using Doing = Task<> (DayTest::*)();
 
-    DayTest() { qputenv("XDG_DATA_HOME", QFile::encodeName(home_.filePath("data"))); }
+    DayTest() {
+        qputenv("XDG_DATA_HOME", QFile::encodeName(home_.filePath("data")));
+        QDesktopServices::setUrlHandler("http", &browser_, "anchorClicked");
+    }
+
+    ~DayTest() override { QDesktopServices::unsetUrlHandler("http"); }
 
     /// Starts the program, and returns when the user has quit it.
     void Run(Doing doing) {
@@ -308,6 +315,7 @@ private:
 
     BriskClock clock_;
     const QTemporaryDir home_;
+    QTextBrowser browser_;
     const QString boats_ = PaintPhoto(home_.filePath("boats.jpg"), {2048, 1536}, "Boats");
     const QString release_ = PaintPhoto(home_.filePath("anna.jpg"), {850, 1100});
     std::optional<AgencyServer> agency_;
