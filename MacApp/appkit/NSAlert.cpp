@@ -8,7 +8,10 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 
+#include <QTextEdit>
 #include <QVBoxLayout>
+
+#include <cmath>
 
 namespace Velmora {
 
@@ -30,6 +33,22 @@ QIcon ImageFor(AlertStyle style) {
     return NSImage::Named(QStringLiteral("Information"), NSImage::Ink::Accent);
 }
 
+/// A text that can be selected. Unlike a label it breaks a long address or file name wherever it has to.
+QWidget* MakeBody(const QString& message, QWidget* parent) {
+    auto* body = new QTextEdit(parent);
+    body->setPlainText(message);
+    body->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    body->setFocusPolicy(Qt::ClickFocus);
+    body->setFrameShape(QFrame::NoFrame);
+    body->viewport()->setAutoFillBackground(false);
+    body->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    body->document()->setDocumentMargin(0);
+    body->setLineWrapMode(QTextEdit::FixedPixelWidth);
+    body->setLineWrapColumnOrWidth(TextWidth);
+    body->setFixedSize(TextWidth, int(std::ceil(body->document()->size().height())));
+    return body;
+}
+
 } // namespace
 
 NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle style, QWidget* parent)
@@ -45,14 +64,10 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     texts->setSpacing(6);
     auto* title = new NSLabel(Theme::TextStyle::Heading, this);
     title->setText(heading);
-    auto* body = new NSLabel(this);
-    body->setText(message);
-    body->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    for (auto* text : {title, body}) {
-        text->setWordWrap(true);
-        text->setFixedWidth(TextWidth);
-        texts->addWidget(text);
-    }
+    title->setWordWrap(true);
+    title->setFixedWidth(TextWidth);
+    texts->addWidget(title);
+    texts->addWidget(MakeBody(message, this));
 
     auto* top = new QHBoxLayout;
     top->setSpacing(Theme::Margin);

@@ -4,6 +4,7 @@
 #include "runtime/IPlatform.h"
 
 #include <QPushButton>
+#include <QTextEdit>
 #include <QTimer>
 
 namespace Velmora {
@@ -34,6 +35,13 @@ TEST(NSAlertTest, AnswersWithTheButtonPressed) {
         QTest::mouseClick(cancel, Qt::LeftButton);
     });
     EXPECT_EQ(alert.RunModal(), 1);
+}
+
+TEST(NSAlertTest, ALongAddressIsShownWhole) {
+    NSAlert alert("Information", "https://velmora.example/?state=" + QString(400, 'x'), AlertStyle::Warning, nullptr);
+    const auto& text = *alert.findChild<QTextEdit*>();
+    EXPECT_LE(text.document()->idealWidth(), text.width());
+    EXPECT_EQ(text.document()->size().height(), text.height());
 }
 
 TEST(NSAlertTest, WhoIsTypingAsAMessageComesUpDoesNotCloseItUnread) {

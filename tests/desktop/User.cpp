@@ -9,6 +9,7 @@
 #include <QDeadlineTimer>
 #include <QLabel>
 #include <QTest>
+#include <QTextEdit>
 #include <QThread>
 #include <QTimer>
 #include <QWindow>
@@ -28,10 +29,15 @@ struct NextLook : std::suspend_always {
 
 QStringList TextsInFront() {
     QStringList texts;
-    for (const auto* widget : Front() ? Front()->findChildren<QWidget*>() : QWidgetList())
-        if (widget->isVisible()
-            && (qobject_cast<const QLabel*>(widget) || qobject_cast<const QAbstractButton*>(widget)))
+    for (const auto* widget : Front() ? Front()->findChildren<QWidget*>() : QWidgetList()) {
+        if (!widget->isVisible())
+            continue;
+        if (qobject_cast<const QLabel*>(widget) || qobject_cast<const QAbstractButton*>(widget))
             texts << widget->property("text").toString();
+        // An alert's message.
+        if (const auto* message = qobject_cast<const QTextEdit*>(widget))
+            texts << message->toPlainText();
+    }
     texts.removeAll(QString());
     return texts;
 }

@@ -6,7 +6,6 @@
 #include "StandIn/portal/Portal.h"
 #include "appkit/NSAlert.h"
 #include "appkit/NSComboBox.h"
-#include "appkit/NSLabel.h"
 #include "appkit/NSToolbar.h"
 #include "appkit/NSVLTableView.h"
 #include "base/Clock.h"
@@ -140,7 +139,8 @@ private:
         if (auto* alert = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
             if (alert->objectName() == "Preferences" || alert->objectName() == "AccountSelect")
                 return inDialog_(*alert);
-            alerts_ << alert->findChildren<NSLabel*>().last()->text();
+            if (const auto* message = alert->findChild<QTextEdit*>())
+                alerts_ << message->toPlainText();
             QTest::keyClick(alert, answer_.key(), answer_.keyboardModifiers());
             return;
         }
