@@ -47,8 +47,11 @@ Task<> AssetSubmission::SubmitAsync() {
     }
     if (FailureAs<UnusableFile>(failure) || (portalLacksFiles_ && asset_.PhysicalUploadFilesFound())) {
         // No further submission could succeed, but another upload can, with another file if need be.
-        co_await DiscardContributionAsync();
         MoveOn(AssetStatus::Ready);
+        asset_.SetCorePartlyUploaded(true);
+        // Or the next start would take it for one that the portal has lost.
+        if (!co_await FailureOf(RequireSavedAsync()))
+            co_await DiscardContributionAsync();
         // Its place is free again, also in a full batch. Only the counts are at stake.
         co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
     } else {

@@ -118,6 +118,30 @@ TEST_F(InterruptedUploadTest, AfterAKillAtAnyRequestAllIsThereOnce) {
     }
 }
 
+TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAnew) {
+    ThePortal()->habits.readsAfter = 60;
+    for (int nth = 1; !HasFailure(); ++nth) {
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        ThePortal()->habits.unreadableFiles = 1;
+        const auto photo = AddWithOriginal("Boats " + QString::number(nth));
+        Upload({photo});
+        ASSERT_EQ(photo->Status(), ReadySubmit) << Told();
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        Queue({photo});
+        Save();
+        if (!StartAndStallAt(nth))
+            break;
+        SCOPED_TRACE(agency_.Disturbed().toStdString());
+        const QUuid id = photo->ID();
+        Kill();
+        const auto again = Dbs::Assets()[id];
+        for (int round = 0; round < 2 && again->Status() != Submitted; ++round)
+            Upload({again});
+        EXPECT_EQ(again->Status(), Submitted) << Told();
+        ExpectOnce(*again);
+    }
+}
+
 TEST_F(InterruptedUploadTest, AnEditAfterAKillIsNotTakenForSubmitted) {
     for (const bool isSaved : {false, true}) {
         SCOPED_TRACE(isSaved);
