@@ -141,7 +141,11 @@ void Theme::SetDark(bool wanted) {
 }
 
 const Theme::Colors& Theme::Current() {
-    return dark ? Dark : Light;
+    return Of(dark);
+}
+
+const Theme::Colors& Theme::Of(bool isDark) {
+    return isDark ? Dark : Light;
 }
 
 QFont Theme::Font(TextStyle style) {

@@ -80,6 +80,7 @@ public:
     static Event<> Changed;
 
     static const Colors& Current();
+    static const Colors& Of(bool isDark);
     static QFont Font(TextStyle style = TextStyle::Body);
 };
 

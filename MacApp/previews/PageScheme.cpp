@@ -14,9 +14,8 @@ namespace Velmora {
 namespace {
 
 /// The window's font and colors, as the variables of every page.
-QByteArray ThemeSheet() {
-    const Theme::Colors& theme = Theme::Current();
-    const bool isDark = Theme::IsDark();
+QByteArray ThemeSheet(bool isDark) {
+    const Theme::Colors& theme = Theme::Of(isDark);
     const auto soft = [&](QColor color) {
         color.setAlphaF(isDark ? 0.14f : 0.1f);
         return color;
@@ -101,7 +100,8 @@ void PageScheme::Withdraw(const QString& prefix) {
 void PageScheme::requestStarted(QWebEngineUrlRequestJob* job) {
     const QString path = job->requestUrl().path();
     if (path == "/theme.css")
-        return Reply(job, "text/css", ThemeSheet());
+        // Not that of the window, which may have changed since: the engine keeps the answer for this address.
+        return Reply(job, "text/css", ThemeSheet(job->requestUrl().query() == "dark"));
     for (const Served& served : std::as_const(served_))
         if (served.path == path)
             return Reply(job, served.type, served.content);
