@@ -41,10 +41,13 @@ QString Encrypt(const QString& passphrase, const QString& content) {
 }
 
 /// For whoever looks at the terminal, where the backend doesn't get it.
-void Print(int type, const QString& content) {
+Task<> Print(int type, QString content) {
     constexpr qsizetype Longest = 1000;
-    if (type < FirstInformation)
-        qWarning("Not sent: event %d: %s", type, qPrintable(WithoutSecrets(content.left(Longest))));
+    if (type >= FirstInformation)
+        co_return;
+    // Whole answers and pages may be in it. They are cut only afterwards, or what tells a secret might be missing.
+    const QString text = co_await OnPool([content] { return WithoutSecrets(content).left(Longest); });
+    qWarning("Not sent: event %d: %s", type, qPrintable(text));
 }
 
 /// Nobody waits for an event, and a backend that is down is no news: the failure would be reported where it comes from.
@@ -62,7 +65,7 @@ Task<> Post(HttpClient client, UiData event, QString content) {
         isSent = false;
     }
     if (!isSent)
-        Print(event.type, content);
+        co_await Print(event.type, content);
 }
 
 QString TypeOf(const std::exception_ptr& failure) {
@@ -123,7 +126,7 @@ void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString 
     if (failure)
         content += (content.isEmpty() ? QString() : QStringLiteral("\n")) + ExceptionToLog(failure);
     if (!isInformation && client.sentEvents > FailuresTold)
-        return Print(int(type), content);
+        return Forget(Print(int(type), content));
 
     const auto& here = Env::Current();
     const auto& account = Dbs::Admin().Data();

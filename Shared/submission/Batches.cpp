@@ -11,6 +11,10 @@ Batches::Item Batches::GetForKRTID(const QString& id) const {
     return byKRTID_.Find(id);
 }
 
+bool Batches::HasName(const QString& name) const {
+    return std::any_of(begin(), end(), [&](const Item& batch) { return batch->Name() == name; });
+}
+
 Batches::Item Batches::GetMostRecent() const {
     Item latest;
     for (const Item& batch : *this)

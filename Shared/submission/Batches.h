@@ -15,6 +15,9 @@ public:
     /// The batch with this ID on the portal, or none.
     Item GetForKRTID(const QString& id) const;
 
+    /// Whether a batch has this name. The portal takes none twice for one type.
+    bool HasName(const QString& name) const;
+
     /// The one that was added last, or none.
     Item GetMostRecent() const;
 

@@ -16,13 +16,12 @@ namespace {
 
 constexpr BatchEventType EventTypes[] = {BatchEventType::News, BatchEventType::Entertainment, BatchEventType::Sports};
 
-/// The portal refuses a second batch of the same name, so the next ones of the day are numbered.
+/// The next ones of a day are numbered.
 QString DefaultName(BatchType type) {
     Batch unnamed;
     unnamed.Change([type](BatchFields& f) { f.Type = type; });
-    const auto batches = Dbs::Batches().AsList();
     QString name = unnamed.DefaultName();
-    for (int number = 2; std::ranges::count(batches, name, &Batch::Name) > 0; ++number)
+    for (int number = 2; Dbs::Batches().HasName(name); ++number)
         name = QStringLiteral("%1 – %2").arg(unnamed.DefaultName(), QString::number(number));
     return name;
 }

@@ -143,10 +143,13 @@ void MoveFormVM::ProposeBatch() {
     const bool isOnlySource = from && std::ranges::all_of(Groups(), [&](const auto& entry) {
                                   return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(from->ID());
                               });
+    QString name = from ? from->Name() : QString();
+    while (from && Dbs::Batches().HasName(name))
+        name = Util::AppendStringSuffix(name);
     Batch proposal;
     proposal.Change([&](BatchFields& f) {
         f.Type = from ? from->Type() : Batch::TypeForAssetType(first.Type());
-        f.Name = from ? Util::AppendStringSuffix(from->Name()) : QString();
+        f.Name = name;
         f.Note = isOnlySource ? from->Note() : QString();
     });
     if (isOnlySource)

@@ -93,7 +93,16 @@ TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
         types[event.data.eSeq] = event.data.type;
     EXPECT_EQ(std::ranges::count(types, 1004), 51);
     EXPECT_EQ(types.back(), 4014);
-    EXPECT_EQ(Terminal::lines.size(), 9);
+    EXPECT_TRUE(RunUntil([] { return Terminal::lines.size() == 9; }));
+}
+
+TEST_F(VLTest, PrintsNoSecretWhoseNameIsCutOff) {
+    const Terminal terminal;
+    agency_.Answer("backend/", AgencyAnswer::Fail());
+    const QString page = "<input value=\"s3cret\" " + QString(1000, ' ') + "type=\"hidden\">";
+    VL::ReportAppEvent(AppEvent::TickFailed, nullptr, page);
+    ASSERT_TRUE(RunUntil([] { return !Terminal::lines.isEmpty(); }));
+    EXPECT_TRUE(Terminal::lines.filter("s3cret").isEmpty());
 }
 
 TEST_F(VLTest, OnlyTheTerminalTellsOfTheBackendsTroubles) {

@@ -81,6 +81,13 @@ TEST_F(MoveFormTest, ThoseThatCanGoFillANewBatchAndTheOthersAreExplained) {
     EXPECT_EQ(assets[2]->Batch(), harbour_);
 }
 
+TEST_F(MoveFormTest, ANewBatchGetsANameThatNoOtherHas) {
+    AddBatch("Harbour 2");
+    OpenOnTab(0, {AddAsset(harbour_)});
+    ASSERT_TRUE(Confirm());
+    EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Harbour 3");
+}
+
 TEST_F(MoveFormTest, OnlyBatchesThatTakeAnAssetAreListed) {
     const AssetList assets = {AddAsset(harbour_)};
     AddBatch("Films", BatchType::Video);
