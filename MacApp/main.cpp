@@ -1,8 +1,7 @@
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
+#include "base/Pool.h"
 #include "shell/AppDelegate.h"
-
-#include <QThreadPool>
 
 #include <cstdlib>
 
@@ -16,9 +15,9 @@ int main(int argc, char** argv) {
         return 1;
     delegate.DidFinishLaunching();
     const int code = NSApplication::exec();
-    // All is saved by now. Qt waits for the pool, where a file on a dead network drive may hold a thread for ever.
-    constexpr int LongestWaitMs = 60'000;
-    if (!QThreadPool::globalInstance()->waitForDone(LongestWaitMs))
+    // All is saved by now. What still runs was given up, such as reading from a network drive that is dead.
+    constexpr int LongestWaitMs = 1'000;
+    if (!Pool::WaitForDone(LongestWaitMs))
         std::_Exit(code);
     return code;
 }

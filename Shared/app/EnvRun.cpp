@@ -1,6 +1,7 @@
 #include "backend/RuntimeItems.h"
 #include "base/Contained.h"
 #include "base/HttpClient.h"
+#include "base/Pool.h"
 #include "catalogue/Refs.h"
 #include "export/ExportFile.h"
 #include "operations/Macro_AddAssets.h"
@@ -95,20 +96,27 @@ Task<> SaveEverything(std::stop_source saved) {
     saved.request_stop();
 }
 
-/// A save that hangs must not keep the program from ending.
-Task<> SaveForAMinute() {
-    const std::stop_source saved;
-    Forget(SaveEverything(saved));
-    try {
-        co_await Delay(60'000, saved.get_token());
-    } catch (const TaskCancelled&) {
-        // Everything that can be saved is.
-    }
-}
-
 /// Why changes would be lost now. Empty when none would.
 QString UnsavedBecause() {
     return Dbs::SaveTrouble().isEmpty() && Dbs::IsSaving() ? Env::rsc(Phrase::DiskDoesNotRespond) : Dbs::SaveTrouble();
+}
+
+/// No drive that hangs keeps the program from ending. A save is given up when nothing has moved for a minute, and once
+/// all is saved, the rest after five seconds. What still writes comes to its end.
+Task<> SaveWhileItMoves() {
+    constexpr qint64 StepMs = 100;
+    const std::stop_source saved;
+    Forget(SaveEverything(saved));
+    quint64 before = Pool::Movement();
+    try {
+        for (qint64 still = 0; still < (UnsavedBecause().isEmpty() ? 5'000 : 60'000); still += StepMs) {
+            co_await Delay(StepMs, saved.get_token());
+            if (const quint64 movement = Pool::Movement(); std::exchange(before, movement) != movement)
+                still = 0;
+        }
+    } catch (const TaskCancelled&) {
+        // Everything that can be saved is.
+    }
 }
 
 Task<> SaveWhatChanged() {
@@ -204,7 +212,7 @@ Task<> Env::HandleApplicationClosing() {
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
     QString why;
     do {
-        co_await SaveForAMinute();
+        co_await SaveWhileItMoves();
         why = UnsavedBecause();
     } while (
         !why.isEmpty()

@@ -2,13 +2,10 @@
 
 #include "base/Clock.h"
 #include "base/Contained.h"
+#include "base/Pool.h"
 
 #include <QCoreApplication>
 #include <QThread>
-#include <QThreadPool>
-#include <QTimer>
-
-#include <atomic>
 
 namespace Velmora {
 
@@ -79,52 +76,6 @@ struct YieldAwaiter {
     void await_resume() const noexcept {}
 };
 
-/// The common pool has one thread for each processor, which is quickest and takes the least memory. But a drive that
-/// doesn't answer holds each thread that reads from it, and the rest of the program must still be able to save. So as
-/// long as work waits and none begins, it gets further threads.
-class GrowingPool {
-public:
-    GrowingPool() {
-        QObject::connect(&look_, &QTimer::timeout, [this] { Look(); });
-    }
-
-    void Start(std::function<void()> work) {
-        ++asked_;
-        pool_.start([this, work = std::move(work)] {
-            ++begun_;
-            work();
-            ++ended_;
-        });
-        if (!look_.isActive())
-            look_.start(500);
-    }
-
-private:
-    void Look() {
-        constexpr int MostFurther = 64;
-        const quint64 begun = begun_;
-        if (begun != asked_ && begun == begunBefore_ && further_ < MostFurther) {
-            ++further_;
-            pool_.releaseThread();
-        }
-        begunBefore_ = begun;
-        if (ended_ != asked_)
-            return;
-        look_.stop();
-        for (; further_ > 0; --further_)
-            pool_.reserveThread();
-    }
-
-    QThreadPool& pool_ = *QThreadPool::globalInstance();
-    // The drive's silence lasts by the real clock.
-    QTimer look_;
-    quint64 asked_ = 0;
-    std::atomic<quint64> begun_ = 0;
-    std::atomic<quint64> ended_ = 0;
-    quint64 begunBefore_ = 0;
-    int further_ = 0;
-};
-
 } // namespace
 
 void Forget(Task<> task) {
@@ -160,9 +111,7 @@ bool IsMainThread() {
 }
 
 void Detail::StartOnPool(std::function<void()> work) {
-    // Never destroyed, as work may still end when the program does.
-    static auto& pool = *new GrowingPool;
-    pool.Start(std::move(work));
+    Pool::Start(std::move(work));
 }
 
 struct Gate::Waiter : Wake {

@@ -8,6 +8,7 @@
 #include "settings/Options.h"
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
+#include "support/HungDrive.h"
 #include "support/TestWorld.h"
 
 #include <QCoreApplication>
@@ -154,8 +155,12 @@ TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
     RunDue();
     EXPECT_EQ(Platform().questions.size(), 0);
     Platform().answers = {true};
-    clock.Advance(60'000);
-    EXPECT_TRUE(RunUntil([&] { return closing.isReady(); }));
+    clock.Advance(10'000);
+    EXPECT_EQ(Platform().questions.size(), 0);
+    EXPECT_TRUE(RunUntil([&] {
+        clock.Advance(10'000);
+        return closing.isReady();
+    }));
     EXPECT_EQ(Platform().questions,
               QStringList(Env::rsc(Phrase::AskQuitUnsaved, Env::rsc(Phrase::DiskDoesNotRespond))));
     const int reader = ::open(pipe.constData(), O_RDONLY | O_NONBLOCK);
@@ -255,6 +260,27 @@ TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
     for (const char* size : {"Full", "Large", "Small"})
         EXPECT_EQ(QDir(Env::DataPathAccountAssets() + '/' + size).entryList(QDir::Files).size(), Dbs::Assets().Count())
             << size;
+}
+
+TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
+    ManualClock clock;
+    Start();
+    AddBatch("first");
+    HungDrive drive(Folder("network"));
+    const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/a.jpg")});
+    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    const auto closing = Env::HandleApplicationClosing();
+    int seconds = 0;
+    EXPECT_TRUE(RunUntil([&] {
+        if (!Dbs::IsSaving() && !Dbs::Batches().DiskDirty() && ++seconds)
+            clock.Advance(1000);
+        return closing.isReady();
+    }));
+    EXPECT_GE(seconds, 5);
+    EXPECT_LT(seconds, 10);
+    EXPECT_FALSE(import.isReady());
+    drive.Wake();
+    EXPECT_TRUE(RunUntil([&] { return import.isReady(); }));
 }
 
 TEST_F(Storing, NewAccountsTakeTheNextFreeNumber) {

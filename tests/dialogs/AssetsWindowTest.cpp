@@ -1,6 +1,7 @@
 #include "StandIn/portal/Portal.h"
 #include "appkit/NSSegmentedControl.h"
 #include "appkit/NSToolbar.h"
+#include "base/Pool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
@@ -18,7 +19,6 @@
 #include <QLineEdit>
 #include <QSlider>
 #include <QSplitter>
-#include <QThreadPool>
 
 namespace Velmora {
 
@@ -300,7 +300,7 @@ TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
     other->SetFileOrigPath("/elsewhere/Fir.jpg");
     Dbs::Assets().AddOrUpdate(other, true);
     clock_.Advance(100);
-    QThreadPool::globalInstance()->waitForDone();
+    Pool::WaitForDone();
     clock_.Advance(100);
     ASSERT_TRUE(Dbs::UndoHandler().IsBusy());
     QTest::keyClicks(Title().lineEdit(), "e");

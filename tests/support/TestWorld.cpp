@@ -1,13 +1,13 @@
 #include "support/TestWorld.h"
 
 #include "base/Contained.h"
+#include "base/Pool.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Singleton.h"
 #include "settings/Admin.h"
 
-#include <QThreadPool>
 #include <QUrl>
 
 namespace Velmora {
@@ -82,7 +82,7 @@ TestWorld::TestWorld()
 void TestWorld::EndWork() {
     // What comes back from the pool may go there again.
     for (int turn = 0; turn < 8; ++turn) {
-        QThreadPool::globalInstance()->waitForDone();
+        Pool::WaitForDone();
         RunDue();
     }
 }

@@ -1,6 +1,7 @@
 // The program that the contributor uses, and the line that it is on.
 
 #include "base/HttpThread.h"
+#include "base/Pool.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
@@ -19,7 +20,6 @@
 #include <QAbstractEventDispatcher>
 #include <QRandomGenerator>
 #include <QRegularExpression>
-#include <QThreadPool>
 
 namespace Velmora {
 
@@ -141,8 +141,7 @@ bool RandomDays::IsBusy() {
 /// Until the program waits for nothing but the line and the clock.
 void RandomDays::Settle() {
     const auto hasWorked = [] {
-        return QThreadPool::globalInstance()->activeThreadCount() > 0
-               || QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
+        return Pool::IsBusy() || QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
     };
     for (const QDeadlineTimer patience(20'000); !patience.hasExpired();) {
         if (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents))

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/Event.h"
+#include "base/Task.h"
+
+#include <QString>
+
+namespace Velmora {
+
+// The user's own files may lie on a drive that sleeps, thinks or never answers. So the main thread never looks at one,
+// not even whether it exists: it asks here. Work that reads a file anyway looks at it itself, on the pool.
+
+struct PathLook {
+    bool IsThere = false;
+    bool IsFolder = false;
+    bool IsReadable = false;
+    qint64 Size = 0;
+};
+
+/// For a step that needs the answer, however long the drive takes. With a limit in milliseconds there is nothing on a
+/// drive that takes longer. Nor is there ever anything at a path that is only a name: the portal tells no more of some
+/// files, and one in the working directory may have the same.
+Task<PathLook> LookAt(QString path, std::optional<qint64> limit = {});
+
+/// For what only decorates a view, such as a link or a slider: it shows what a drive has told, and asks again. Of each
+/// drive one thing is asked at a time.
+class Glance {
+public:
+    /// Whether something was there when the path was last looked at. Before that, nothing is.
+    static bool IsThere(const QString& path);
+
+    /// Looks again. It waits a moment for the answer, so that a view shows it at once if the drive is awake.
+    static Task<> At(QString path);
+
+    /// Now IsThere says otherwise of this path.
+    static Event<const QString&> Changed;
+};
+
+} // namespace Velmora

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <functional>
+
+namespace Velmora {
+
+/// The threads behind OnPool and LookAt. They are the program's own: Qt scales pictures on its common ones while the
+/// main thread waits, and a drive that doesn't answer holds each thread that asks it.
+class Pool {
+public:
+    /// Starts work for which saves need a thread too. It gets further threads as long as all hang.
+    static void Start(std::function<void()> work);
+
+    /// Starts a look at a file that may hang for good. Nothing else needs the threads of looks.
+    static void StartLook(std::function<void()> look);
+
+    /// Whether anything has yet to end, work or look.
+    static bool IsBusy();
+
+    /// Waits until all has ended, for so many milliseconds at most. False when something has not.
+    static bool WaitForDone(int milliseconds = -1);
+
+    /// A number that changes for as long as any work gets on. It stays the same while all of it hangs.
+    static quint64 Movement();
+};
+
+} // namespace Velmora

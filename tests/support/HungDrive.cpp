@@ -1,0 +1,161 @@
+#include "support/HungDrive.h"
+
+#include <QFile>
+
+#include <atomic>
+#include <condition_variable>
+#include <cstdarg>
+#include <dirent.h>
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <mutex>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace Velmora {
+
+namespace {
+
+std::atomic<bool> hangs = false;
+std::mutex guard;
+std::condition_variable woken;
+// These are only touched while it is locked.
+std::string folder;
+QStringList looks;
+int waiting = 0;
+
+void NoteLook(const char* call, const char* path) {
+    looks << QString::fromLatin1(call) + ' ' + QFile::decodeName(path);
+}
+
+/// What every look at a file goes through.
+void Look(const char* call, const char* path) {
+    if (!hangs || !path)
+        return;
+    std::unique_lock lock(guard);
+    const std::string_view asked(path);
+    if (!asked.starts_with(folder) || (asked.size() > folder.size() && asked[folder.size()] != '/'))
+        return;
+    if (::gettid() == ::getpid())
+        return NoteLook(call, path);
+    ++waiting;
+    woken.wait(lock, [] { return !hangs; });
+    --waiting;
+}
+
+template <typename Function>
+Function* Real(Function*, const char* name) {
+    return reinterpret_cast<Function*>(::dlsym(RTLD_NEXT, name));
+}
+
+} // namespace
+
+HungDrive::HungDrive(const QString& path) {
+    const std::lock_guard lock(guard);
+    folder = QFile::encodeName(path).toStdString();
+    looks.clear();
+    hangs = true;
+}
+
+HungDrive::~HungDrive() {
+    Wake();
+}
+
+void HungDrive::Wake() {
+    const std::lock_guard lock(guard);
+    hangs = false;
+    woken.notify_all();
+}
+
+int HungDrive::Waiting() {
+    const std::lock_guard lock(guard);
+    return waiting;
+}
+
+QStringList HungDrive::MainThreadLooks() {
+    const std::lock_guard lock(guard);
+    return std::exchange(looks, {});
+}
+
+} // namespace Velmora
+
+// These take the place of the C library's own, for Qt and all other libraries too.
+
+#define REAL(function) static auto* const real = Velmora::Real(&::function, #function)
+
+extern "C" {
+
+int stat(const char* path, struct stat* found) noexcept {
+    REAL(stat);
+    Velmora::Look("stat", path);
+    return real(path, found);
+}
+
+int stat64(const char* path, struct stat64* found) noexcept {
+    REAL(stat64);
+    Velmora::Look("stat", path);
+    return real(path, found);
+}
+
+int lstat(const char* path, struct stat* found) noexcept {
+    REAL(lstat);
+    Velmora::Look("lstat", path);
+    return real(path, found);
+}
+
+int lstat64(const char* path, struct stat64* found) noexcept {
+    REAL(lstat64);
+    Velmora::Look("lstat", path);
+    return real(path, found);
+}
+
+int statx(int base, const char* path, int flags, unsigned mask, struct statx* found) noexcept {
+    REAL(statx);
+    Velmora::Look("statx", path);
+    return real(base, path, flags, mask, found);
+}
+
+int access(const char* path, int mode) noexcept {
+    REAL(access);
+    Velmora::Look("access", path);
+    return real(path, mode);
+}
+
+ssize_t readlink(const char* path, char* target, size_t size) noexcept {
+    REAL(readlink);
+    Velmora::Look("readlink", path);
+    return real(path, target, size);
+}
+
+DIR* opendir(const char* path) {
+    REAL(opendir);
+    Velmora::Look("opendir", path);
+    return real(path);
+}
+
+FILE* fopen64(const char* path, const char* mode) {
+    REAL(fopen64);
+    Velmora::Look("fopen", path);
+    return real(path, mode);
+}
+
+int open(const char* path, int flags, ...) {
+    REAL(open);
+    va_list more;
+    va_start(more, flags);
+    const auto mode = va_arg(more, mode_t);
+    va_end(more);
+    Velmora::Look("open", path);
+    return real(path, flags, mode);
+}
+
+int open64(const char* path, int flags, ...) {
+    REAL(open64);
+    va_list more;
+    va_start(more, flags);
+    const auto mode = va_arg(more, mode_t);
+    va_end(more);
+    Velmora::Look("open", path);
+    return real(path, flags, mode);
+}
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QStringList>
+
+namespace Velmora {
+
+/// Makes a folder one of a drive that doesn't answer: whoever looks at a file in it waits until this ends. Only the
+/// main thread gets its answer, and is written down for it: with a real drive the windows would hang.
+class HungDrive {
+public:
+    explicit HungDrive(const QString& folder);
+    ~HungDrive();
+    HungDrive(const HungDrive&) = delete;
+    HungDrive& operator=(const HungDrive&) = delete;
+
+    /// Answers all who wait, and whoever comes later.
+    void Wake();
+
+    /// How many wait.
+    static int Waiting();
+
+    /// What the main thread has looked at since it was last asked, and by which call. To find the place, let a debugger
+    /// stop in `NoteLook`.
+    static QStringList MainThreadLooks();
+};
+
+} // namespace Velmora
