@@ -49,8 +49,13 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
 }
 
 bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
-    // What is deleted, moved or queued should be seen to go. In the lists of the upload pane that is all that happens.
-    return GetViewSectionID() == ViewSectionID::Assets && asset.MayAppearInUploadNewList();
+    // In the lists of the upload pane assets do nothing but come and go.
+    if (GetViewSectionID() != ViewSectionID::Assets)
+        return false;
+    // What is deleted, moved or queued should be seen to go. But a search finds other titles while one is being typed.
+    auto withoutSearch = FilterData();
+    withoutSearch.SetRawText({});
+    return asset.MayAppearInUploadNewList() || PassesFilter(asset, withoutSearch);
 }
 
 std::optional<Phrase> AssetGridVM::EmptyPhrase() const {

@@ -285,14 +285,14 @@ private:
         std::deque<Item> found;
         std::optional<std::unordered_set<const T*>> selected;
         const auto stays = [&](const T& record) {
-            if (!isSameFilter_ || !MayStay(record))
+            if (!isSameFilter_)
                 return false;
             if (!selected) {
                 selected.emplace();
                 for (const auto& item : SelectedItems())
                     selected->insert(item.get());
             }
-            return selected->contains(&record);
+            return selected->contains(&record) && MayStay(record);
         };
         SortKeys keys;
         Turns turns;

@@ -78,15 +78,24 @@ void AssetsFormVM::Localize() {
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
     StoreTyped();
+    Take(std::move(assets));
+    if (IsLoaded())
+        Refresh();
+}
+
+void AssetsFormVM::Take(AssetDigest::AssetList assets) {
     assets_ = std::move(assets);
     selected_.clear();
     selected_.reserve(qsizetype(assets_.size()));
     for (const auto& asset : assets_)
         selected_ << asset.get();
-    AssetsChanged();
     Note({ThrottleReason::OtherItems});
-    if (IsLoaded())
-        Refresh();
+    AssetsChanged();
+}
+
+bool AssetsFormVM::HasAssets(const AssetDigest::AssetList& assets) const {
+    return assets.size() == assets_.size()
+           && std::ranges::all_of(assets, [this](const auto& asset) { return selected_.contains(asset.get()); });
 }
 
 void AssetsFormVM::StoreTyped() {
@@ -129,10 +138,8 @@ void AssetsFormVM::Refresh() {
     refreshSoon_.Stop();
     StopPreparing();
     const auto isGone = [](const auto& asset) { return !Dbs::Assets().ContainsKey(asset->ID()); };
-    if (std::exchange(mayBeGone_, false) && std::erase_if(assets_, isGone) > 0) {
-        Note({ThrottleReason::OtherItems});
-        AssetsChanged();
-    }
+    if (std::exchange(mayBeGone_, false) && std::erase_if(assets_, isGone) > 0)
+        Take(std::exchange(assets_, {}));
     preparing_ = std::exchange(pending_, {});
     Forget(RefreshAsync(refreshing_.get_token()));
 }

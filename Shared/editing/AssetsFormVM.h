@@ -67,6 +67,13 @@ public:
 
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
+    /// Whether these are its assets, in whatever order.
+    bool HasAssets(const AssetDigest::AssetList& assets) const;
+
+    /// Whether the fields still belong to the assets before: a great many take a moment. What is entered meanwhile
+    /// would go to the wrong ones.
+    bool IsBehind() const { return preparing_ && preparing_->reason == ThrottleReason::OtherItems; }
+
     /// From 0 to 100.
     void OnSliderChanged(int value) { controls_.sliderHandler.OnSliderChanged(value); }
 
@@ -90,6 +97,7 @@ private:
     static constexpr size_t MostAtOnce = 500;
 
     void Localize();
+    void Take(AssetDigest::AssetList assets);
     void CatalogueChanged(const CollectionChange<Asset>& change);
     void Note(Update update);
     void StopPreparing();

@@ -24,7 +24,7 @@ void AssetPreviewVM::OnModeChanged() {
 
 void AssetPreviewVM::OnEditSelectionChanged() {
     // The list tells its selection whenever it was sorted or filtered, and the user may be typing.
-    if (form_ && form_->SelectedAssets() != *Selection())
+    if (form_ && !form_->HasAssets(*Selection()))
         form_->SetAssets(*Selection());
 }
 

@@ -8,6 +8,7 @@
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
+#include "support/MadeUploads.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -25,6 +26,13 @@ protected:
         const auto asset = std::make_shared<Asset>(*batch_);
         asset->SetTitle(title);
         return Dbs::Assets().AddOrUpdate(asset, false);
+    }
+
+    static void AllowTitles() {
+        Dbs::Admin().Change([](AdminFields& f) {
+            for (const auto& [type, name] : EnumMembers<AssetAPIType>)
+                f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
+        });
     }
 
     int Mode() { return Find<NSSegmentedControl>(Pane(), "mode").SelectedSegment(); }
@@ -78,33 +86,58 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     EXPECT_EQ(reef->Title(), "Reefs!");
 }
 
-TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
-    Dbs::Admin().Change([](AdminFields& f) {
-        for (const auto& [type, name] : EnumMembers<AssetAPIType>)
-            f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
-    });
-    const auto draft = AddAsset("draft");
-    AddAsset("draft of a reef");
+TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) {
+    AllowTitles();
+    for (int i = 0; i < 120; ++i)
+        AddAsset(QString::number(i % 7));
     auto& list = Open(UISection::Assets);
-    Find<QLineEdit>(window_.Window(), "searchField").setText("draft");
-    window_.Pane()->Refresh();
-    Settle();
-    ClickRow(list, "draft");
+    QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, HeaderOf(list, "Title"));
+    ClickRow(list, "0");
     Press(Qt::Key_E, Qt::ControlModifier);
+    list.selectAll();
+    Settle();
     auto& title = Find<NSComboBox>(Pane(), "title");
     title.setFocus();
-    title.lineEdit()->selectAll();
-    for (const char* part : {"Rain", "bow", " colours"}) {
+    for (const char* part : {"Sun", "set"}) {
         QTest::keyClicks(&title, part);
         clock_.Advance(1000);
         Settle();
-        EXPECT_EQ(Count(list), 2);
     }
-    EXPECT_EQ(draft->Title(), "Rainbow colours");
-    ClickRow(list, "draft of a reef");
-    clock_.Advance(1000);
-    Settle();
-    EXPECT_EQ(Count(list), 1);
+    for (const auto& asset : Dbs::Assets())
+        ASSERT_EQ(asset->Title(), "Sunset");
+}
+
+TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
+    AllowTitles();
+    auto& list = Open(UISection::Assets);
+    Find<QLineEdit>(window_.Window(), "searchField").setText("draft");
+    for (const bool isQueued : {false, true}) {
+        const auto draft = MadeUploads::AddAsset(*batch_, "draft", "photo");
+        if (isQueued)
+            draft->MoveToUploadQueue(true);
+        AddAsset("draft of a reef");
+        window_.Pane()->Refresh();
+        Settle();
+        ClickRow(list, "draft");
+        if (Mode() != 3)
+            Press(Qt::Key_E, Qt::ControlModifier);
+        auto& title = Find<NSComboBox>(Pane(), "title");
+        title.setFocus();
+        title.lineEdit()->selectAll();
+        for (const char* part : {"Rain", "bow", " colours"}) {
+            QTest::keyClicks(&title, part);
+            clock_.Advance(1000);
+            Settle();
+            EXPECT_EQ(Count(list), 2);
+        }
+        EXPECT_EQ(draft->Title(), "Rainbow colours");
+        EXPECT_EQ(draft->Status() == AssetStatus::Queued, isQueued);
+        ClickRow(list, "draft of a reef");
+        clock_.Advance(1000);
+        Settle();
+        EXPECT_EQ(Count(list), 1);
+        Dbs::Assets().Clear();
+    }
 }
 
 TEST_F(ListPreviewsTest, WithoutBoardsTheListLeadsToTheHelp) {
