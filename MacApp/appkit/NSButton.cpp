@@ -8,4 +8,9 @@ NSButton::NSButton(QWidget* parent) : QPushButton(parent) {
     ConnectGuarded(this, &QPushButton::clicked, this, [this] { Activated(); });
 }
 
+void NSButton::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (!property("startsAndCancels").toBool())
+        QPushButton::mouseDoubleClickEvent(event);
+}
+
 } // namespace Velmora

@@ -68,11 +68,15 @@ void UploadControlVM::SetUploadButtonState() {
 void UploadControlVM::UploadButtonClicked() {
     Dbs::Admin().CountUse(UIEvent::Upload);
     const bool cancels = Macros::UploadAssets().Running();
+    const auto closed = alive_.get_token();
     if (!cancels)
         Env::Platform().ShowConfigFormIfNeeded();
-    controls_.progressText.SetText(
-        Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
-    controls_.progress.SetIndeterminate(true);
+    // The first sign-in may have put another pane in this one's place. That shows the upload too.
+    if (!closed.stop_requested()) {
+        controls_.progressText.SetText(
+            Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
+        controls_.progress.SetIndeterminate(true);
+    }
     if (cancels)
         Macros::UploadAssets().Cancel();
     else

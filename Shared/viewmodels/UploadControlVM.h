@@ -3,6 +3,8 @@
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
+#include <stop_token>
+
 namespace Velmora {
 
 /// Starts the upload, shows how it goes and cancels it. The upload goes on when the user leaves the pane.
@@ -18,6 +20,8 @@ public:
 
     explicit UploadControlVM(const Controls& controls) : controls_(controls) {}
 
+    ~UploadControlVM() override { alive_.request_stop(); }
+
     void Localize();
 
 protected:
@@ -31,6 +35,7 @@ private:
 
     Controls controls_;
     std::vector<Connection> listeners_;
+    std::stop_source alive_;
 };
 
 } // namespace Velmora

@@ -2,6 +2,7 @@
 #include "appkit/StatusStrip.h"
 #include "desktop/ListsTest.h"
 #include "lists/GridModel.h"
+#include "operations/Macro_AfterLogin.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "support/HurriedClock.h"
@@ -101,6 +102,9 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     RunDue();
     const QPoint underTheMouse = Button("upload").mapToGlobal(QPoint());
     Press("upload");
+    // The rest of a double click.
+    QTest::mouseDClick(&Button("upload"), Qt::LeftButton);
+    QTest::mouseRelease(&Button("upload"), Qt::LeftButton);
     ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
     EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), underTheMouse);
     EXPECT_TRUE(Find<QWidget>(Pane(), "uploadProgress").isVisible());
@@ -167,6 +171,21 @@ TEST_F(UploadPaneTest, WhoNeverSignedInIsLedToThePreferences) {
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
     EXPECT_THAT(Platform().dialogs, ElementsAre("Preferences"));
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::StartUpload));
+}
+
+TEST_F(UploadPaneTest, AFirstSignInThatMakesThePaneAnewStartsTheUpload) {
+    QueueAll();
+    ASSERT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    agency_.Disturb(2, Trouble::Stall, "storage/");
+    const QPointer<QWidget> before = &Pane();
+    Platform().inPreferences = [&] {
+        SignIn(agency_, AgencySite::Quarrin);
+        Macros::AfterLogin().SignedIn();
+    };
+    Press("upload");
+    EXPECT_NE(&Pane(), before);
+    EXPECT_TRUE(IsRunning());
+    EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
 }
 
 } // namespace

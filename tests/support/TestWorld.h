@@ -62,6 +62,8 @@ public:
     void DoPreferences(PreferencesTab tab) override {
         dialogs << QStringLiteral("Preferences");
         preferencesTab = tab;
+        if (inPreferences)
+            inPreferences();
     }
 
     void DoAccountSelect() override { dialogs << QStringLiteral("AccountSelect"); }
@@ -120,6 +122,8 @@ public:
     /// Where the user wants exports to go.
     QString exportPath;
     PreferencesTab preferencesTab = {};
+    /// What the user does there.
+    std::function<void()> inPreferences;
     QStringList browsed;
     QStringList opened;
     std::vector<QUuid> invalidated;
