@@ -69,6 +69,9 @@ protected:
     /// The user is done with the value, or has paused.
     void LostFocus();
 
+    /// The user has edited the value, and it isn't stored yet.
+    bool IsEditWaiting() const { return saveDelay_.IsWaiting(); }
+
     void UpdateUI();
 
     /// Whether the assets that edits go to have this value. The others of the selection may differ.

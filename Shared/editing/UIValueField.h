@@ -30,9 +30,10 @@ protected:
 
     void Init(ThrottleReason reason) override {
         const T common = CommonValue();
-        // The user may be typing the next one.
         if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllEditedHave(lastValue_))) {
-            Show(common);
+            // What the user is typing is about to replace it, too.
+            if (!IsEditWaiting())
+                Show(common);
             lastValue_ = common;
         }
         UpdateUI();
@@ -62,7 +63,7 @@ private:
             return DigestField().Value();
     }
 
-    /// What was last put into the control or stored. Where the assets differ, none.
+    /// What the assets had when they were last looked at, or were given since. Where they differ, none.
     T lastValue_ = {};
 };
 
