@@ -33,8 +33,8 @@ void FileDrag::Leave() {
     QCoreApplication::sendEvent(window_.windowHandle(), &event);
 }
 
-bool FileDrag::Drop() {
-    QDropEvent event({400, 300}, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
+bool FileDrag::Drop(QPoint at) {
+    QDropEvent event(at, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
     event.ignore();
     QCoreApplication::sendEvent(window_.windowHandle(), &event);
     // The file manager would delete what is moved.

@@ -15,7 +15,7 @@ public:
     void Leave();
 
     /// Lets go, and returns whether the window has taken them.
-    bool Drop();
+    bool Drop(QPoint at = {400, 300});
 
 private:
     QWidget& window_;
