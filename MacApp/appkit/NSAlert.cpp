@@ -8,6 +8,8 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 
+#include <QScreen>
+#include <QScrollBar>
 #include <QTextEdit>
 #include <QVBoxLayout>
 
@@ -19,6 +21,8 @@ namespace {
 
 constexpr int TextWidth = 380;
 constexpr int ImageSize = 32;
+/// What the heading, the buttons and the window's frame need of the screen's height.
+constexpr int RoomForTheRest = 200;
 constexpr qint64 TypingPauseMs = 500;
 
 QIcon ImageFor(AlertStyle style) {
@@ -33,7 +37,8 @@ QIcon ImageFor(AlertStyle style) {
     return NSImage::Named(QStringLiteral("Information"), NSImage::Ink::Accent);
 }
 
-/// A text that can be selected. Unlike a label it breaks a long address or file name wherever it has to.
+/// A text that can be selected, and scrolled where the screen has no room for all of it. Unlike a label it breaks a
+/// long address or file name wherever it has to.
 QWidget* MakeBody(const QString& message, QWidget* parent) {
     auto* body = new QTextEdit(parent);
     body->setPlainText(message);
@@ -45,7 +50,14 @@ QWidget* MakeBody(const QString& message, QWidget* parent) {
     body->document()->setDocumentMargin(0);
     body->setLineWrapMode(QTextEdit::FixedPixelWidth);
     body->setLineWrapColumnOrWidth(TextWidth);
-    body->setFixedSize(TextWidth, int(std::ceil(body->document()->size().height())));
+    const int height = int(std::ceil(body->document()->size().height()));
+    const int room = parent->screen()->availableSize().height() - RoomForTheRest;
+    body->setFixedSize(TextWidth, std::min(height, room));
+    if (height > room) {
+        body->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+        body->setFixedWidth(TextWidth + body->verticalScrollBar()->sizeHint().width());
+        body->setFocusPolicy(Qt::StrongFocus);
+    }
     return body;
 }
 

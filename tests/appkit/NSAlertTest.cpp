@@ -4,6 +4,8 @@
 #include "runtime/IPlatform.h"
 
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollBar>
 #include <QTextEdit>
 #include <QTimer>
 
@@ -42,6 +44,18 @@ TEST(NSAlertTest, ALongAddressIsShownWhole) {
     const auto& text = *alert.findChild<QTextEdit*>();
     EXPECT_LE(text.document()->idealWidth(), text.width());
     EXPECT_EQ(text.document()->size().height(), text.height());
+}
+
+TEST(NSAlertTest, ALongMessageLeavesItsButtonOnTheScreen) {
+    NSAlert alert("Information", QStringLiteral("• holiday.csv: not understood\n").repeated(200), AlertStyle::Warning,
+                  nullptr);
+    alert.AddButton("OK");
+    alert.show();
+    EXPECT_LT(alert.height(), alert.screen()->availableSize().height());
+    auto& text = *alert.findChild<QTextEdit*>();
+    text.moveCursor(QTextCursor::End);
+    EXPECT_GT(text.verticalScrollBar()->value(), 0);
+    EXPECT_EQ(text.horizontalScrollBar()->maximum(), 0);
 }
 
 TEST(NSAlertTest, WhoIsTypingAsAMessageComesUpDoesNotCloseItUnread) {
