@@ -61,6 +61,11 @@ QStringList Choose(const Panel& panel) {
     return Run(dialog, panel.prompt);
 }
 
+/// The ends that a name can have for an export of this format.
+QStringList SuffixesOf(ExportFormat format) {
+    return format == ExportFormat::Comma ? QStringList{"csv", "txt"} : QStringList{"tsv", "tab", "txt"};
+}
+
 QString FolderOf(const QStringList& paths) {
     return QFileInfo(paths.first()).absolutePath();
 }
@@ -164,7 +169,9 @@ QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggest
     if (paths.isEmpty())
         return {};
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = FolderOf(paths); });
-    return paths.first();
+    // A date in the name looks like a suffix to the chooser.
+    const QString path = paths.first();
+    return SuffixesOf(format).contains(QFileInfo(path).suffix(), Qt::CaseInsensitive) ? path : path + '.' + suffix;
 }
 
 } // namespace Velmora

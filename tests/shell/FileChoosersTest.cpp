@@ -77,8 +77,11 @@ TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
 }
 
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
-    AnswerWith(Folder("camera/mine"));
-    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), Folder("camera/mine.csv"));
+    for (const auto& [typed, name] :
+         {std::pair("mine", "mine.csv"), {"Sales 27.12.2026", "Sales 27.12.2026.csv"}, {"mine.TXT", "mine.TXT"}}) {
+        AnswerWith(Folder("camera/") + typed);
+        EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), Folder("camera/") + name);
+    }
     AnswerWith({});
     EXPECT_TRUE(FileChoosers::ExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
     EXPECT_EQ(suggestion_, "VL.tsv");
