@@ -7,13 +7,16 @@ namespace Velmora {
 QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, const QLocale& keywordLanguage) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\n|\r"));
     static const QRegularExpression outerCommas(QStringLiteral("^,+|,+$"));
-    // What spreadsheets and writers of Chinese and Japanese put between keywords.
-    static const QRegularExpression otherSeparators(QStringLiteral("[\t，、]"));
+    // What spreadsheets and writers of Chinese and Japanese put between keywords. Where it stands, nothing else has to
+    // be guessed.
+    static const QRegularExpression clearSeparators(QStringLiteral("[\t，、]"));
 
     QString keywords = keywordLanguage.toLower(text).replace(lineEnd, ",").remove(outerCommas);
-    if (smartSplit)
+    if (keywords.contains(clearSeparators))
+        keywords.replace(clearSeparators, ",").replace(u';', u',');
+    else if (smartSplit)
         keywords = SmartKeywordSplit(keywords);
-    keywords.replace(otherSeparators, ",").remove(u'"');
+    keywords.remove(u'"');
 
     QStringList list;
     for (const QString& keyword : keywords.split(u','))

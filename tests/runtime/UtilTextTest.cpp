@@ -98,6 +98,8 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
         {"a;b;c", {"a", "b", "c"}},
         {"a;b, c", {"ab", "c"}},
         {"\"red car\"\t海、空", {"red car", "海", "空"}},
+        {"red car\tblue sky\tgreen tree\tsandy beach\twet dog;cat",
+         {"red car", "blue sky", "green tree", "sandy beach", "wet dog", "cat"}},
         {" , \n ,, ", {}},
     };
     for (const auto& [text, keywords] : cases)
