@@ -279,6 +279,11 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void NSVLTableView::keyPressEvent(QKeyEvent* event) {
+    // Qt knows the menu key alone, which many keyboards lack.
+    if (event->keyCombination() == QKeyCombination(Qt::SHIFT, Qt::Key_F10)) {
+        QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {});
+        return contextMenuEvent(&menu);
+    }
     bool isDone = false;
     if (KeyDown)
         Guarded([&] { isDone = KeyDown(*event); });

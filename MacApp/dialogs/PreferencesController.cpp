@@ -8,8 +8,12 @@
 #include "controls/LabelVM.h"
 #include "dialogs/AccountsBox.h"
 #include "interface/ui_Preferences.h"
+#include "operations/Macro_FormLogin.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "viewmodels/PreferencesVM.h"
 
 #include <QScopedValueRollback>
@@ -112,6 +116,11 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     ui_->ok->setDefault(true);
     Localize();
 
+    // Before the view-model, which takes the cancel button away.
+    onSignIn_ = Macros::FormLogin().StatusChanged.connect([this](bool running) {
+        if (!running)
+            SignInEnds();
+    });
     CloseOn(adapters_->preferences.Done);
     adapters_->preferences.Load();
     adapters_->preferences.ModelToView();
@@ -134,6 +143,16 @@ bool PreferencesController::IsOpen() {
 void PreferencesController::SaveOpen() {
     if (open)
         open->adapters_->preferences.Save();
+}
+
+/// From a button that goes Qt would pass the keyboard on to Help, which opens the browser once more.
+void PreferencesController::SignInEnds() {
+    if (!ui_->cancelButtonKRT->hasFocus())
+        return;
+    const bool signedIn = Dbs::Admin().Data().LoginData.LoginIsOk();
+    NSButton& next = signedIn ? *ui_->ok : *ui_->verifyCredentialsKRT;
+    next.show();
+    next.setFocus();
 }
 
 void PreferencesController::Localize() {

@@ -29,9 +29,11 @@ private:
     struct Adapters;
 
     void Localize();
+    void SignInEnds();
 
     std::unique_ptr<Ui::Preferences> ui_;
     std::unique_ptr<Adapters> adapters_;
+    Connection onSignIn_;
 };
 
 } // namespace Velmora

@@ -127,12 +127,15 @@ TEST_F(PreferencesTest, TellsWhenASignInCannotBegin) {
 
 TEST_F(PreferencesTest, SignsInAndOut) {
     InPreferences(PreferencesTab::General, [&] {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window_));
+        The("verifyCredentialsKRT").setFocus();
         Press("verifyCredentialsKRT");
         EXPECT_TRUE(The<QWidget>("loginProgressKRT").isVisible() && !The("verifyCredentialsKRT").isVisible());
         RunUntil([&] { return !Platform().browsed.isEmpty(); });
         Press("cancelButtonKRT");
         Macros::FormLogin().OnTimerTick();
         EXPECT_EQ(Text("loginStatusTextKRT"), "");
+        EXPECT_TRUE(The("verifyCredentialsKRT").hasFocus());
 
         Press("verifyCredentialsKRT");
         RunUntil([&] { return Platform().browsed.size() == 2; });
@@ -142,6 +145,7 @@ TEST_F(PreferencesTest, SignsInAndOut) {
         RunUntil([&] { return agency_.CountOf("blob/") > 0; });
         const QString name = agency_.The<Portal>()->Account(AgencySite::Lumbre).username;
         EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
+        EXPECT_TRUE(The("ok").hasFocus()) << "so that Space neither signs out nor opens the help";
         EXPECT_EQ(The("account0").text(), name + " (Lumbre)");
 
         Press("verifyCredentialsKRT");

@@ -470,6 +470,8 @@ TEST_F(GridVMTest, TheMenuKeyOpensTheMenuWhereverTheCurrentRowIs) {
     pressMenuKey();
     ASSERT_EQ(menus.size(), 3u);
     EXPECT_TRUE(isSeen(menus[2]));
+    QTest::keyClick(&table, Qt::Key_F10, Qt::ShiftModifier);
+    EXPECT_EQ(menus.size(), 4u);
 }
 
 TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
