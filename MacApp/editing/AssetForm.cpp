@@ -14,6 +14,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QHideEvent>
+#include <QKeyEvent>
 #include <QTabBar>
 
 #include <deque>
@@ -93,7 +94,6 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
       releasePane_(new AssetReleasePane(arrangement == Arrangement::Tabs ? ViewSectionID::AssetListReleases
                                                                          : ViewSectionID::AssetsWindowReleases)),
       adapters_(std::make_unique<Adapters>()) {
-    setFocusProxy(generalPane_);
     auto* selectedCount = Named(new NSLabel, "selectedFileCount");
     auto* countsRow = TightLayout<QHBoxLayout>(counts_, Theme::Grid);
     countsRow->addWidget(selectedCount);
@@ -147,6 +147,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
         if (isAncestorOf(left))
             Guarded([this] { ViewModel().FieldLeft(); });
     });
+    qApp->installEventFilter(this);
 }
 
 AssetForm::~AssetForm() {
@@ -195,8 +196,6 @@ QWidget* AssetForm::ArrangeSideBySide() {
     columns_->addWidget(UnderHeading(keywordPane_));
     columns_->addWidget(UnderHeading(releasePane_));
     columns_->setCollapsible(2, true);
-    columns_->installEventFilter(this);
-    columns_->handle(2)->installEventFilter(this);
     ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
         const auto widths = columns_->sizes();
         const bool isShut = widths[2] == 0;
@@ -219,13 +218,41 @@ QWidget* AssetForm::UnderHeading(QWidget* pane) {
 }
 
 bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == columns_ && event->type() == QEvent::Resize)
-        ShareWidth();
-    if (event->type() == QEvent::MouseButtonPress)
-        widthsBeforeDrag_ = wantedWidths_;
-    if (event->type() == QEvent::MouseButtonRelease && watched != columns_ && releasesAreCollapsed_)
-        wantedWidths_ = widthsBeforeDrag_;
-    return false;
+    const bool isDivider = columns_ && watched == columns_->handle(2);
+    switch (event->type()) {
+    case QEvent::Resize:
+        if (columns_ && watched == columns_)
+            ShareWidth();
+        return false;
+    case QEvent::MouseButtonRelease:
+        if (isDivider && releasesAreCollapsed_)
+            wantedWidths_ = widthsBeforeDrag_;
+        return false;
+    case QEvent::KeyPress: {
+        // The field keeps the keyboard: a Backspace that went on to the list would delete the assets.
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        return key != Qt::Key_Tab && key != Qt::Key_Backtab && HoldsBack(watched);
+    }
+    case QEvent::MouseButtonPress:
+        if (isDivider)
+            widthsBeforeDrag_ = wantedWidths_;
+        [[fallthrough]];
+    case QEvent::MouseButtonDblClick:
+    case QEvent::ContextMenu:
+    case QEvent::InputMethod:
+        return HoldsBack(watched);
+    default:
+        return false;
+    }
+}
+
+bool AssetForm::HoldsBack(const QObject* receiver) {
+    if (!receiver->isWidgetType() || !ViewModel().IsBehind())
+        return false;
+    const auto holds = [receiver = static_cast<const QWidget*>(receiver)](const QWidget* part) {
+        return part->isAncestorOf(receiver);
+    };
+    return holds(thumbnails_) || holds(generalPane_) || holds(keywordPane_) || holds(releasePane_);
 }
 
 /// The releases give way first. The two other columns share what is left.
@@ -247,8 +274,7 @@ void AssetForm::SetReleasesVisible(bool visible) {
 }
 
 void AssetForm::FocusTitle() {
-    generalPane_->ScrollToTop();
-    generalPane_->setFocus();
+    generalPane_->FocusTitle();
 }
 
 void AssetForm::SetEditMode(int mode) {

@@ -34,7 +34,7 @@ public:
     /// The row of counts. Side by side, the host gives it a place.
     QWidget& Counts() { return *counts_; }
 
-    /// Gives the title the keyboard, in sight.
+    /// Gives the title the keyboard, to type on at its end.
     void FocusTitle();
 
     /// Brings a pane to the front: 0 general, 1 keywords, 2 releases. That of the keywords takes the keyboard.
@@ -62,6 +62,8 @@ private:
     QWidget* ArrangeSideBySide();
     QWidget* UnderHeading(QWidget* pane);
     void ShareWidth();
+    /// Whether an entry in this widget would go to assets that are no longer the selected ones.
+    bool HoldsBack(const QObject* receiver);
 
     QWidget* counts_;
     AssetThumbnails* thumbnails_;

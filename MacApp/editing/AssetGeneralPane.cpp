@@ -17,6 +17,7 @@
 
 #include <QCheckBox>
 #include <QGridLayout>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 
@@ -135,6 +136,8 @@ private:
         area.setTabChangesFocus(true);
         area.setMinimumHeight(76);
         area.setMaximumHeight(160);
+        // Where there is room for more, that stays below all fields.
+        area.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
         // Its text begins where those of the other fields do.
         area.document()->setDocumentMargin(6);
         return area;
@@ -158,7 +161,9 @@ AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::
     // However narrow the pane, no field reaches beyond it.
     ui_->fields->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     adapters_ = std::make_unique<Adapters>(*ui_);
-    setFocusProxy(findChild<QWidget*>(QStringLiteral("title")));
+    for (auto* field : ui_->fields->findChildren<QWidget*>())
+        if (field->focusPolicy() & Qt::TabFocus)
+            field->installEventFilter(this);
     // The view-model shows those that the account and the selected assets have.
     for (const auto& [field, controls] : adapters_->fields)
         controls.SetVisible(false);
@@ -169,8 +174,19 @@ AssetGeneralPane::~AssetGeneralPane() {
     viewModel_->Unload();
 }
 
-void AssetGeneralPane::ScrollToTop() {
-    ui_->scroll->verticalScrollBar()->setValue(0);
+void AssetGeneralPane::FocusTitle() {
+    auto& title = *findChild<NSComboBox*>(QStringLiteral("title"));
+    title.setFocus();
+    title.lineEdit()->end(false);
+}
+
+/// Whoever comes by Tab, or by a command, sees where the keyboard is. Under the mouse nothing moves.
+bool AssetGeneralPane::eventFilter(QObject* field, QEvent* event) {
+    if (event->type() == QEvent::FocusIn
+        && IsOneOf(static_cast<QFocusEvent*>(event)->reason(),
+                   {Qt::TabFocusReason, Qt::BacktabFocusReason, Qt::ShortcutFocusReason, Qt::OtherFocusReason}))
+        ui_->scroll->ensureWidgetVisible(static_cast<QWidget*>(field));
+    return false;
 }
 
 void AssetGeneralPane::SetDescriptionSize(int size) {

@@ -21,12 +21,13 @@ public:
 
     AssetsGeneralPaneVM& ViewModel() { return *viewModel_; }
 
-    void ScrollToTop();
+    void FocusTitle();
 
     /// In pixels.
     void SetDescriptionSize(int size);
 
 protected:
+    bool eventFilter(QObject* field, QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:

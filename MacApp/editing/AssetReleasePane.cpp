@@ -51,7 +51,9 @@ protected:
     }
 
     void RefreshList() override {
-        list_->SetEmptyPhrase(IsShowingAll() ? std::nullopt : std::optional(Phrase::NoReleasesInBatch));
+        // It speaks of the box that shows all, which locked assets don't have.
+        const bool canShowMore = AllowToggle() && !IsShowingAll();
+        list_->SetEmptyPhrase(canShowMore ? std::optional(Phrase::NoReleasesInBatch) : std::nullopt);
         list_->UpdateContent();
     }
 

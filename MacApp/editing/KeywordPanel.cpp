@@ -193,6 +193,9 @@ void KeywordPanel::paintEvent(QPaintEvent*) {
                          int(Qt::AlignHCenter) | Qt::TextWordWrap, placeholder_);
     }
     Reporting(AppEvent::KeywordPanelFailed, [&] {
+        // Otherwise one of the rows shows it.
+        if (hasFocus() && !ActiveRowFrom({}, true, false))
+            Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
         std::optional<size_t> painted;
         // A box may reach into sight with its rim alone.
         for (const auto& [index, row, frame] : RowsBetween(-Margin, viewport()->height() + Margin)) {
@@ -303,8 +306,9 @@ void KeywordPanel::keyPressEvent(QKeyEvent* event) {
 }
 
 void KeywordPanel::focusInEvent(QFocusEvent* event) {
+    viewport()->update();
     if (event->reason() == Qt::ActiveWindowFocusReason)
-        return viewport()->update();
+        return;
     const auto next = ActiveRowFrom(focus_, true, false);
     MoveFocus(next ? next : ActiveRowFrom({}, true, false));
 }

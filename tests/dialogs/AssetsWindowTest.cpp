@@ -5,6 +5,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
+#include "desktop/FileDrag.h"
 #include "dialogs/AssetsWindowController.h"
 #include "lists/CatalogueGrids.h"
 #include "runtime/Phrase.h"
@@ -121,6 +122,7 @@ TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
     Edit({0});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto first = list_.SelectedItem();
+    EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "it is typed on at its end";
     type("A good title");
     Find<QWidget>(editor_.Window(), "keywordField").setFocus();
     EXPECT_EQ(first->Title(), "A good title") << "it is stored as the keyboard leaves";
@@ -232,6 +234,12 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) 
     Dbs::Admin().Change(
         [&](AdminFields& f) { f.FieldRestrictions.ByType[film->APIType()].Fields[FieldDef::PosterTimecode] = {}; });
     editor_.Edit({film}, list_.Weak());
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    Find<QWidget>(editor_.Window(), "close").setFocus();
+    for (const char* next : {"thumbnailSlider", "title"}) {
+        QTest::keyClick(editor_.Window().focusWidget(), Qt::Key_Tab);
+        EXPECT_EQ(editor_.Window().focusWidget()->objectName(), next);
+    }
     QTest::keyClick(&Find<QSlider>(editor_.Window(), "thumbnailSlider"), Qt::Key_End);
     const auto copy = std::make_shared<Asset>(*film);
     copy->SetTitle("Film from the portal");
@@ -259,6 +267,34 @@ TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
     clock_.Advance(500);
     RunDue();
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
+}
+
+TEST_F(AssetsWindowTest, WhatIsTypedBeforeThousandsAreShownGoesToNobody) {
+    Edit({0});
+    const auto before = list_.SelectedItem();
+    std::vector<std::shared_ptr<Asset>> assets;
+    while (assets.size() < 600)
+        assets.push_back(Add("Fir"));
+    editor_.Edit(assets, {});
+    QTest::keyClicks(Title().lineEdit(), "x");
+    QTest::keyClick(Title().lineEdit(), Qt::Key_Backspace);
+    Click("deleteAllTags");
+    EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), Title().currentText() == "Fir"; }));
+    EXPECT_EQ(before->Title(), "Ash");
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 0);
+    Title().lineEdit()->end(false);
+    QTest::keyClicks(Title().lineEdit(), "s");
+    EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), assets.back()->Title() == "Firs"; }));
+}
+
+TEST_F(AssetsWindowTest, FilesThatAreDroppedOnAFieldAreNoText) {
+    Edit({0});
+    auto& line = *Title().lineEdit();
+    const QPoint place = line.mapTo(&editor_.Window(), line.rect().center());
+    FileDrag files(editor_.Window(), {"/photos/Ash.jpg"});
+    EXPECT_FALSE(files.Enter(place));
+    EXPECT_FALSE(files.Drop(place));
+    EXPECT_EQ(line.text(), "Ash");
 }
 
 TEST_F(AssetsWindowTest, TheErrorsOfThousandsFollowTheirValues) {

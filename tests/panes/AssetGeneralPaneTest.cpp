@@ -193,6 +193,9 @@ TEST_F(AssetGeneralPaneTest, WhatWasTypedGoesToTheAssetsThatWereShown) {
     Show({oak}, ThrottleReason::DataChanged);
     EXPECT_EQ(oak->Title(), "Oak") << "the user goes on typing";
     EXPECT_EQ(Line("title").text(), "Old oak");
+    oak->SetTitle("Oak, from the portal");
+    Show({oak}, ThrottleReason::DataChanged);
+    EXPECT_EQ(Line("title").text(), "Old oak");
     Show({ash});
     EXPECT_EQ(oak->Title(), "Old oak");
     EXPECT_EQ(Line("title").text(), "Ash");
@@ -305,6 +308,9 @@ TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps
     const auto oak = Add("Oak");
     Show({oak});
     EXPECT_EQ(place("shootDate").y(), place("shootCountry").y());
+    const int nameAbove = place("description").y() - place("descriptionLabel").y();
+    pane->resize(600, 1600);
+    EXPECT_EQ(place("description").y() - place("descriptionLabel").y(), nameAbove) << "on a tall screen";
     pane->resize(300, 200);
     EXPECT_EQ(place("shootDate").x(), place("shootCountry").x());
     EXPECT_GT(place("shootCountry").y(), place("shootDate").y());

@@ -115,6 +115,8 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     ClickBox(0);
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 3) << "nothing can be edited";
     EXPECT_FALSE(ShowAll().isVisible());
+    Show({AddAsset(AssetStatus::Active)});
+    EXPECT_EQ(List().EmptyText(), "") << "it would tell of that box";
 }
 
 TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {

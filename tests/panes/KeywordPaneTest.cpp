@@ -368,7 +368,7 @@ TEST_F(KeywordPaneTest, OfAGreatManyAssetsTheLatestSelectionShows) {
     const auto shows = [&](const QString& line) {
         return RunUntil([&] {
             clock_.Advance(100);
-            return pane.Terms() == QStringList(line) && !undo_.IsBusy();
+            return pane.Terms() == QStringList(line) && !undo_.IsBusy() && !pane.form.ViewModel().IsBehind();
         });
     };
     pane.form.ViewModel().SetAssets(many);
