@@ -108,23 +108,25 @@ Task<> SyncControlVM::UpdateSyncToKRTTextAsync() {
 void SyncControlVM::SyncClicked() {
     Dbs::Admin().CountUse(UIEvent::Sync);
     const bool cancels = Macros::Sync().Running();
+    const auto closed = alive_.get_token();
     if (!cancels) {
-        const auto closed = alive_.get_token();
         Env::Platform().ShowConfigFormIfNeeded();
         // A sign-in there may have started one.
-        if (closed.stop_requested() || Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
+        if (Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
             return;
     }
-    ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
-    controls_.progress.SetIndeterminate(true);
+    // The first sign-in may have put another pane in this one's place. That shows the sync too.
+    if (!closed.stop_requested()) {
+        ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
+        controls_.progress.SetIndeterminate(true);
+    }
     if (cancels)
         Macros::Sync().Cancel();
     else
-        Forget(SyncAsync());
+        Forget(SyncAsync(this, closed));
 }
 
-Task<> SyncControlVM::SyncAsync() {
-    const auto closed = alive_.get_token();
+Task<> SyncControlVM::SyncAsync(SyncControlVM* pane, std::stop_token closed) {
     try {
         co_await Macros::Sync().StartAsync();
     } catch (...) {
@@ -132,7 +134,7 @@ Task<> SyncControlVM::SyncAsync() {
     }
     ClearPortfolioOption();
     if (!closed.stop_requested())
-        SetSyncButtonState();
+        pane->SetSyncButtonState();
 }
 
 void SyncControlVM::CheckboxChanged() {

@@ -43,7 +43,8 @@ private:
     void CheckboxChanged();
     void SyncStatusChanged(bool running);
     Task<> UpdateSyncToKRTTextAsync();
-    Task<> SyncAsync();
+    /// The sync outlives the pane.
+    static Task<> SyncAsync(SyncControlVM* pane, std::stop_token closed);
 
     Controls controls_;
     SyncPreviewVM& preview_;

@@ -3,6 +3,7 @@
 #include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
+#include "operations/Macro_AfterLogin.h"
 #include "previews/WebViewHost.h"
 #include "settings/Options.h"
 #include "submission/History.h"
@@ -72,6 +73,20 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
     list.SelectRow(0);
     list.copy();
     EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns that this list is set to";
+}
+
+TEST_F(SyncPaneTest, AFirstSignInThatMakesThePaneAnewStartsTheSync) {
+    Dbs::Admin().Reset();
+    const QPointer<QWidget> before = &Pane();
+    Platform().inPreferences = [&] {
+        SignIn(agency_, AgencySite::Quarrin);
+        Macros::AfterLogin().SignedIn();
+    };
+    Button().click();
+    EXPECT_NE(&Pane(), before);
+    EXPECT_EQ(Button().text(), "Cancel Sync");
+    Finish();
+    EXPECT_TRUE(Find<NSLabel>(Pane(), "syncProgressText").text().startsWith("Sync ended"));
 }
 
 TEST_F(SyncPaneTest, TheLineTellsHowTheSyncEndedEvenWhenPicturesComeLater) {
