@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "runtime/AppEvent.h"
+#include "runtime/BusySign.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "undo/UndoAssetPosterTimecode.h"
@@ -150,6 +151,9 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
         return reason == ThrottleReason::DataChanged && Dbs::UndoHandler().IsBusy();
     };
     bool wasMidEdit = false;
+    std::optional<BusySign> busy;
+    if (IsBehind())
+        busy.emplace();
     std::shared_ptr<AssetDigest> digest;
     try {
         if (assets_.size() <= MostAtOnce) {
