@@ -176,6 +176,8 @@ AssetGeneralPane::~AssetGeneralPane() {
 
 void AssetGeneralPane::FocusTitle() {
     auto& title = *findChild<NSComboBox*>(QStringLiteral("title"));
+    // Of a window that is still hidden nobody has the keyboard yet.
+    ui_->scroll->ensureWidgetVisible(&title);
     title.setFocus();
     title.lineEdit()->end(false);
 }

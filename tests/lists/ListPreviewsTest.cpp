@@ -12,7 +12,10 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSplitter>
+#include <QTabBar>
 #include <QTabWidget>
 
 namespace Velmora {
@@ -84,6 +87,29 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     type("!");
     Open(UISection::Batches);
     EXPECT_EQ(reef->Title(), "Reefs!");
+}
+
+TEST_F(ListPreviewsTest, TabLeadsThroughTheTabsOfTheFormToAFieldInSight) {
+    AllowTitles();
+    AddAsset("Dune");
+    auto& list = Open(UISection::Assets);
+    window_.Window().resize(1400, 500);
+    window_.Window().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ClickRow(list, "Dune");
+    Press(Qt::Key_E, Qt::ControlModifier);
+    auto& tabs = *Pane().findChild<QTabWidget*>();
+    auto& bar = *Find<QScrollArea>(Pane(), "scroll").verticalScrollBar();
+    for (const auto& [tab, field] : {std::pair(0, "title"), {1, "keywordField"}}) {
+        tabs.setCurrentIndex(tab);
+        bar.setValue(bar.maximum());
+        Find<QWidget>(Pane(), "previewSlider").setFocus();
+        Press(Qt::Key_Tab, {});
+        EXPECT_EQ(QApplication::focusWidget(), tabs.tabBar());
+        Press(Qt::Key_Tab, {});
+        EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
+        EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
+    }
 }
 
 TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) {
