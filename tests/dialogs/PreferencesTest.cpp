@@ -132,6 +132,11 @@ TEST_F(PreferencesTest, SignsInAndOut) {
         Press("verifyCredentialsKRT");
         EXPECT_TRUE(The<QWidget>("loginProgressKRT").isVisible() && !The("verifyCredentialsKRT").isVisible());
         RunUntil([&] { return !Platform().browsed.isEmpty(); });
+        // The rest of a double click finds another button in the same place.
+        QTest::mouseDClick(&The("cancelButtonKRT"), Qt::LeftButton);
+        QTest::mouseRelease(&The("cancelButtonKRT"), Qt::LeftButton);
+        Macros::FormLogin().OnTimerTick();
+        EXPECT_TRUE(The<QWidget>("loginProgressKRT").isVisible());
         Press("cancelButtonKRT");
         Macros::FormLogin().OnTimerTick();
         EXPECT_EQ(Text("loginStatusTextKRT"), "");
