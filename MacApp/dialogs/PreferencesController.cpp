@@ -167,7 +167,7 @@ void PreferencesController::Localize() {
         {ui_->credentialsBox, text(PortalSignIn)},
         {ui_->languageBox, text(Language)},
         {ui_->countryBox, both(Country, UploadRegion)},
-        {ui_->fileHandlingBox, text(CopyAddedFiles)},
+        {ui_->fileHandlingBox, text(CopyUntilAgencyHasThem)},
         {ui_->uploadBox, text(UploadLabel)},
         {ui_->systemBox, text(System)},
         {ui_->portfolioBox, text(PortfolioImport)},

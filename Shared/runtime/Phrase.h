@@ -1312,6 +1312,8 @@ enum class Phrase {
     NamedCommand = 1492,
     SheetWithoutFiles = 1493,
     NotOpened = 1494,
+    AssetsNotMoved = 1495,
+    CopyUntilAgencyHasThem = 1496,
 };
 
 } // namespace Velmora
