@@ -10,6 +10,7 @@
 #include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macro_FormLogin.h"
 #include "operations/Macro_LoadTermData.h"
+#include "operations/Macro_MoveAssets.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_RecalcStatements.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -78,8 +79,9 @@ Task<> RequireReadable(LoadResult result) {
 /// began, or store what it belongs to.
 Task<> EndImports() {
     // Files that were dropped in the last moment may begin a run of their own.
-    for (Macros::CancelAll(); Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun()
-                              || Macros::AddStatements().HasRun() || Macros::ReImportAsset().HasRun();
+    for (Macros::CancelAll();
+         Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun() || Macros::AddStatements().HasRun()
+         || Macros::ReImportAsset().HasRun() || Macros::MoveAssets().HasRun();
          Macros::CancelAll()) {
         co_await Delay(20);
         // One may hang on a drive that doesn't answer. What the others have stored must not wait for it.

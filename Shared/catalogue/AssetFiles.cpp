@@ -67,36 +67,6 @@ void Asset::DeleteFullResFiles() const {
         Img::DeleteIfExists(raster);
 }
 
-Task<std::shared_ptr<Asset>> Asset::Clone(QUuid assetID) {
-    const auto newID = QUuid::createUuid();
-    co_await OnPool([assetID, newID] {
-        for (const auto& [type, name] : EnumMembers<ImgType>)
-            Img::CopyAll(assetID, newID, type);
-    });
-    const auto source = Dbs::Assets()[assetID];
-    if (!source) {
-        DeletePictures(newID);
-        co_return std::shared_ptr<Asset>();
-    }
-    auto clone = std::make_shared<Asset>(*source);
-    clone->Change([&](AssetFields& f) {
-        f.ID = newID;
-        f.Status = AssetStatus::New;
-        f.MakeLocal();
-        f.Set(AssetFlag::HasRelease, false);
-        f.Set(AssetFlag::ReImported, false);
-        f.UploadOrder = 0;
-        f.RawLumbreCollection = AssetLumbreCollection::None;
-        f.AddedAt = DateTime::Now();
-        f.UpdatedAt.reset();
-        f.V2Statistics = AssetV2Statistics();
-        AssetStatistics statistics;
-        statistics.ViewsIndication = f.Statistics->ViewsIndication;
-        f.Statistics = std::move(statistics);
-    });
-    co_return clone;
-}
-
 void Asset::Delete() {
     const QUuid id = ID();
     for (const auto& review : Dbs::Reviews().AsList())
@@ -107,10 +77,7 @@ void Asset::Delete() {
 }
 
 void Asset::DeletePictures(const QUuid& id) {
-    Forget(OnPool([id] {
-        for (const auto& [type, name] : EnumMembers<ImgType>)
-            Img::DeleteAll(id, type);
-    }));
+    Forget(OnPool([id] { Img::DeleteAll(id); }));
 }
 
 void Asset::LimitTitleLength() {

@@ -1,4 +1,7 @@
+#include "catalogue/AssetMoves.h"
+
 #include "agency/Briefs.h"
+#include "base/Failure.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
@@ -41,6 +44,25 @@ void FitFilesToType(AssetFields& f, AssetType type) {
         f.FileHash.clear();
         f.FileSize = 0;
     }
+}
+
+/// The agency knows nothing of it.
+void MakeNew(Asset& copy, const QUuid& id) {
+    copy.Change([&](AssetFields& f) {
+        f.ID = id;
+        f.Status = New;
+        f.MakeLocal();
+        f.Set(AssetFlag::HasRelease, false);
+        f.Set(AssetFlag::ReImported, false);
+        f.UploadOrder = 0;
+        f.RawLumbreCollection = AssetLumbreCollection::None;
+        f.AddedAt = DateTime::Now();
+        f.UpdatedAt.reset();
+        f.V2Statistics = AssetV2Statistics();
+        AssetStatistics statistics;
+        statistics.ViewsIndication = f.Statistics->ViewsIndication;
+        f.Statistics = std::move(statistics);
+    });
 }
 
 } // namespace
@@ -93,6 +115,8 @@ bool Asset::MayMoveToBatch(const Velmora::Batch& batch) const {
 }
 
 void Asset::FitToBatch(const Velmora::Batch& batch) {
+    const auto before = Batch();
+    const bool answersOldBrief = before && EventID() == before->BriefOrEventID();
     Change([&](AssetFields& f) {
         f.BatchID = batch.ID();
         // Nothing was asked for there yet.
@@ -100,30 +124,45 @@ void Asset::FitToBatch(const Velmora::Batch& batch) {
             f.Set(AssetFlag::PartlyUploaded, false);
         FitFilesToType(f, TypeForBatchType(batch.Type()));
     });
-    if (!batch.BriefOrEventID().isEmpty())
+    if (answersOldBrief || !batch.BriefOrEventID().isEmpty())
         SetEventIDFromBatchIfAllowed();
 }
 
-Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
+Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop) {
     auto& assets = Dbs::Assets();
     auto source = assets[assetID];
     if (!source)
-        co_return;
-    const bool staysBehind = !source->IsLocal() && !source->IsPortfolio();
+        co_return std::shared_ptr<Asset>();
     const bool couldMove = source->AllowMove();
-    const auto moved = staysBehind ? co_await Clone(assetID) : std::make_shared<Asset>(*source);
-    source = assets[assetID];
+    const bool staysBehind = !source->IsLocal() && !source->IsPortfolio();
+    const QUuid movedID = staysBehind ? QUuid::createUuid() : assetID;
+    Failure failure;
+    if (staysBehind) {
+        failure = co_await FailureOf(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
+        source = assets[assetID];
+    }
     const auto batch = Dbs::Batches()[batchID];
     // Copying a video takes long enough for it to be submitted, or moved by another command.
-    if (!moved || !source || !batch || (couldMove && !source->AllowMove())) {
-        if (moved && staysBehind)
-            DeletePictures(moved->ID());
-        co_return;
+    if (failure || !source || !batch || (couldMove && !source->AllowMove())) {
+        if (staysBehind)
+            co_await OnPool([movedID] { Img::DeleteAll(movedID); });
+        if (failure && source && batch)
+            std::rethrow_exception(failure);
+        co_return std::shared_ptr<Asset>();
     }
+    const auto moved = std::make_shared<Asset>(*source);
+    if (staysBehind)
+        MakeNew(*moved, movedID);
     moved->FitToBatch(*batch);
     if (staysBehind)
         source->SetCoreIsDeleted(true);
-    assets.AddOrUpdate(moved, false)->UpdateStatusAfterEdit(false);
+    const auto stored = assets.AddOrUpdate(moved, false);
+    stored->UpdateStatusAfterEdit(false);
+    co_return std::shared_ptr(stored);
+}
+
+Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
+    co_await MoveAsset(assetID, batchID);
 }
 
 void Asset::MoveToUploadQueue(bool assignOrder) {

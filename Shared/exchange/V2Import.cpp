@@ -289,8 +289,7 @@ V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& asset
         copy(old.FullResEPSPath(), ImgSize::Full, ImgType::eps);
     const auto made = ImageFiles::CreateAllFilesFromOrig(old.FullResPath(), assetID, {.MinPixels = fewestPixels});
     if (!made.Error.isEmpty()) {
-        for (const auto& [type, name] : EnumMembers<ImgType>)
-            Img::DeleteAll(assetID, type);
+        Img::DeleteAll(assetID);
         if (made.Width == 0 || qint64(made.Width) * made.Height >= fewestPixels)
             throw Exception(made.Error);
     }

@@ -1,6 +1,6 @@
 #include "media/Img.h"
 
-#include "base/Exception.h"
+#include "base/Task.h"
 #include "media/FileKind.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
@@ -23,6 +23,26 @@ bool Remove(const QString& path) {
     if (!file.remove())
         throw Exception(path + QStringLiteral(": ") + file.errorString());
     return true;
+}
+
+/// In pieces, since a video takes long enough for somebody to quit the program.
+void Copy(const QString& from, const QString& to, const std::stop_token& stop) {
+    constexpr qint64 Piece = 4 << 20;
+    QFile source(from), target(to);
+    if (!source.open(QFile::ReadOnly | QFile::Unbuffered))
+        throw Exception(source.errorString());
+    if (!target.open(QFile::WriteOnly | QFile::Unbuffered))
+        throw Exception(target.errorString());
+    for (;;) {
+        ThrowIfStopped(stop);
+        const QByteArray bytes = source.read(Piece);
+        if (source.error() != QFile::NoError)
+            throw Exception(source.errorString());
+        if (bytes.isEmpty())
+            return;
+        if (target.write(bytes) != bytes.size())
+            throw Exception(WriteErrorOf(target));
+    }
 }
 
 } // namespace
@@ -82,19 +102,16 @@ void Img::DeleteAll(const QUuid& owner, ImgType type) {
     }
 }
 
-void Img::CopyAll(const QUuid& from, const QUuid& to, ImgType type) {
-    for (const auto& [size, name] : EnumMembers<ImgSize>) {
-        const QString source = GetFilePathForImage(size, from, type);
-        const QString target = GetFilePathForImage(size, to, type);
-        if (!QFile::exists(source))
-            continue;
-        DeleteIfExists(target);
-        if (QFile file(source); !file.copy(target)) {
-            VL::ReportAppEvent(AppEvent::ImagesNotCopied, std::make_exception_ptr(Exception(file.errorString())),
-                               source + QStringLiteral(" to ") + target);
-            return;
-        }
-    }
+void Img::DeleteAll(const QUuid& owner) {
+    for (const auto& [type, name] : EnumMembers<ImgType>)
+        DeleteAll(owner, type);
+}
+
+void Img::CopyAll(const QUuid& from, const QUuid& to, const std::stop_token& stop) {
+    for (const auto& [type, typeName] : EnumMembers<ImgType>)
+        for (const auto& [size, sizeName] : EnumMembers<ImgSize>)
+            if (const QString source = GetFilePathForImage(size, from, type); QFile::exists(source))
+                Copy(source, GetFilePathForImage(size, to, type), stop);
 }
 
 void Img::MoveAll(const QUuid& from, const QUuid& to) {

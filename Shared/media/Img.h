@@ -6,6 +6,8 @@
 #include <QString>
 #include <QUuid>
 
+#include <stop_token>
+
 namespace Velmora {
 
 /// The sizes of cached pictures. Each has a folder of its name.
@@ -45,7 +47,7 @@ inline constexpr auto EnumMembers<ImgType> = EnumTable<ImgType>({
 });
 
 /// The cache of pictures on the disk: local copies, video frames, thumbnails, releases and statements, each under the
-/// ID of the record that owns it. Any thread may call it. What goes wrong is reported and never thrown.
+/// ID of the record that owns it. Any thread may call it. What goes wrong is reported, and thrown only by CopyAll.
 class Img {
 public:
     static QString GetFilePathForImgSize(ImgSize size);
@@ -60,9 +62,11 @@ public:
     static void DeleteIfExists(const QString& path);
     static void Delete(ImgSize size, const QUuid& owner, ImgType type);
     static void DeleteAll(const QUuid& owner, ImgType type);
+    static void DeleteAll(const QUuid& owner);
 
-    /// Copies what there is to another owner, over its own files.
-    static void CopyAll(const QUuid& from, const QUuid& to, ImgType type);
+    /// Copies what there is to a new owner. Throws Exception when that isn't possible, and TaskCancelled once it was
+    /// told to stop, be it in the middle of a long video. What was copied by then is left to the caller.
+    static void CopyAll(const QUuid& from, const QUuid& to, const std::stop_token& stop);
 
     /// Gives another owner all files that there are, in place of its own.
     static void MoveAll(const QUuid& from, const QUuid& to);

@@ -16,6 +16,7 @@
 #include "operations/Macro_GetVisualSuggestions.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_LookupKeywords.h"
+#include "operations/Macro_MoveAssets.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macro_RecalcStatements.h"
@@ -75,6 +76,7 @@ void Macros::Init() {
     Add<Macro_GetRecentActivity>();
     Add<Macro_LoadTermData>();
     Add<Macro_LookupKeywords>();
+    Add<Macro_MoveAssets>();
     Add<Macro_PrefetchVisualSuggestions>();
     Add<Macro_RecalcStatements>();
     Add<Macro_ReImportAsset>();

@@ -30,6 +30,7 @@ class Macro_GetPortfolio;
 class Macro_GetRecentActivity;
 class Macro_LoadTermData;
 class Macro_LookupKeywords;
+class Macro_MoveAssets;
 class Macro_PrefetchVisualSuggestions;
 class Macro_RecalcStatements;
 class Macro_ReImportAsset;
@@ -88,6 +89,8 @@ public:
     static Macro_LoadTermData& LoadTermData() { return The<Macro_LoadTermData>(); }
 
     static Macro_LookupKeywords& LookupKeywords() { return The<Macro_LookupKeywords>(); }
+
+    static Macro_MoveAssets& MoveAssets() { return The<Macro_MoveAssets>(); }
 
     static Macro_PrefetchVisualSuggestions& PrefetchVisualSuggestions() {
         return The<Macro_PrefetchVisualSuggestions>();

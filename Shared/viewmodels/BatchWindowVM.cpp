@@ -2,6 +2,7 @@
 
 #include "base/Failure.h"
 #include "catalogue/Assets.h"
+#include "operations/Macro_MoveAssets.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -124,12 +125,11 @@ void BatchWindowVM::Save() {
     const auto stored = Dbs::Batches().AddOrUpdate(EditedBatch());
     if (stored->StockDirty())
         Macros::UpdateBatches().Request(stored->ID());
-    for (const auto& asset : stored->Assets()) {
-        if (stored->Type() != batch_->Type())
-            Forget(Asset::MoveToBatch(asset->ID(), stored->ID()));
-        else if (stored->Name() != batch_->Name())
+    if (stored->Type() != batch_->Type())
+        Forget(Macros::MoveAssets().MoveAsync(stored->Assets(), stored));
+    else if (stored->Name() != batch_->Name())
+        for (const auto& asset : stored->Assets())
             Dbs::Assets().NotifyItemChanged(asset, false);
-    }
     if (stored->BriefOrEventID() != batch_->BriefOrEventID())
         PassOnBriefOrEventID(*stored);
     Dbs::Admin().SetActiveBatch(stored);

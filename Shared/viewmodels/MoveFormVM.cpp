@@ -1,13 +1,12 @@
 #include "viewmodels/MoveFormVM.h"
 
-#include "base/Failure.h"
-#include "base/Turns.h"
 #include "catalogue/Assets.h"
+#include "operations/Macro_MoveAssets.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
-#include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
@@ -34,23 +33,6 @@ Phrase ReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
 /// There is no target for a batch that is yet to be made, which will be of that type.
 bool MayGo(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType type) {
     return target ? asset.AllowMoveToBatch(target) : asset.AllowMove() && asset.AllowMoveToBatchType(type);
-}
-
-/// It goes on behind the closed dialog: an asset that the portal has is copied, with all its files.
-Task<> MoveAssets(MoveFormVM::Assets assets, std::shared_ptr<Batch> batch) {
-    try {
-        Turns turns;
-        for (const auto& asset : assets) {
-            if (turns.IsOver())
-                co_await turns.Next();
-            // An upload may have submitted it meanwhile.
-            if (asset->AllowMove() || batch->IsPortfolio())
-                co_await Asset::MoveToBatch(asset->ID(), batch->ID());
-        }
-    } catch (...) {
-        VL::ReportContained(std::current_exception());
-        Env::Platform().ShowAlertDialog(ReasonOf(std::current_exception()), AlertStyle::Warning);
-    }
 }
 
 } // namespace
@@ -246,7 +228,8 @@ void MoveFormVM::OkClicked() {
     } else {
         if (!target)
             batch = Dbs::Batches().AddOrUpdate(batch);
-        Forget(MoveAssets(std::move(allowed), batch));
+        // It goes on behind the closed dialog.
+        Forget(Macros::MoveAssets().MoveAsync(std::move(allowed), batch));
         if (makeActive)
             Dbs::Admin().SetActiveBatch(batch);
     }

@@ -1,6 +1,7 @@
 #include "catalogue/Assets.h"
 #include "media/Img.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_MoveAssets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
@@ -281,6 +282,24 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     EXPECT_FALSE(import.isReady());
     drive.Wake();
     EXPECT_TRUE(RunUntil([&] { return import.isReady(); }));
+}
+
+TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
+    Start();
+    AddBatch("first");
+    AddBatch("second");
+    const auto batches = Dbs::Batches().AsList();
+    const auto video = std::make_shared<Asset>(*batches[0]);
+    video->Change([](AssetFields& f) { f.KRTID = "7"; });
+    Dbs::Assets().AddOrUpdate(video, true);
+    QFile file(video->LocalCopyFilePath());
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.resize(2LL << 30));
+    const auto move = Macros::MoveAssets().MoveAsync({video}, batches[1]);
+    Await(Env::HandleApplicationClosing());
+    EXPECT_TRUE(move.isReady());
+    EXPECT_FALSE(video->IsDeleted());
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(QDir(Env::DataPathAccountAssets() + "/Full").entryList(QDir::Files).size(), 1);
 }
 
 TEST_F(Storing, NewAccountsTakeTheNextFreeNumber) {

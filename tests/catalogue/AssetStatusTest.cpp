@@ -1,5 +1,7 @@
+#include "catalogue/AssetMoves.h"
 #include "catalogue/CatalogueTest.h"
 #include "catalogue/Refs.h"
+#include "support/PlainRules.h"
 
 #include <QFile>
 
@@ -165,6 +167,17 @@ TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
     asset->SetBatchID(batch->ID());
     EXPECT_EQ(asset->Data(), photo);
     EXPECT_TRUE(photos->AssetIDs().contains(id));
+}
+
+TEST_F(AssetStatusTest, OnlyTheBriefOfTheBatchThatItLeavesIsLeftBehind) {
+    AllowPlainFields();
+    const auto from = AddBatch(BatchType::EditorialPhoto);
+    from->Change([](BatchFields& f) { f.EventID = "123456"; });
+    for (const auto& [before, after] : {std::pair("123456", ""), {"7654321", "7654321"}}) {
+        const auto asset = AddAsset(from, [&](AssetFields& f) { f.Details.Edit().EventID = before; });
+        Await(MoveAsset(asset->ID(), AddBatch(BatchType::EditorialPhoto)->ID()));
+        EXPECT_EQ(asset->EventID(), after);
+    }
 }
 
 TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {

@@ -1,0 +1,61 @@
+#include "operations/Macro_MoveAssets.h"
+
+#include "base/Failure.h"
+#include "base/Turns.h"
+#include "catalogue/AssetMoves.h"
+#include "catalogue/Assets.h"
+#include "runtime/AppEvent.h"
+#include "runtime/Env.h"
+#include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
+#include "runtime/VL.h"
+#include "submission/Batches.h"
+
+namespace Velmora {
+
+namespace {
+
+std::stop_token Stopped() {
+    std::stop_source stop;
+    stop.request_stop();
+    return stop.get_token();
+}
+
+} // namespace
+
+Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch) {
+    Assets moved;
+    qsizetype left = 0;
+    std::exception_ptr failure;
+    {
+        const Run run(*this);
+        std::stop_token stop = stop_.get_token();
+        Turns turns;
+        for (const auto& asset : assets) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
+            if (!asset->AllowMove() && !batch->IsPortfolio() && asset->BatchID() != batch->ID())
+                continue;
+            try {
+                if (const auto there = co_await MoveAsset(asset->ID(), batch->ID(), stop))
+                    moved.push_back(there);
+            } catch (const TaskCancelled&) {
+                ++left;
+            } catch (...) {
+                ++left;
+                failure = std::current_exception();
+                // A full disk has no room for the next video either.
+                stop = Stopped();
+            }
+        }
+        Moved(moved);
+    }
+    if (!failure)
+        co_return;
+    VL::ReportAppEvent(AppEvent::ImagesNotCopied, failure);
+    Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AssetsNotMoved, left) + "\n\n" + ReasonOf(failure),
+                                    AlertStyle::Warning);
+}
+
+} // namespace Velmora

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "base/Task.h"
+#include "operations/Macro.h"
+
+namespace Velmora {
+
+class Asset;
+class Batch;
+
+/// Moves assets to another batch. What the portal has is copied with its files, which may be long videos. A stop, or a
+/// file that can't be copied, leaves those where they are that would need a copy, and the others still go.
+class Macro_MoveAssets final : public Macro {
+public:
+    using Assets = std::vector<std::shared_ptr<Asset>>;
+
+    /// Those that a move has brought to their batch, in its end.
+    Event<const Assets&> Moved;
+
+    /// Tells the user what could not be copied. Several moves may be under way.
+    Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch);
+
+    /// Reaches all of them.
+    void Cancel() override { std::exchange(stop_, {}).request_stop(); }
+
+private:
+    std::stop_source stop_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,69 @@
+#include "catalogue/Assets.h"
+#include "operations/Macro_MoveAssets.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "store/RootFiles.h"
+#include "submission/Batches.h"
+#include "support/FullDisk.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class MoveAssetsTest : public TestWorld {
+protected:
+    MoveAssetsTest() {
+        Env::CreateDataFoldersIfNotExists();
+        Macros::Init();
+    }
+
+    ~MoveAssetsTest() override { Macros::Close(); }
+
+    /// With a copy of its file, which is the only one.
+    std::shared_ptr<Asset> Add(const QString& krtID = {}) const {
+        const auto asset = std::make_shared<Asset>(*from);
+        asset->Change([&](AssetFields& f) { f.KRTID = krtID; });
+        WriteFileWhole(asset->LocalCopyFilePath(), QByteArray(9 << 20, 'x'));
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    static qsizetype Copies() { return QDir(Env::DataPathAccountAssets() + "/Full").entryList(QDir::Files).size(); }
+
+    const std::shared_ptr<Batch> from = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const std::shared_ptr<Batch> to = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+};
+
+TEST_F(MoveAssetsTest, WhatTheDiskHasNoRoomForStaysAndTheOthersGo) {
+    const Macro_MoveAssets::Assets assets = {Add("7"), Add(), Add("8")};
+    {
+        const FullDisk disk(5 << 20);
+        Await(Macros::MoveAssets().MoveAsync(assets, to));
+    }
+    EXPECT_EQ(assets[1]->Batch(), to);
+    for (const auto& asset : {assets[0], assets[2]}) {
+        EXPECT_EQ(asset->Batch(), from);
+        EXPECT_FALSE(asset->IsDeleted());
+    }
+    EXPECT_EQ(Copies(), 3) << "nothing is left of what could not be finished";
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].startsWith("Assets not moved because their files could not be copied: 2\n\n"));
+    EXPECT_FALSE(Platform().alerts[0].endsWith('\n')) << "it says why";
+}
+
+TEST_F(MoveAssetsTest, AStopReachesAllMovesThatAreUnderWay) {
+    const auto one = Add("7"), other = Add("8"), local = Add();
+    auto first = Macros::MoveAssets().MoveAsync({one}, to);
+    auto second = Macros::MoveAssets().MoveAsync({other, local}, to);
+    Macros::CancelAll();
+    Await(std::move(first));
+    Await(std::move(second));
+    EXPECT_EQ(from->AssetIDs().size(), 2);
+    EXPECT_EQ(local->Batch(), to) << "it takes no time";
+    EXPECT_EQ(Copies(), 3);
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+} // namespace
+
+} // namespace Velmora
