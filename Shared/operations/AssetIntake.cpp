@@ -37,10 +37,16 @@ qint64 CheckFile(const QString& path, MediaType type) {
     return size;
 }
 
+/// A file in there is some asset's copy or preview, and goes when that one has no more need of it.
+bool IsInDataFolder(const QString& path) {
+    return QFileInfo(path).canonicalFilePath().startsWith(QFileInfo(Env::DataPath()).canonicalFilePath() + '/');
+}
+
 /// Returns the digest of the file that will be uploaded.
-QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copy) {
+QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll) {
     if (path.isEmpty())
         return {};
+    const bool copy = copyAll || IsInDataFolder(path);
     const QString cached = Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path));
     if (copy)
         Util::CopyFileAndClearReadOnly(path, cached);
@@ -214,10 +220,7 @@ Task<> AssetIntake::MakePictures() {
 }
 
 Task<> AssetIntake::Undo() const {
-    return OnPool([id = asset_->ID()] {
-        for (const auto& [type, name] : EnumMembers<ImgType>)
-            Img::DeleteAll(id, type);
-    });
+    return OnPool([id = asset_->ID()] { Img::DeleteAll(id); });
 }
 
 QString AssetIntake::DuplicateNote(const Asset& other) {

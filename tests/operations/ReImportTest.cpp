@@ -83,6 +83,20 @@ TEST_F(ReImportTest, WithoutCopiesAnOldCopyMustNotBeUploaded) {
     EXPECT_EQ(asset->FilePath(), path);
 }
 
+TEST_F(ReImportTest, AFileOfTheDataFolderIsCopiedSinceItsOwnerMayDeleteIt) {
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
+    const QByteArray photo = Bytes(asset->FilePath());
+    EXPECT_EQ(Replace(asset->FilePath()), "File replaced");
+    EXPECT_EQ(Bytes(asset->FilePath()), photo);
+
+    Await(Macros::AddAssets().ImportAsync(asset->Batch(), {asset->FilePath()}));
+    const auto second = Dbs::Assets().AsList().back();
+    ASSERT_NE(second, asset);
+    asset->Delete();
+    EndWork();
+    EXPECT_EQ(Bytes(second->FilePath()), photo);
+}
+
 TEST_F(ReImportTest, ARefusedFileChangesNothing) {
     const auto before = asset->Shared();
     const QByteArray copy = Bytes(asset->FilePath());
