@@ -20,6 +20,7 @@
 #include "settings/Options.h"
 #include "store/Backup.h"
 #include "submission/Batches.h"
+#include "submission/DeletedUploads.h"
 #include "submission/History.h"
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
@@ -67,17 +68,18 @@ struct Dbs::Members {
         Add<Velmora::Tags>({.saved = 4, .loaded = 2, .deleted = 10});
         Add<Velmora::Batches>({.saved = 5, .loaded = 3, .deleted = 9});
         Add<Velmora::Releases>({.saved = 6, .loaded = 4, .deleted = 8});
-        Add<Velmora::Assets>({.saved = 7, .loaded = 5, .deleted = 7});
-        Add<Velmora::Reviews>({.saved = 8, .loaded = 6, .deleted = 6});
-        Add<Velmora::Briefs>({.saved = 15, .loaded = 13, .deleted = 15});
-        Add<Velmora::Reasons>({.saved = 9, .loaded = 7, .deleted = 5});
-        Add<Velmora::Statements>({.saved = 10, .loaded = 8, .deleted = 4});
-        Add<Velmora::Sales>({.saved = 11, .loaded = 9, .deleted = 3});
+        Add<Velmora::DeletedUploads>({.saved = 7, .loaded = 14, .deleted = 17});
+        Add<Velmora::Assets>({.saved = 8, .loaded = 5, .deleted = 7});
+        Add<Velmora::Reviews>({.saved = 9, .loaded = 6, .deleted = 6});
+        Add<Velmora::Briefs>({.saved = 16, .loaded = 13, .deleted = 15});
+        Add<Velmora::Reasons>({.saved = 10, .loaded = 7, .deleted = 5});
+        Add<Velmora::Statements>({.saved = 11, .loaded = 8, .deleted = 4});
+        Add<Velmora::Sales>({.saved = 12, .loaded = 9, .deleted = 3});
         Add<Velmora::History>({.deleted = 2});
         Add<Velmora::Backup>({});
-        Add<Velmora::Boards>({.saved = 12, .loaded = 10, .deleted = 12});
-        Add<Velmora::Activities>({.saved = 13, .loaded = 11, .deleted = 13});
-        Add<Velmora::Rewards>({.saved = 14, .loaded = 12, .deleted = 14});
+        Add<Velmora::Boards>({.saved = 13, .loaded = 10, .deleted = 12});
+        Add<Velmora::Activities>({.saved = 14, .loaded = 11, .deleted = 13});
+        Add<Velmora::Rewards>({.saved = 15, .loaded = 12, .deleted = 14});
         Add<Velmora::UndoHandler>({.deleted = 16});
     }
 

@@ -3,6 +3,7 @@
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
+#include "submission/DeletedUploads.h"
 #include "submission/Reasons.h"
 #include "submission/Reviews.h"
 
@@ -67,16 +68,17 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         // Its upload may have begun since the user was asked.
         if (asset && !asset->AllowDelete())
             continue;
-        if (asset)
+        if (asset) {
+            Dbs::DeletedUploads().Note(asset->KRTID());
             Dbs::Assets().Remove(asset);
+        }
         gone.push_back(id);
     }
     if (ids.size() > FewAssets)
         Forget(FreeLater(std::move(values)));
     Forget(OnPool([gone = std::move(gone)] {
         for (const QUuid& id : gone)
-            for (const auto& [type, name] : EnumMembers<ImgType>)
-                Img::DeleteAll(id, type);
+            Img::DeleteAll(id);
     }));
 }
 

@@ -13,6 +13,7 @@ class Backup;
 class Batches;
 class Boards;
 class Briefs;
+class DeletedUploads;
 class History;
 class Options;
 class Reasons;
@@ -47,6 +48,8 @@ public:
     static Velmora::Releases& Releases() { return The<Velmora::Releases>(); }
 
     static Velmora::Assets& Assets() { return The<Velmora::Assets>(); }
+
+    static Velmora::DeletedUploads& DeletedUploads() { return The<Velmora::DeletedUploads>(); }
 
     static Velmora::Reviews& Reviews() { return The<Velmora::Reviews>(); }
 

@@ -5,6 +5,7 @@
 #include "runtime/Dbs.h"
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
+#include "submission/DeletedUploads.h"
 #include "submission/Reasons.h"
 #include "submission/Reviews.h"
 #include "support/TestWorld.h"
@@ -38,6 +39,20 @@ TEST_F(AssetDeletionTest, AnAssetThatIsGoneCanBeDeletedAgain) {
     asset->Delete();
     asset->Delete();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(AssetDeletionTest, WhatThePortalKeepsIsRememberedUntilItComesBack) {
+    Env::CreateDataFoldersIfNotExists();
+    Await(Dbs::DeletedUploads().UnpersistFromFile());
+    const auto uploaded = AddTo(*batch);
+    uploaded->Change([](AssetFields& f) { f.KRTID = "7"; });
+    Await(DeleteAssets({uploaded->ID(), AddTo(*batch)->ID()}));
+    EXPECT_TRUE(Await(Dbs::DeletedUploads().PersistToFile()));
+    Dbs::Close();
+    Await(Dbs::DeletedUploads().UnpersistFromFile());
+    EXPECT_EQ(Dbs::DeletedUploads().Count(), 1);
+    EXPECT_TRUE(Dbs::DeletedUploads().Forget("7"));
+    EXPECT_FALSE(Dbs::DeletedUploads().Forget("7")) << "what is restored stays so";
 }
 
 TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
