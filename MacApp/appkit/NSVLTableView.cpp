@@ -325,6 +325,14 @@ void NSVLTableView::resizeEvent(QResizeEvent* event) {
     Guarded([&] { Resized(); });
 }
 
+void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) {
+    // Where one row can be selected, Qt selects the neighbour of one that goes, whom nobody has chosen.
+    const auto mode = selectionMode();
+    setSelectionMode(ExtendedSelection);
+    QTableView::rowsAboutToBeRemoved(parent, start, end);
+    setSelectionMode(mode);
+}
+
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
     runs_.reset();
     // For a screen reader it lists each cell of these, only to tell of the first one.

@@ -1,6 +1,8 @@
 #include "lists/CatalogueGrids.h"
 
 #include "catalogue/UploadingAssets.h"
+#include "operations/Macro_MoveAssets.h"
+#include "operations/Macros.h"
 #include "runtime/IPlatform.h"
 #include "settings/Admin.h"
 
@@ -27,8 +29,18 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
     : CommandGridVM(table, section, std::move(filter)) {
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
     onProgress_ = UploadProgressed().connect([this](const QUuid& assetID) { ShowProgressOf(assetID); });
+    onMoved_ = Macros::MoveAssets().Moved.connect([this](const auto& assets) { SelectMoved(assets); });
+    onOwnSelection_ = SelectionChanged.connect([this] { isMoving_ = isMoving_ && !UserHasSelected(); });
     Start(Dbs::Assets());
     Opened(*this);
+}
+
+/// Some are copies that have just come, and the next command is meant for these too.
+void AssetGridVM::SelectMoved(std::vector<Item> assets) {
+    if (!std::exchange(isMoving_, false))
+        return;
+    std::erase_if(assets, [this, filter = FilterData()](const Item& asset) { return !PassesFilter(*asset, filter); });
+    SelectItems(std::move(assets));
 }
 
 int AssetGridVM::ProgressAt(int row, ColumnID column) const {
@@ -69,6 +81,7 @@ void AssetGridVM::DoubleAction(const Item& asset) {
 }
 
 void AssetGridVM::ExecCommand(int command) {
+    isMoving_ = AssetGridCommand(command) == AssetGridCommand::Move;
     if (AssetGridCommand(command) == AssetGridCommand::Edit)
         AssetGrid::ExecEdit(SelectedItems(), Weak());
     else

@@ -45,9 +45,14 @@ protected:
 
 private:
     void ShowProgressOf(const QUuid& assetID);
+    void SelectMoved(std::vector<Item> assets);
 
+    /// The user has moved what is selected, and chosen nothing else since.
+    bool isMoving_ = false;
     Connection onActiveBatch_;
     Connection onProgress_;
+    Connection onMoved_;
+    Connection onOwnSelection_;
 };
 
 class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {

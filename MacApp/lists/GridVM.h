@@ -41,8 +41,10 @@ public:
         : GridBinding(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
         onSelection_ = table.SelectionDidChange.connect([this] {
             taken_.reset();
-            if (!byProgram_)
-                wanted_ = sought_ = {};
+            if (!byProgram_) {
+                wanted_.clear();
+                sought_.reset();
+            }
             if (!staying_.empty())
                 leaveSoon_.Start();
             this->SelectionChanged();
@@ -113,18 +115,27 @@ public:
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
 
-    /// Selects this record alone. One that the list lacks is selected as soon as it is there, unless the user has
-    /// chosen another by then.
-    void SelectItem(const Item& item) {
+    /// Selects these records alone. Those that the list lacks are selected as soon as they are there, unless the user
+    /// has chosen others by then.
+    void SelectItems(std::vector<Item> items) {
         const QScopedValueRollback own(byProgram_, true);
-        const auto place = std::ranges::find(rows_, item);
-        // Among the rows that are coming it will stand elsewhere.
-        wanted_ = place == rows_.end() || reloading_ ? item : Item();
-        if (place == rows_.end())
+        std::ranges::sort(items);
+        std::vector<int> places;
+        for (int row = 0; row < ItemCount() && places.size() < items.size(); ++row)
+            if (std::ranges::binary_search(items, rows_[row]))
+                places.push_back(row);
+        const bool areThere = places.size() == items.size();
+        if (places.empty())
             Table().clearSelection();
+        else if (places.size() == 1)
+            Table().SelectRow(places.front());
         else
-            Table().SelectRow(int(place - rows_.begin()));
+            Table().SelectRows(places);
+        // Among the rows that are coming they will stand elsewhere.
+        wanted_ = areThere && !reloading_ ? std::vector<Item>() : std::move(items);
     }
+
+    void SelectItem(const Item& item) { SelectItems(item ? std::vector{item} : std::vector<Item>()); }
 
     void SelectNothing() { SelectItem({}); }
 
@@ -132,7 +143,7 @@ public:
     void Seek(const Item& item) {
         sought_ = item;
         SelectItem(item);
-        if (wanted_)
+        if (!wanted_.empty())
             Follow({Change::Changed, item, {}});
     }
 
@@ -369,8 +380,8 @@ private:
             changes_.insert(changes_.begin(), next, changes.end());
             ApplyChangesSoon();
         }
-        if (wanted_)
-            SelectItem(Item(wanted_));
+        if (!wanted_.empty())
+            SelectItems(wanted_);
     }
 
     void Apply(const Change& change) {
@@ -445,8 +456,8 @@ private:
                                   Follow({Change::Changed, item, {}});
                           }};
     AppEvent refreshEvent_ = AppEvent::MainThreadActionFailed;
-    /// To be selected once it is listed.
-    Item wanted_;
+    /// To be selected once they are listed.
+    std::vector<Item> wanted_;
     /// Somebody asked for this very record, whatever the filter.
     Item sought_;
     /// Whatever changes the selection just now is not the user.

@@ -199,6 +199,22 @@ TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
     EXPECT_EQ(Selected(grid), QStringList()) << "what the filter hides can't be acted on";
 }
 
+TEST_F(GridVMTest, WhereOneCanBeChosenItsNeighbourIsNotWhenItGoes) {
+    const auto ash = notes.Add("ash");
+    notes.Add("elm");
+    notes.Add("oak");
+    NoteGrid grid(table, notes, nullptr);
+    grid.SetAllowMultiSelect(false);
+    grid.UpdateContent();
+    ClickRow(0);
+    notes.Remove(ash);
+    clock.Advance(200);
+    RunDue();
+    EXPECT_EQ(Selected(grid), QStringList());
+    QTest::keyClick(&table, Qt::Key_Down);
+    EXPECT_EQ(Selected(grid), QStringList("oak")) << "the arrow keys go on from there";
+}
+
 TEST_F(GridVMTest, KeysAndShiftGoOnFromWhereTheUserWasBeforeAReload) {
     for (const char* text : {"a", "b", "c", "d", "e"})
         notes.Add(text);

@@ -1,6 +1,8 @@
 #include "appkit/NSVLTableView.h"
+#include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
+#include "desktop/Menus.h"
 #include "grids/AssetGrid.h"
 #include "grids/BatchGrid.h"
 #include "grids/BoardGrid.h"
@@ -8,6 +10,8 @@
 #include "grids/SaleGrid.h"
 #include "grids/StatementGrid.h"
 #include "grids/TermGrid.h"
+#include "operations/Macro_MoveAssets.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
@@ -69,6 +73,35 @@ TEST_F(PasteMoveExportTest, OnlyOneKindOfMediaMovesAtATime) {
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::MoveMixedMedia)));
     AssetGrid::CommandExec(AssetGridCommand::Move, {photo, deleted});
     EXPECT_EQ(Platform().dialogs, QStringList("Move"));
+}
+
+TEST_F(PasteMoveExportTest, WhatHasMovedIsSelectedAsAWholeOrNotAtAll) {
+    const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    for (const bool goesAlong : {true, false}) {
+        SCOPED_TRACE(goesAlong);
+        const auto local = Add("Oak");
+        const auto from = local->Batch();
+        const auto onPortal = std::make_shared<Asset>(*from);
+        onPortal->Change([](AssetFields& f) {
+            f.Title = "Ash";
+            f.KRTID = "7";
+            f.Status = AssetStatus::ReadySubmit;
+        });
+        Dbs::Assets().AddOrUpdate(onPortal, true);
+        Dbs::Admin().SetActiveBatch(from);
+        auto& list = Open(UISection::Assets);
+        list.selectAll();
+        ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Oak")); }, {"Move 2 of 2"});
+
+        auto move = Macros::MoveAssets().MoveAsync(Platform().dialogAssets, target);
+        if (goesAlong)
+            Dbs::Admin().SetActiveBatch(target);
+        Await(std::move(move));
+        Settle();
+        EXPECT_EQ(Texts(list, "Title"), goesAlong ? QStringList({"Ash", "Oak"}) : QStringList());
+        EXPECT_EQ(list.SelectedRowCount(), goesAlong ? 2 : 0);
+        Await(DeleteAssets(QSet(target->AssetIDs())));
+    }
 }
 
 TEST_F(PasteMoveExportTest, EveryListExportsItsOwnKind) {
