@@ -124,11 +124,12 @@ QString Util::TruncateString(const QString& text, int maximum) {
 }
 
 QString Util::AppendStringSuffix(const QString& name) {
+    // A longer one is a year, or a number that a camera gave.
+    static const QRegularExpression copyNumber(QStringLiteral("(?<= )[0-9]{1,3}$"));
     static const QRegularExpression blanksBehind(QStringLiteral("\\s+$"));
-    const auto blank = name.lastIndexOf(u' ');
-    bool isNumber = false;
-    const qint64 number = blank < 0 ? 0 : name.sliced(blank + 1).toInt(&isNumber);
-    return isNumber ? name.first(blank + 1) + QString::number(number + 1) : QString(name).remove(blanksBehind) + " 2";
+    const auto match = copyNumber.match(name);
+    return match.hasMatch() ? name.first(match.capturedStart()) + QString::number(match.captured().toInt() + 1)
+                            : QString(name).remove(blanksBehind) + " 2";
 }
 
 QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {

@@ -116,7 +116,13 @@ TEST_F(UtilTextTest, KnowsChineseJapaneseAndKorean) {
 
 TEST_F(UtilTextTest, NamesTheNextOfItsKind) {
     const std::pair<const char*, const char*> cases[] = {
-        {"Sea", "Sea 2"}, {"Sea 9", "Sea 10"}, {"Deep  sea 1", "Deep  sea 2"}, {"2021", "2021 2"}, {"Sea ", "Sea 2"},
+        {"Sea", "Sea 2"},
+        {"Sea 9", "Sea 10"},
+        {"Deep  sea 1", "Deep  sea 2"},
+        {"2021", "2021 2"},
+        {"Sea ", "Sea 2"},
+        {"Abisko, December 2027", "Abisko, December 2027 2"},
+        {"Abisko, December 2027 2", "Abisko, December 2027 3"},
     };
     for (const auto& [name, next] : cases)
         EXPECT_EQ(Util::AppendStringSuffix(name), next);
