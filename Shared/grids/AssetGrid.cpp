@@ -85,22 +85,24 @@ Task<> DeleteOrMark(Selection assets) {
     co_await DeleteAssets(std::move(gone));
 }
 
-/// What can be had back afterwards.
+/// What can be had back afterwards, and what the agency goes on with.
 QString DeletionConsequence(const Selection& assets) {
+    using enum AssetStatus;
     qsizetype marked = 0, gone = 0;
     bool isSent = false;
     for (const auto& asset : assets) {
-        if (asset->AllowSoftDelete()) {
+        if (asset->AllowSoftDelete())
             ++marked;
-        } else if (asset->AllowDelete()) {
+        else if (asset->AllowDelete())
             ++gone;
-            isSent = isSent || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Active});
-        }
+        else
+            continue;
+        isSent = isSent || IsOneOf(asset->Status(), {Submitted, Resubmitted, Active});
     }
-    if (gone == 0)
-        return Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore));
-    return (marked == 0 ? Env::rsc(Phrase::DeletionIsFinal) : Env::rsc(Phrase::DeleteAssetsConsequence, marked, gone))
-           + (isSent ? ' ' + Env::rsc(Phrase::AgencyKeepsAssets) : QString());
+    const QString whatIsBack = gone == 0     ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
+                               : marked == 0 ? Env::rsc(Phrase::DeletionIsFinal)
+                                             : Env::rsc(Phrase::DeleteAssetsConsequence, marked, gone);
+    return isSent ? whatIsBack + ' ' + Env::rsc(Phrase::AgencyKeepsAssets) : whatIsBack;
 }
 
 void AskAndDelete(const Selection& assets) {

@@ -75,6 +75,7 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {
     const auto local = AddAsset();
     const auto onPortal = AddAsset({}, "7", AssetStatus::Revise);
     const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
+    const auto resubmitted = AddAsset({}, "10", AssetStatus::Resubmitted);
     const auto onSale = AddAsset({}, "9", AssetStatus::Active);
 
     const struct {
@@ -82,6 +83,7 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {
         const char* consequence;
     } cases[] = {
         {{onPortal}, "You can undo this later with “Restore”."},
+        {{resubmitted}, "You can undo this later with “Restore”. Submitted and published assets stay with the agency."},
         {{local}, "This cannot be undone."},
         {{submitted, onSale}, "This cannot be undone. Submitted and published assets stay with the agency."},
         {{local, onPortal}, "Can be restored later: 1. Deleted for good: 1."},
