@@ -49,6 +49,9 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
         for (const auto& entry : kind.entries)
             if (entry.OnKRT && entry.QUARRIN && !entry.QUARRIN->artist.isEmpty() && ++uses[entry.QUARRIN->artist] == 1)
                 names << entry.QUARRIN->artist;
+    // The known ones find new work, and these assets may just have left the site.
+    if (names.isEmpty())
+        return;
     // Counted first, since every change of the account copies it.
     Admin& admin = Dbs::Admin();
     admin.ResetQuarrinArtistNames();

@@ -55,7 +55,7 @@ public:
     /// Takes the images that the agency's site lacks for videos.
     void TakeMissingForVideos();
 
-    /// Replaces the account's artist names by those that the agency gives for what is the user's for certain.
+    /// Replaces the account's artist names by those that the agency gives for what is the user's for certain, if any.
     void UpdateQRNArtistNamesToAdmin() const;
 
     /// Lets go of the answers, which are nearly all of its size. The IDs and their flags stay.

@@ -4,6 +4,8 @@
 #include "services/QRN.h"
 #include "services/QRNAuth.h"
 #include "services/QRNCmd.h"
+#include "services/QRN_AssetMasterIDToQRNMap.h"
+#include "settings/Admin.h"
 #include "support/ScriptedServices.h"
 
 #include <QDir>
@@ -233,6 +235,17 @@ TEST_F(ImageApiTest, StyleAndFamilyGiveTheType) {
     SetDomain(Literals::QuarrinDomain);
     EXPECT_EQ(Image(R"("graphical_style":"illustration")").AssetType(), Photo);
     EXPECT_EQ(Json::Read<QRN_Video>(R"({"asset_family":"editorial"})").AssetType(), EditorialVideo);
+}
+
+TEST_F(ImageApiTest, AnImportWithoutAnyArtistKeepsTheNamesThatFindNewWork) {
+    Dbs::Admin().AddQuarrinArtistName("Ann");
+    QRN_AssetMasterIDToQRNMap map;
+    map.TryAddID(false, {.MasterID = "1", .OnKRT = true});
+    map.UpdateQRNArtistNamesToAdmin();
+    EXPECT_EQ(Dbs::Admin().QuarrinArtistNamesAsString(), "Ann");
+    map.SetForID(QRNKey::Agency, false, "1", std::make_shared<QRN_Image>(Image(R"("artist":"Bea")")));
+    map.UpdateQRNArtistNamesToAdmin();
+    EXPECT_EQ(Dbs::Admin().QuarrinArtistNamesAsString(), "Bea");
 }
 
 TEST_F(ImageApiTest, AHitIsReadAsTheCatalogueNeedsIt) {
