@@ -5,6 +5,7 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "runtime/Util.h"
 #include "store/GuidTools.h"
 #include "submission/Releases.h"
 
@@ -95,11 +96,14 @@ QString Release::DocumentPath() const {
 }
 
 QString Release::UploadPath() const {
-    return QFileInfo::exists(DocumentPath()) ? DocumentPath() : GetImagePath(ImgSize::Release);
+    for (const QString& copy : {DocumentPath(), GetImagePath(ImgSize::Release)})
+        if (QFileInfo::exists(copy))
+            return copy;
+    return FilePath();
 }
 
 QString Release::MimeType() const {
-    return QFileInfo::exists(DocumentPath()) ? QStringLiteral("application/pdf") : QStringLiteral("image/jpeg");
+    return Util::FilePathIsPDF(UploadPath()) ? QStringLiteral("application/pdf") : QStringLiteral("image/jpeg");
 }
 
 QString Release::GetFilenameForKRT() const {

@@ -135,7 +135,8 @@ public:
     /// The copy of the document itself, which only a PDF has.
     QString DocumentPath() const;
 
-    /// What the portal gets: the document if it is a PDF, else the picture of it.
+    /// What the portal gets: the document if it is a PDF, else the picture of it. When those copies are lost, it is the
+    /// file that they were made from.
     QString UploadPath() const;
     QString MimeType() const;
 

@@ -2,6 +2,7 @@
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
+#include "store/RootFiles.h"
 #include "submission/Ethnicity.h"
 #include "submission/ReleaseAggr.h"
 #include "submission/Releases.h"
@@ -29,6 +30,16 @@ std::shared_ptr<Asset> StoreAssetWith(const std::vector<std::shared_ptr<Release>
             f.ReleaseRefs.Edit().Add(release->ID());
     });
     return Dbs::Assets().AddOrUpdate(asset, true);
+}
+
+TEST_F(ReleaseTest, WithoutItsCopiesTheDocumentItselfIsUploaded) {
+    Env::CreateDataFoldersIfNotExists();
+    const auto release = Store([](ReleaseFields& f) { f.FilePath = "/home/anna/house.pdf"; });
+    EXPECT_EQ(release->UploadPath(), "/home/anna/house.pdf");
+    EXPECT_EQ(release->MimeType(), "application/pdf");
+    WriteFileWhole(release->GetImagePath(ImgSize::Release), "picture");
+    EXPECT_EQ(release->UploadPath(), release->GetImagePath(ImgSize::Release));
+    EXPECT_EQ(release->MimeType(), "image/jpeg");
 }
 
 // The portal knows releases by these names: a change here means that all are uploaded again.
