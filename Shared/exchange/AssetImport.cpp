@@ -78,6 +78,23 @@ private:
     Asset& asset_;
 };
 
+/// A name may have commas of its own ("Doe, Jane"): the longest run of pieces that is a release's name counts as one.
+QStringList ReleaseNames(const QString& cell) {
+    const QStringList pieces = cell.split(',');
+    QStringList names;
+    for (qsizetype begin = 0, end = 0; begin < pieces.size(); begin = end) {
+        QString name;
+        for (end = pieces.size(); end > begin; --end) {
+            name = pieces.sliced(begin, end - begin).join(',').trimmed();
+            if (end == begin + 1 || Dbs::Releases().GetForName(name))
+                break;
+        }
+        if (!name.isEmpty())
+            names << name;
+    }
+    return names;
+}
+
 } // namespace
 
 QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
@@ -108,7 +125,7 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
             if (const QString timecode = row.PosterTimecode(); !timecode.isEmpty())
                 SetPosterTimecode(timecode);
         });
-    for (const QString& name : row.ReleaseNames())
+    for (const QString& name : ReleaseNames(row.Releases()))
         if (const auto release = Dbs::Releases().GetForName(name))
             Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
         else

@@ -232,12 +232,4 @@ bool CSV_Metadata::HasDayFirst() const {
     return slashed && slashed->first > 12 && slashed->second <= 12;
 }
 
-QStringList CSV_Metadata::ReleaseNames() const {
-    QStringList names;
-    for (const QString& name : GetValue("Releases").split(','))
-        if (!name.trimmed().isEmpty())
-            names << name.trimmed();
-    return names;
-}
-
 } // namespace Velmora

@@ -77,7 +77,9 @@ public:
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& own = {}) const;
     /// Whether the created date can only begin with the day.
     bool HasDayFirst() const;
-    QStringList ReleaseNames() const;
+
+    /// The names of releases, with commas between them, and maybe within them.
+    QString Releases() const { return GetValue("Releases"); }
 
     // Columns of the agency's sheet that no field of an asset takes.
     QString ImageCollection() const;

@@ -111,6 +111,28 @@ TEST_F(AssetImportTest, ABadCellOfAMetadataFileCostsNoOther) {
     EXPECT_EQ(asset.City(), "Oslo");
 }
 
+TEST_F(AssetImportTest, AReleasesNameMayHaveCommas) {
+    for (const char* name : {"Jane", "Doe, Jane", "Otto"}) {
+        const auto release = std::make_shared<Release>();
+        release->Change([&](ReleaseFields& f) { f.Name = name; });
+        Dbs::Releases().AddOrUpdate(release);
+    }
+    const std::pair<const char*, QStringList> cases[] = {
+        {"Doe, Jane", {"Doe, Jane"}},
+        {"Otto, Doe, Jane, Jane", {"Otto", "Doe, Jane", "Jane"}},
+        {"Jane,Otto", {"Jane", "Otto"}},
+    };
+    for (const auto& [cell, names] : cases) {
+        Asset photo(asset);
+        EXPECT_EQ(photo.UpdateFromCSVMetadata(Row("FileName,Releases", QStringLiteral("a,\"%1\"").arg(cell))),
+                  QStringList());
+        QStringList found;
+        for (const auto& release : photo.ReleaseRefs().Releases())
+            found << release->Name();
+        EXPECT_EQ(found, names);
+    }
+}
+
 TEST_F(AssetImportTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
     MediaInfo info;
     info.Duration = 12 * DateTime::TicksPerSecond;
