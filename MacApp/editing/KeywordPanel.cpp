@@ -188,14 +188,14 @@ auto KeywordPanel::RowAt(const QPoint& point) -> std::optional<Place> {
 void KeywordPanel::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     if (slots_.empty()) {
+        // Otherwise one of the rows shows it.
+        if (hasFocus())
+            Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
         painter.setPen(Theme::Current().Secondary);
         painter.drawText(viewport()->rect().adjusted(Theme::Margin, 2 * Theme::Margin, -Theme::Margin, 0),
                          int(Qt::AlignHCenter) | Qt::TextWordWrap, placeholder_);
     }
     Reporting(AppEvent::KeywordPanelFailed, [&] {
-        // Otherwise one of the rows shows it.
-        if (hasFocus() && !ActiveRowFrom({}, true, false))
-            Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
         std::optional<size_t> painted;
         // A box may reach into sight with its rim alone.
         for (const auto& [index, row, frame] : RowsBetween(-Margin, viewport()->height() + Margin)) {

@@ -70,9 +70,9 @@ public:
     /// Whether these are its assets, in whatever order.
     bool HasAssets(const AssetDigest::AssetList& assets) const;
 
-    /// Whether the fields still belong to the assets before: a great many take a moment. What is entered meanwhile
-    /// would go to the wrong ones.
-    bool IsBehind() const { return preparing_ && preparing_->reason == ThrottleReason::OtherItems; }
+    /// Whether fields may still belong to the assets before: a great many take a moment, and so does the first look at
+    /// another tab then. What is entered meanwhile would go to the wrong ones.
+    bool IsBehind() const { return preparing_ && preparing_->reason != ThrottleReason::DataChanged; }
 
     /// From 0 to 100.
     void OnSliderChanged(int value) { controls_.sliderHandler.OnSliderChanged(value); }

@@ -11,6 +11,7 @@
 #include "support/MadeUploads.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -110,6 +111,26 @@ TEST_F(ListPreviewsTest, TabLeadsThroughTheTabsOfTheFormToAFieldInSight) {
         EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
         EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
     }
+}
+
+TEST_F(ListPreviewsTest, AFieldThatHasNotSeenThousandsYetTakesNoTextForTheAssetBefore) {
+    AllowTitles();
+    const auto ash = AddAsset("Ash");
+    for (int i = 0; i < 600; ++i)
+        AddAsset("Fir");
+    auto& list = Open(UISection::Assets);
+    ClickRow(list, "Ash");
+    Press(Qt::Key_E, Qt::ControlModifier);
+    Press(Qt::Key_K, Qt::AltModifier);
+    list.selectAll();
+    const auto& count = Find<QLabel>(Pane(), "selectedFileCount");
+    ASSERT_TRUE(RunUntil([&] { return clock_.Advance(100), count.text() == "601 selected"; }));
+    Find<QTabWidget>(Pane(), "tabPanel").setCurrentIndex(0);
+    auto& title = Find<NSComboBox>(Pane(), "title");
+    ASSERT_EQ(title.currentText(), "Ash");
+    QTest::keyClicks(&title, "x");
+    EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), title.currentText().isEmpty(); }));
+    EXPECT_EQ(ash->Title(), "Ash");
 }
 
 TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) {
