@@ -29,18 +29,20 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
     : CommandGridVM(table, section, std::move(filter)) {
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
     onProgress_ = UploadProgressed().connect([this](const QUuid& assetID) { ShowProgressOf(assetID); });
-    onMoved_ = Macros::MoveAssets().Moved.connect([this](const auto& assets) { SelectMoved(assets); });
+    onMoving_ = Macros::MoveAssets().Begun.connect([this](const auto& assets) {
+        auto selected = SelectedItems();
+        std::ranges::sort(selected);
+        isMoving_ =
+            std::ranges::all_of(assets, [&](const Item& asset) { return std::ranges::binary_search(selected, asset); });
+    });
+    onMoved_ = Macros::MoveAssets().Moved.connect([this](const auto& assets) {
+        // Some are copies that have just come, and the next command is meant for these too.
+        if (std::exchange(isMoving_, false))
+            SelectItems(assets);
+    });
     onOwnSelection_ = SelectionChanged.connect([this] { isMoving_ = isMoving_ && !UserHasSelected(); });
     Start(Dbs::Assets());
     Opened(*this);
-}
-
-/// Some are copies that have just come, and the next command is meant for these too.
-void AssetGridVM::SelectMoved(std::vector<Item> assets) {
-    if (!std::exchange(isMoving_, false))
-        return;
-    std::erase_if(assets, [this, filter = FilterData()](const Item& asset) { return !PassesFilter(*asset, filter); });
-    SelectItems(std::move(assets));
 }
 
 int AssetGridVM::ProgressAt(int row, ColumnID column) const {
@@ -81,7 +83,6 @@ void AssetGridVM::DoubleAction(const Item& asset) {
 }
 
 void AssetGridVM::ExecCommand(int command) {
-    isMoving_ = AssetGridCommand(command) == AssetGridCommand::Move;
     if (AssetGridCommand(command) == AssetGridCommand::Edit)
         AssetGrid::ExecEdit(SelectedItems(), Weak());
     else

@@ -45,12 +45,12 @@ protected:
 
 private:
     void ShowProgressOf(const QUuid& assetID);
-    void SelectMoved(std::vector<Item> assets);
 
-    /// The user has moved what is selected, and chosen nothing else since.
+    /// What was selected is on its way to another batch, and the user has chosen nothing else since.
     bool isMoving_ = false;
     Connection onActiveBatch_;
     Connection onProgress_;
+    Connection onMoving_;
     Connection onMoved_;
     Connection onOwnSelection_;
 };

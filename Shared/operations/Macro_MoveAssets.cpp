@@ -29,6 +29,7 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch) 
     std::exception_ptr failure;
     {
         const Run run(*this);
+        Begun(assets);
         std::stop_token stop = stop_.get_token();
         Turns turns;
         for (const auto& asset : assets) {

@@ -14,7 +14,9 @@ class Macro_MoveAssets final : public Macro {
 public:
     using Assets = std::vector<std::shared_ptr<Asset>>;
 
-    /// Those that a move has brought to their batch, in its end.
+    /// Those that are to go.
+    Event<const Assets&> Begun;
+    /// Those that have gone, as they are in their batch.
     Event<const Assets&> Moved;
 
     /// Tells the user what could not be copied. Several moves may be under way.

@@ -2,7 +2,6 @@
 #include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
-#include "desktop/Menus.h"
 #include "grids/AssetGrid.h"
 #include "grids/BatchGrid.h"
 #include "grids/BoardGrid.h"
@@ -91,9 +90,9 @@ TEST_F(PasteMoveExportTest, WhatHasMovedIsSelectedAsAWholeOrNotAtAll) {
         Dbs::Admin().SetActiveBatch(from);
         auto& list = Open(UISection::Assets);
         list.selectAll();
-        ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Oak")); }, {"Move 2 of 2"});
+        ASSERT_EQ(list.SelectedRowCount(), 2);
 
-        auto move = Macros::MoveAssets().MoveAsync(Platform().dialogAssets, target);
+        auto move = Macros::MoveAssets().MoveAsync({local, onPortal}, target);
         if (goesAlong)
             Dbs::Admin().SetActiveBatch(target);
         Await(std::move(move));
