@@ -7,8 +7,8 @@
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 
-#include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
+#include <QPointer>
 
 #include <unistd.h>
 
@@ -47,14 +47,24 @@ void PowerManagement::Shutdown() {
     });
 }
 
-void PowerManagement::Call(const QString& method, const QVariantList& arguments,
-                           std::function<void(const QDBusMessage&)> answered) {
+void PowerManagement::Call(const QString& method, const QVariantList& arguments, Answered answered) {
     auto call = QDBusMessage::createMethodCall("org.freedesktop.login1", "/org/freedesktop/login1",
                                                "org.freedesktop.login1.Manager", method);
     call.setArguments(arguments);
-    const auto bus = bus_();
+    Forget(Send(call, std::move(answered)));
+}
+
+Task<> PowerManagement::Send(QDBusMessage call, Answered answered) {
+    const QPointer<QObject> alive = &calls_;
+    const auto gate = connecting_;
+    const auto pass = co_await gate->Enter();
+    if (!alive)
+        co_return;
+    const auto bus = co_await OnPool(bus_);
+    if (!alive)
+        co_return;
     if (!bus.isConnected())
-        return answered(QDBusMessage::createError(QDBusError::Disconnected, "There is no system bus"));
+        co_return answered(QDBusMessage::createError(QDBusError::Disconnected, "There is no system bus"));
     auto* watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), &calls_);
     ConnectGuarded(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, answered = std::move(answered)] {
         watcher->deleteLater();

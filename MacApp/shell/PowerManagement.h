@@ -1,6 +1,9 @@
 #pragma once
 
+#include "base/Task.h"
+
 #include <QDBusConnection>
+#include <QDBusMessage>
 #include <QDBusUnixFileDescriptor>
 #include <QObject>
 
@@ -11,7 +14,7 @@ namespace Velmora {
 /// Sleep and shutdown of the machine, through its login manager. Nothing here waits for an answer.
 class PowerManagement {
 public:
-    /// The bus is connected when it is first needed.
+    /// The bus is connected on the pool, when it is first needed: whoever connects waits for its answer.
     explicit PowerManagement(std::function<QDBusConnection()> bus = QDBusConnection::systemBus)
         : bus_(std::move(bus)) {}
 
@@ -22,9 +25,14 @@ public:
     void Shutdown();
 
 private:
-    void Call(const QString& method, const QVariantList& arguments, std::function<void(const QDBusMessage&)> answered);
+    using Answered = std::function<void(const QDBusMessage&)>;
+
+    void Call(const QString& method, const QVariantList& arguments, Answered answered);
+    Task<> Send(QDBusMessage call, Answered answered);
 
     std::function<QDBusConnection()> bus_;
+    /// Keeps the calls in their order, and at most one thread waiting.
+    std::shared_ptr<Gate> connecting_ = std::make_shared<Gate>();
     int holders_ = 0;
     /// The machine stays awake for as long as this is open.
     QDBusUnixFileDescriptor lock_;

@@ -108,6 +108,18 @@ TEST_F(PowerManagementTest, ALockThatComesAfterTheWorkHasEndedIsNotKept) {
     EXPECT_TRUE(RunUntil([&] { return !manager_.locks.empty() && manager_.Held() == 0; }));
 }
 
+TEST_F(PowerManagementTest, ABusThatDoesNotAnswerHoldsNobody) {
+    std::promise<void> answer;
+    PowerManagement power([hangs = answer.get_future().share()] {
+        hangs.wait();
+        return QDBusConnection("none");
+    });
+    power.PreventSleep("Upload");
+    power.AllowSleep();
+    answer.set_value();
+    EXPECT_TRUE(RunUntil([&] { return CountOf(AppEvent::SleepNotPrevented) == 1; }));
+}
+
 TEST_F(PowerManagementTest, ShutdownIsAskedForAndRefusalsAreTold) {
     power_.Shutdown();
     ASSERT_TRUE(RunUntil([&] { return !manager_.calls.isEmpty(); }));
