@@ -3,6 +3,8 @@
 #include "base/Pool.h"
 #include "shell/AppDelegate.h"
 
+#include <QFileDialog>
+
 #include <cstdlib>
 
 int main(int argc, char** argv) {
@@ -15,9 +17,11 @@ int main(int argc, char** argv) {
         return 1;
     delegate.DidFinishLaunching();
     const int code = NSApplication::exec();
-    // All is saved by now. What still runs was given up, such as reading from a network drive that is dead.
+    // All is saved by now. What still runs was given up, such as reading from a network drive that is dead. A file
+    // chooser that still lists its folder would wait for one too.
     constexpr int LongestWaitMs = 1'000;
-    if (!Pool::WaitForDone(LongestWaitMs))
+    const auto isChooser = [](const QWidget* window) { return qobject_cast<const QFileDialog*>(window) != nullptr; };
+    if (!Pool::WaitForDone(LongestWaitMs) || std::ranges::any_of(NSApplication::topLevelWidgets(), isChooser))
         std::_Exit(code);
     return code;
 }

@@ -1,6 +1,7 @@
 #include "shell/FileChoosers.h"
 
 #include "appkit/FileChooserFit.h"
+#include "base/LookAt.h"
 #include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
@@ -12,11 +13,14 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
-#include "runtime/VL.h"
+#include "runtime/Reporting.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 
 #include <QFileDialog>
+#include <QFileIconProvider>
+#include <QFileSystemModel>
+#include <QMimeDatabase>
 #include <QStandardPaths>
 
 namespace Velmora {
@@ -34,11 +38,65 @@ struct Panel {
     QFileDialog::FileMode mode = QFileDialog::ExistingFiles;
 };
 
+/// A chooser that opens on a drive that doesn't answer would not answer either.
+bool CanOpenIn(const QString& folder) {
+    constexpr qint64 LongestWaitMs = 300;
+    auto look = LookAt(folder, LongestWaitMs);
+    // The window goes on. Only what the user does next waits, as it is meant for the chooser.
+    while (!look.isReady())
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+    return QCoro::waitFor(std::move(look)).IsFolder;
+}
+
 QString StartingFolder(const QString& last, QStandardPaths::StandardLocation usual = QStandardPaths::PicturesLocation) {
     for (const QString& folder : {last, QStandardPaths::writableLocation(usual)})
-        if (!folder.isEmpty() && QFileInfo::exists(folder))
+        if (CanOpenIn(folder))
             return folder;
     return QDir::homePath();
+}
+
+/// Tells a file's type and icon by its name. Qt's own would look into each listed file, and hold the window for it.
+class FileIcons final : public QFileIconProvider {
+public:
+    QIcon icon(const QFileInfo& file) const override {
+        const QIcon usual = QFileIconProvider::icon(file.isDir() ? Folder : File);
+        return file.isDir() ? usual : QIcon::fromTheme(TypeOf(file).iconName(), usual);
+    }
+
+    QString type(const QFileInfo& file) const override {
+        return file.isDir() ? QFileDialog::tr("File Folder", "Match Windows Explorer") : TypeOf(file).comment();
+    }
+
+private:
+    static QMimeType TypeOf(const QFileInfo& file) {
+        return QMimeDatabase().mimeTypeForFile(file.fileName(), QMimeDatabase::MatchExtension);
+    }
+};
+
+/// Its end would wait until it has listed its folder, in which there may be another one on a drive that doesn't answer.
+struct EndWhenListed {
+    void operator()(QFileDialog* dialog) const {
+        const auto* files = dialog->findChild<QFileSystemModel*>();
+        if (!files || dialog->property(Listed).toString() == dialog->directory().path())
+            return delete dialog;
+        dialog->setParent(nullptr);
+        QObject::connect(files, &QFileSystemModel::directoryLoaded, dialog, &QObject::deleteLater);
+    }
+
+    static constexpr char Listed[] = "listed";
+};
+
+using Chooser = std::unique_ptr<QFileDialog, EndWhenListed>;
+
+Chooser MakeChooser(Phrase title, const QString& folder, const QString& filter) {
+    static FileIcons icons;
+    Chooser chooser(new QFileDialog(MainWindowController::ForDialogs(), Env::rsc(title), folder, filter));
+    chooser->setIconProvider(&icons);
+    if (const auto* files = chooser->findChild<QFileSystemModel*>())
+        QObject::connect(
+            files, &QFileSystemModel::directoryLoaded, chooser.get(),
+            [dialog = chooser.get()](const QString& path) { dialog->setProperty(EndWhenListed::Listed, path); });
+    return chooser;
 }
 
 /// Each kind of chooser has its own button, and its own size and place on the screen.
@@ -55,10 +113,10 @@ QStringList Choose(const Panel& panel) {
         for (const QString& extension : ExtensionsOf(kind))
             // Cameras write them in capitals, and not every desktop's chooser sees through that.
             patterns << '*' + extension << '*' + extension.toUpper();
-    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(panel.title), StartingFolder(panel.folder),
-                       panel.name + " (" + patterns.join(' ') + ')');
-    dialog.setFileMode(panel.mode);
-    return Run(dialog, panel.prompt);
+    const auto chooser =
+        MakeChooser(panel.title, StartingFolder(panel.folder), panel.name + " (" + patterns.join(' ') + ')');
+    chooser->setFileMode(panel.mode);
+    return Run(*chooser, panel.prompt);
 }
 
 /// The ends that a name can have for an export of this format.
@@ -81,17 +139,6 @@ std::vector<FileKind> KindsFor(MediaType type) {
     }
 }
 
-Task<> Report(Task<> import, AppEvent event) {
-    std::exception_ptr failure;
-    try {
-        co_await std::move(import);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    if (failure)
-        VL::ReportAppEvent(event, failure);
-}
-
 void Warn(Phrase phrase) {
     Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning);
 }
@@ -111,7 +158,7 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
-    Forget(Report(Macros::AddAssets().ImportAsync(batch, paths), AppEvent::AddAssetsFailed));
+    Forget(Reporting(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
 void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
@@ -125,7 +172,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
     if (paths.isEmpty())
         return;
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathReleases = FolderOf(paths); });
-    Forget(Report(Macros::AddReleases().ImportAsync(paths, type, assetID), AppEvent::AddReleasesFailed));
+    Forget(Reporting(AppEvent::AddReleasesFailed, Macros::AddReleases().ImportAsync(paths, type, assetID)));
 }
 
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
@@ -151,21 +198,21 @@ void FileChoosers::AddStatements() {
     if (paths.isEmpty())
         return;
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathStatements = FolderOf(paths); });
-    Forget(Report(Macros::AddStatements().ImportAsync(paths), AppEvent::AddStatementsFailed));
+    Forget(Reporting(AppEvent::AddStatementsFailed, Macros::AddStatements().ImportAsync(paths)));
 }
 
 QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggestedName) {
     const QString suffix = Enum<ExportFormat>::NameOf(format).toString();
     // The chooser gives any name the suffix that its filter begins with.
-    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(Phrase::SaveExportAs),
-                       StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
-                       suffix.toUpper() + " (*." + suffix + ')');
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    const auto chooser = MakeChooser(
+        Phrase::SaveExportAs, StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
+        suffix.toUpper() + " (*." + suffix + ')');
+    chooser->setAcceptMode(QFileDialog::AcceptSave);
     // The export asks, since it alone knows all the files that it will write.
-    dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    dialog.setDefaultSuffix(suffix);
-    dialog.selectFile(suggestedName);
-    const QStringList paths = Run(dialog, Phrase::Export);
+    chooser->setOption(QFileDialog::DontConfirmOverwrite);
+    chooser->setDefaultSuffix(suffix);
+    chooser->selectFile(suggestedName);
+    const QStringList paths = Run(*chooser, Phrase::Export);
     if (paths.isEmpty())
         return {};
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = FolderOf(paths); });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Task.h"
 #include "runtime/VL.h"
 
 namespace Velmora {
@@ -11,6 +12,15 @@ template <typename Action>
 void Reporting(AppEvent failed, Action action) {
     try {
         action();
+    } catch (...) {
+        VL::ReportAppEvent(failed, std::current_exception());
+    }
+}
+
+/// The same for a task, which is then handed to Forget.
+inline Task<> Reporting(AppEvent failed, Task<> task) {
+    try {
+        co_await std::move(task);
     } catch (...) {
         VL::ReportAppEvent(failed, std::current_exception());
     }

@@ -13,11 +13,13 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
+#include "support/HungDrive.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QTimer>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -33,19 +35,25 @@ protected:
         PaintPhoto(Folder("camera/HARBOUR.JPG"));
     }
 
-    /// Types a file's name into the chooser that comes up next, and presses Return. Without a name, Escape.
-    void AnswerWith(const QString& name) {
-        PostToMainThread([this, name] {
+    /// Does something with the chooser that comes up next. It first waits for its folder.
+    static void Expect(const std::function<void(QFileDialog&)>& action) {
+        QTimer::singleShot(10, [action] {
             auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
-            ASSERT_TRUE(dialog);
-            folder_ = dialog->directory().path();
-            filters_ = dialog->nameFilters().join(' ');
-            suggestion_ = Find<QLineEdit>(*dialog, "fileNameEdit").text();
+            dialog ? action(*dialog) : Expect(action);
+        });
+    }
+
+    /// Types a file's name into the next chooser, and presses Return. Without a name, Escape.
+    void AnswerWith(const QString& name) {
+        Expect([this, name](QFileDialog& dialog) {
+            folder_ = dialog.directory().path();
+            filters_ = dialog.nameFilters().join(' ');
+            suggestion_ = Find<QLineEdit>(dialog, "fileNameEdit").text();
             if (name.isEmpty()) {
-                QTest::keyClick(dialog, Qt::Key_Escape);
+                QTest::keyClick(&dialog, Qt::Key_Escape);
                 return;
             }
-            auto& edit = Find<QLineEdit>(*dialog, "fileNameEdit");
+            auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
             edit.setText(name);
             QTest::keyClick(&edit, Qt::Key_Return);
         });
@@ -76,6 +84,29 @@ TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
     EXPECT_EQ(folder_, Folder("camera")) << "where the last ones came from";
 }
 
+TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
+    AnswerWith(Folder("camera/mine.csv"));
+    FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
+    {
+        const HungDrive drive(Folder("camera"));
+        AnswerWith({});
+        FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
+        EXPECT_NE(folder_, Folder("camera"));
+        EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+    }
+    AnswerWith({});
+    FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
+    EXPECT_EQ(folder_, Folder("camera"));
+
+    QDir().mkpath(Folder("camera/network"));
+    const HungDrive drive(Folder("camera/network"));
+    Expect([](QFileDialog& dialog) {
+        EXPECT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+        QTest::keyClick(&dialog, Qt::Key_Escape);
+    });
+    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), "") << "nor waits for one in its folder";
+}
+
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
     for (const auto& [typed, name] :
          {std::pair("mine", "mine.csv"), {"Sales 27.12.2026", "Sales 27.12.2026.csv"}, {"mine.TXT", "mine.TXT"}}) {
@@ -92,11 +123,10 @@ TEST_F(FileChoosersTest, EachChooserKeepsTheSizeThatTheUserGaveIt) {
     const QSize given(700, 410);
     const auto openAndResize = [&](const std::function<void()>& open) {
         QSize found;
-        PostToMainThread([&] {
-            QWidget* dialog = QApplication::activeModalWidget();
-            found = dialog->size();
-            dialog->resize(given);
-            QTest::keyClick(dialog, Qt::Key_Escape);
+        Expect([&](QFileDialog& dialog) {
+            found = dialog.size();
+            dialog.resize(given);
+            QTest::keyClick(&dialog, Qt::Key_Escape);
         });
         open();
         return found;
