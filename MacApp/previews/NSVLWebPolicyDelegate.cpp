@@ -1,5 +1,6 @@
 #include "previews/NSVLWebPolicyDelegate.h"
 
+#include "base/LookAt.h"
 #include "previews/Html.h"
 #include "previews/PageLinks.h"
 #include "runtime/AppEvent.h"
@@ -7,18 +8,17 @@
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"
 
-#include <QFile>
-#include <QFileInfo>
 #include <QUrl>
 
 namespace Velmora {
 
 namespace {
 
-void OpenFileInOS(const QString& path) {
+Task<> OpenFileInOS(QString path) {
     // The system's opener would fail where nobody hears of it.
-    if (QFile file(path); !QFileInfo(path).isDir() && !file.open(QFile::ReadOnly))
-        return VL::ReportAppEvent(AppEvent::OpenFileFailed, std::make_exception_ptr(Exception(file.errorString())));
+    if (!(co_await LookAt(path)).IsReadable)
+        co_return VL::ReportAppEvent(AppEvent::OpenFileFailed,
+                                     std::make_exception_ptr(Exception(path + " cannot be read")));
     Env::Platform().ShowInOS(path);
 }
 
@@ -30,7 +30,7 @@ void NSVLWebPolicyDelegate::DecidePolicyForNavigation(const QString& link, const
     else if (const QString address = PageLinks::Web(link); !address.isEmpty())
         Env::Platform().ShowInBrowser(address);
     else if (const QUrl url(link); url.isLocalFile() && page.contains(Html::Of(R"( href="{}")", link).ToString()))
-        OpenFileInOS(url.toLocalFile());
+        Forget(OpenFileInOS(url.toLocalFile()));
 }
 
 } // namespace Velmora

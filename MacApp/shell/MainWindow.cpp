@@ -2,8 +2,6 @@
 
 #include "base/Task.h"
 #include "operations/DroppedAssets.h"
-#include "runtime/AppEvent.h"
-#include "runtime/VL.h"
 #include "shell/FileDropController.h"
 
 #include <QApplication>
@@ -21,17 +19,6 @@ QStringList FilesIn(const QMimeData& dragged) {
         if (url.isLocalFile())
             paths << url.toLocalFile();
     return paths;
-}
-
-void TakeFiles(const QStringList& paths) {
-    std::exception_ptr failure;
-    try {
-        HandleDroppedAssets(paths);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::DropFailed, failure);
 }
 
 } // namespace
@@ -76,7 +63,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
         }
         HideDropZone();
         // The program that the files come from waits for the end of this event, and the user may have to read first.
-        PostToMainThread([paths] { TakeFiles(paths); });
+        PostToMainThread([paths] { HandleDroppedAssets(paths); });
         return true;
     }
     case QEvent::DragLeave:

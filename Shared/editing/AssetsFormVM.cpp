@@ -1,5 +1,6 @@
 #include "editing/AssetsFormVM.h"
 
+#include "base/LookAt.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "runtime/AppEvent.h"
@@ -37,6 +38,10 @@ void AssetsFormVM::OnLoad() {
     }));
     connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
         [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
+    connections_.emplace_back(Glance::Changed.connect([this](const QString&) {
+        if (digest_->TotalAssetCount() == 1)
+            ShowSingleThumbnail();
+    }));
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
         // These two take their texts as they load.
         for (VM* pane : std::initializer_list<VM*>{&controls_.generalPane, &controls_.releasePane}) {
@@ -224,10 +229,13 @@ void AssetsFormVM::ShowSingleThumbnail() {
     const auto asset = editable ? editable : digest_->IgnoredAsset();
     const QString picture = asset->GetImagePath(ImgSize::Large);
     const QString file = asset->FilePath();
+    const bool isVideo = editable && asset->AssetMediaType() == MediaType::Video && asset->ClipLength() > 0;
+    if (isVideo)
+        Forget(Glance::At(file));
     controls_.thumbnail.SetEnabled(editable != nullptr);
     controls_.thumbnail.AllowChoice(
         editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
-    if (editable && asset->AssetMediaType() == MediaType::Video && asset->ClipLength() > 0 && QFileInfo::exists(file))
+    if (isVideo && Glance::IsThere(file))
         controls_.thumbnail.ShowVideo({.path = file,
                                        .picture = picture,
                                        .duration = asset->ClipLength() / DateTime::TicksPerMillisecond,

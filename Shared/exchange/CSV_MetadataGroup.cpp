@@ -85,8 +85,10 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         MetadataFile file;
         std::exception_ptr failure;
         try {
-            CheckInputFile(path);
-            const QString text = co_await Util::FileReadAllTextAsync(path);
+            const QString text = co_await OnPool([path] {
+                CheckInputFile(path);
+                return Util::FileReadAllText(path);
+            });
             file = co_await OnPool([text, fileName] { return Parse(text, fileName); });
         } catch (...) {
             failure = std::current_exception();

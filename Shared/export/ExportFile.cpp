@@ -105,11 +105,10 @@ void Append(QSaveFile& file, const QString& text) {
 
 /// The old file makes way only when the new one is complete.
 template <typename T>
-Task<> Write(QString path, Selected<T> records) {
+Task<> Write(std::shared_ptr<QSaveFile> file, Selected<T> records) {
     constexpr qsizetype BlockSize = 1 << 20;
     const ExportLines<T> lines;
-    const auto file = std::make_shared<QSaveFile>(path);
-    Require(file->open(QFile::WriteOnly), *file);
+    co_await OnPool([file] { Require(file->open(QFile::WriteOnly), *file); });
     QString text = lines.Header() + '\n';
     const auto order = co_await Order(records);
     Turns turns;
@@ -135,14 +134,21 @@ Gate& ExportGate() {
 
 template <typename T>
 Task<> WriteExportFile(QString path, Selected<T> records) {
+    const auto file = std::make_shared<QSaveFile>(path);
     std::exception_ptr failure;
     try {
-        co_await Write(path, records ? records : Select(All<T>::List()));
+        co_await Write(file, records ? records : Select(All<T>::List()));
     } catch (...) {
         failure = std::current_exception();
     }
     if (!failure)
         co_return;
+    if (file->isOpen())
+        co_await OnPool([file] {
+            file->cancelWriting();
+            // That deletes what there is of it.
+            file->commit();
+        });
     VL::ReportAppEvent(AppEvent::ExportFailed, failure);
     Env::Platform().ShowAlertDialog(MessageOf(failure), AlertStyle::Warning);
 }

@@ -1,5 +1,6 @@
 #include "operations/DroppedAssets.h"
 
+#include "base/LookAt.h"
 #include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddStatements.h"
@@ -9,8 +10,9 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
-#include "runtime/VL.h"
+#include "runtime/Reporting.h"
 #include "settings/Admin.h"
+#include "submission/Batches.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -42,28 +44,11 @@ const Rule& RuleFor(MediaType type) {
     return photos;
 }
 
-Task<> Import(std::shared_ptr<Batch> batch, QStringList paths) {
-    std::exception_ptr failure;
-    try {
-        co_await Macros::AddAssets().ImportAsync(batch, paths);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    if (failure)
-        VL::ReportAppEvent(AppEvent::DroppedAssetsFailed, failure);
+void Warn(const QString& message) {
+    Env::Platform().ShowAlertDialog(message, AlertStyle::Warning);
 }
 
-} // namespace
-
-void HandleDroppedAssets(QStringList paths) {
-    const auto refuse = [](Phrase phrase) { Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning); };
-    if (!Dbs::Loaded())
-        return refuse(Phrase::CatalogStillLoading);
-    Dbs::Admin().CountUse(UIEvent::DropFiles);
-    for (const QString& path : std::as_const(paths))
-        if (QFileInfo(path).isDir())
-            return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::FoldersNotTaken, QDir(path).dirName()),
-                                                   AlertStyle::Warning);
+void TakeIn(QStringList paths, const std::shared_ptr<Batch>& batch) {
     const auto isStatement = [](const QString& path) { return FileKindOf(path) == FileKind::Statement; };
     QStringList statements;
     std::ranges::copy_if(paths, std::back_inserter(statements), isStatement);
@@ -75,18 +60,35 @@ void HandleDroppedAssets(QStringList paths) {
         return;
     const auto isSheet = [](const QString& path) { return FileKindOf(path) == FileKind::MetadataCsv; };
     if (std::ranges::all_of(paths, isSheet))
-        return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SheetWithoutFiles, QFileInfo(paths.first()).fileName()),
-                                               AlertStyle::Warning);
-    const auto batch = Dbs::Admin().ActiveBatch();
+        return Warn(Env::rsc(Phrase::SheetWithoutFiles, QFileInfo(paths.first()).fileName()));
     if (!batch)
-        return refuse(Phrase::NoActiveBatchForDrop);
+        return Warn(Env::rsc(Phrase::NoActiveBatchForDrop));
     const Rule& rule = RuleFor(batch->BatchMediaType());
     const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, FileKindOf(path)) > 0; };
     if (const auto other = std::ranges::find_if_not(paths, isTaken); other != paths.end())
-        return Env::Platform().ShowAlertDialog(
-            Env::rsc(rule.refusal) + "\n\n" + Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(*other).fileName()),
-            AlertStyle::Warning);
-    Forget(Import(batch, paths));
+        return Warn(Env::rsc(rule.refusal) + "\n\n"
+                    + Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(*other).fileName()));
+    Forget(Reporting(AppEvent::DroppedAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
+}
+
+/// The files go into the batch that is active now. By the time that a slow drive has told what they are, it may be
+/// another.
+Task<> HandleAsync(QStringList paths, QUuid batchID) {
+    for (const QString& path : paths)
+        // A folder that has the name of a photo is refused like a damaged one.
+        if (FileKindOf(path) == FileKind::Other && (co_await LookAt(path)).IsFolder)
+            co_return Warn(Env::rsc(Phrase::FoldersNotTaken, QDir(path).dirName()));
+    TakeIn(paths, Dbs::Batches()[batchID]);
+}
+
+} // namespace
+
+void HandleDroppedAssets(QStringList paths) {
+    if (!Dbs::Loaded())
+        return Warn(Env::rsc(Phrase::CatalogStillLoading));
+    Dbs::Admin().CountUse(UIEvent::DropFiles);
+    const auto batch = Dbs::Admin().ActiveBatch();
+    Forget(Reporting(AppEvent::DropFailed, HandleAsync(std::move(paths), batch ? batch->ID() : QUuid())));
 }
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #include "operations/Macro_AddReleases.h"
 
+#include "base/LookAt.h"
 #include "media/EmbeddedMetaData.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
@@ -75,8 +76,8 @@ Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
     const QFileInfo file(path);
     HistoryItem item(HistoryItemType::ReleaseImport);
     item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
-    item.FileSize = file.size();
     ReportAction(item.Action);
+    item.FileSize = (co_await LookAt(path)).Size;
     const auto release = std::make_shared<Release>();
     std::exception_ptr failure;
     try {

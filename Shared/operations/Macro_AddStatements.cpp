@@ -2,6 +2,7 @@
 
 #include "agency/Sales.h"
 #include "agency/Statements.h"
+#include "base/LookAt.h"
 #include "exchange/StatementFile.h"
 #include "media/Img.h"
 #include "operations/Macro_AggregateAssetSales.h"
@@ -70,8 +71,8 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     const QFileInfo file(path);
     HistoryItem item(HistoryItemType::StatementImport);
     item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
-    item.FileSize = file.size();
     ReportAction(item.Action);
+    item.FileSize = (co_await LookAt(path)).Size;
     std::exception_ptr failure;
     try {
         const auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });

@@ -1,6 +1,8 @@
 #include "previews/ListPages.h"
 
 #include "agency/Boards.h"
+#include "base/LookAt.h"
+#include "catalogue/Asset.h"
 #include "previews/AssetPreview.h"
 #include "previews/BatchPreview.h"
 #include "previews/BoardPreview.h"
@@ -16,6 +18,7 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/ViewSections.h"
+#include "submission/Release.h"
 
 #include <QLocale>
 
@@ -52,12 +55,24 @@ Html Empty(ViewSectionID section, QStringView icon) {
     return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Of("{}<br>{}", Phrase::FirstStepsAdvice, more));
 }
 
+/// The files that a page leads to.
+QStringList FilesOf(const Asset& asset) {
+    return {asset.FileOrigPath(), asset.RasterOrigPath()};
+}
+
+QStringList FilesOf(const Release& release) {
+    return {release.FilePath()};
+}
+
 template <typename T>
 Task<Html> Single(std::shared_ptr<T> record, PreviewMode mode) {
     using Pages = PagesOf<T>;
     Html page;
     try {
         if (mode == PreviewMode::Info) {
+            if constexpr (requires { FilesOf(*record); })
+                for (const QString& path : FilesOf(*record))
+                    co_await Glance::At(path);
             if constexpr (requires { &Pages::SingleInfo; })
                 page = co_await Pages::SingleInfo(record);
             else

@@ -4,6 +4,7 @@
 #include "agency/Briefs.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
+#include "base/LookAt.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "grids/AssetGrid.h"
@@ -137,6 +138,9 @@ void ListPreviewVM<T>::ExecAction(const QString& action, const QString& argument
 template <typename T>
 void ListPreviewVM<T>::OnFollow() {
     ListOf<T>::ForEachFollowed([this](auto& changed) { this->Follow(changed); });
+    // Their pages lead to files.
+    if constexpr (std::same_as<T, Asset> || std::same_as<T, Release>)
+        this->Follow(Glance::Changed);
 }
 
 template <typename T>

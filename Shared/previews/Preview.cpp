@@ -1,5 +1,6 @@
 #include "previews/Preview.h"
 
+#include "base/LookAt.h"
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -185,15 +186,13 @@ void Preview::AppendActionButton(Html& page, const QString& target, const Html& 
 void Preview::AppendFilePath(Html& facts, const QString& path, const QString& name, const Html& caption) {
     if (path.isEmpty())
         return;
-    const QFileInfo file(path);
-    // Of what came from the portal only the name is known, which any file in the working directory may have.
-    if (!file.isAbsolute() || !file.exists()) {
+    if (!Glance::IsThere(path)) {
         facts << Fact(caption, Html::Of(R"(<span title="{}">{}</span>)", path, name));
         return;
     }
     Html links = Html::Of(R"(<a href="{}" title="{}">{}</a>)", PageLinks::File(path), path, name);
     if (!Env::IsMacOS())
-        links << Html::Of(R"( <a class="quiet" href="{}">{}</a>)", PageLinks::File(file.absolutePath()),
+        links << Html::Of(R"( <a class="quiet" href="{}">{}</a>)", PageLinks::File(QFileInfo(path).path()),
                           Icon(u"ImgFolder", Phrase::ShowFolder));
     facts << Fact(caption, links);
 }

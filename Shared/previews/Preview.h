@@ -118,7 +118,7 @@ public:
 
     // Records.
 
-    /// A Fact that opens the file, if it is there. Nothing for the empty path.
+    /// A Fact that opens the file, if a Glance has found it. Nothing for the empty path. Main thread.
     static void AppendFilePath(Html& facts, const QString& path, const QString& name, const Html& caption);
 
     /// Views and interactions are left out until the agency told any. Main thread.

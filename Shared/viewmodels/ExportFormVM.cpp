@@ -1,5 +1,6 @@
 #include "viewmodels/ExportFormVM.h"
 
+#include "base/LookAt.h"
 #include "export/ExportFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -50,14 +51,19 @@ std::vector<File> FilesFor(const Kinds& kinds, const QString& chosenPath) {
     return files;
 }
 
-bool MayWrite(const std::vector<File>& files) {
-    QStringList existing;
+Task<bool> MayWrite(std::vector<File> files, std::stop_token stop) {
+    std::vector<Task<PathLook>> looks;
     for (const File& file : files)
-        if (const QFileInfo there(file.path); there.exists())
-            existing << there.fileName();
-    return existing.isEmpty()
-           || Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskReplaceFiles) + "\n\n" + existing.join('\n'),
-                                                 Phrase::Replace, Phrase::Cancel, Phrase::Attention);
+        looks.push_back(LookAt(file.path));
+    QStringList existing;
+    for (size_t i = 0; i < files.size(); ++i)
+        if ((co_await looks[i]).IsThere)
+            existing << QFileInfo(files[i].path).fileName();
+    if (stop.stop_requested())
+        co_return false;
+    co_return existing.isEmpty()
+        || Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskReplaceFiles) + "\n\n" + existing.join('\n'),
+                                              Phrase::Replace, Phrase::Cancel, Phrase::Attention);
 }
 
 } // namespace
@@ -131,7 +137,7 @@ void ExportFormVM::UpdateEnableStates() {
     controls_.filesWritten.SetText(Env::rsc(Phrase::FilesToWrite, count));
     controls_.progress.SetVisible(isWriting_);
     controls_.cancel.SetEnabled(!isWriting_);
-    controls_.ok.SetEnabled(count > 0 && !isWriting_);
+    controls_.ok.SetEnabled(count > 0 && !isWriting_ && !isLooking_);
 }
 
 void ExportFormVM::StoreChoices() const {
@@ -154,12 +160,20 @@ Task<> ExportFormVM::WriteExportFiles() {
     if (path.isEmpty())
         co_return Done();
     const auto files = FilesFor(kinds, path);
-    if (!MayWrite(files))
+    const ExportItems items = WritesItems() ? items_ : ExportItems();
+    const auto closed = alive_.get_token();
+    // The drive may think for long, and until then the user can cancel.
+    isLooking_ = true;
+    UpdateEnableStates();
+    const bool mayWrite = co_await MayWrite(files, closed);
+    if (closed.stop_requested())
+        co_return;
+    isLooking_ = false;
+    UpdateEnableStates();
+    if (!mayWrite)
         co_return;
 
     // The files are written to their end, also when the window is closed meanwhile.
-    const auto closed = alive_.get_token();
-    const ExportItems items = WritesItems() ? items_ : ExportItems();
     isWriting_ = true;
     UpdateEnableStates();
     const auto pass = co_await ExportGate().Enter();

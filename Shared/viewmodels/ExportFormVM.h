@@ -62,6 +62,7 @@ private:
 
     Controls controls_;
     ExportItems items_;
+    bool isLooking_ = false;
     bool isWriting_ = false;
     std::vector<Connection> listeners_;
     std::stop_source alive_;

@@ -40,6 +40,13 @@ protected:
         return lines;
     }
 
+    /// Until the drive has told what is there, the user can cancel.
+    void ClickAndAwaitWriting() {
+        Click({"ok"});
+        EXPECT_FALSE(Button("ok").isEnabled());
+        EXPECT_TRUE(RunUntil([this] { return !Button("cancel").isEnabled(); }));
+    }
+
     const QDir out_{Folder("my-All-*")};
 };
 
@@ -100,7 +107,7 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     old.close();
     Open<ExportFormController>(ExportItems());
     Click({"Sales", "ok"});
-    ASSERT_EQ(Platform().questions.size(), 1);
+    ASSERT_TRUE(RunUntil([this] { return Platform().questions.size() == 1; }));
     EXPECT_TRUE(Platform().questions[0].endsWith("\n\nVL-Sales.tsv"));
     EXPECT_TRUE(Window().isVisible() && Button("ok").isEnabled());
 
@@ -115,8 +122,7 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     EXPECT_EQ(Read("VL-Sales.tsv"), "old");
 
     Open<ExportFormController>(ExportItems());
-    Click({"ok"});
-    EXPECT_FALSE(Button("ok").isEnabled());
+    ClickAndAwaitWriting();
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Window().isVisible()) << "the user could delete what is yet to be written";
     dialog_.reset();
@@ -128,7 +134,7 @@ TEST_F(ExportFormTest, TheFileOfTheLatestExportStaysAndTheEndOfTheProgramWaitsFo
     Platform().exportPath = out_.filePath("batches.tsv");
     for (const int count : {2'000, 1}) {
         Open<ExportFormController>(ExportItems(Select(std::vector(count, batch))));
-        Click({"ok"});
+        ClickAndAwaitWriting();
     }
     dialog_.reset();
     EXPECT_TRUE(Files().isEmpty());

@@ -53,7 +53,7 @@ protected:
         FileDrag files(window(), paths);
         EXPECT_TRUE(files.Enter());
         EXPECT_TRUE(files.Drop());
-        RunDue();
+        EndWork();
         EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running() && !Macros::AddStatements().Running(); }));
     }
 

@@ -16,10 +16,11 @@ namespace Velmora {
 
 namespace {
 
-std::atomic<bool> hangs = false;
+std::atomic<bool> isWatched = false;
 std::mutex guard;
 std::condition_variable woken;
 // These are only touched while it is locked.
+bool hangs = false;
 std::string folder;
 QStringList looks;
 int waiting = 0;
@@ -30,7 +31,7 @@ void NoteLook(const char* call, const char* path) {
 
 /// What every look at a file goes through.
 void Look(const char* call, const char* path) {
-    if (!hangs || !path)
+    if (!isWatched || !path)
         return;
     std::unique_lock lock(guard);
     const std::string_view asked(path);
@@ -54,11 +55,12 @@ HungDrive::HungDrive(const QString& path) {
     const std::lock_guard lock(guard);
     folder = QFile::encodeName(path).toStdString();
     looks.clear();
-    hangs = true;
+    isWatched = hangs = true;
 }
 
 HungDrive::~HungDrive() {
     Wake();
+    isWatched = false;
 }
 
 void HungDrive::Wake() {

@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Makes a folder one of a drive that doesn't answer: whoever looks at a file in it waits until this ends. Only the
-/// main thread gets its answer, and is written down for it: with a real drive the windows would hang.
+/// Makes a folder one of a drive that doesn't answer: whoever looks at a file in it waits until it wakes. Only the
+/// main thread always gets its answer, and is written down for it: with a real drive the windows would hang.
 class HungDrive {
 public:
     explicit HungDrive(const QString& folder);

@@ -1,0 +1,112 @@
+#include "support/HungDrive.h"
+
+#include "StandIn/MadeStatement.h"
+#include "base/Pool.h"
+#include "catalogue/Assets.h"
+#include "desktop/FileDrag.h"
+#include "desktop/ListsTest.h"
+#include "dialogs/ExportFormController.h"
+#include "operations/DroppedAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "operations/Macro_ReImportAsset.h"
+#include "previews/Html.h"
+#include "previews/NSVLWebPolicyDelegate.h"
+#include "previews/PageLinks.h"
+#include "runtime/Dbs.h"
+#include "settings/Admin.h"
+#include "submission/Batches.h"
+#include "submission/Releases.h"
+
+#include <QAbstractButton>
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace Velmora {
+
+namespace {
+
+using testing::IsEmpty;
+
+/// A user whose files lie on a network drive that has stopped to answer.
+class HungDriveTest : public ListsTest {
+protected:
+    HungDriveTest() {
+        QDir().mkpath(Folder("network/Holiday"));
+        PaintPhoto(On("a.jpg"));
+        MadeStatement july;
+        july.Add({});
+        july.WriteTo(On("july.txt"));
+        QFile sheet(On("captions.csv"));
+        EXPECT_TRUE(sheet.open(QFile::WriteOnly) && sheet.write("FileName,Title\na.jpg,Sea\n") > 0);
+        batch_ = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+        Dbs::Admin().SetActiveBatch(batch_);
+    }
+
+    QString On(const QString& name) const { return Folder("network/" + name); }
+
+    std::shared_ptr<Asset> AddAsset(const QString& file, AssetType type) const {
+        const auto asset = std::make_shared<Asset>(*batch_);
+        asset->Change([&](AssetFields& f) {
+            f.Type = type;
+            f.Title = file;
+            f.FileOrigPath = On(file);
+            f.Video.Edit().ClipLength = 10 * DateTime::TicksPerSecond;
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    /// Lets the step run until it waits for the drive, and then to its end.
+    void Take(const char* name, const std::function<void()>& step) {
+        HungDrive drive(Folder("network"));
+        step();
+        EXPECT_TRUE(RunUntil([&] {
+            clock_.Advance(100);
+            return HungDrive::Waiting() > 0;
+        })) << name;
+        drive.Wake();
+        RunUntil([&] {
+            clock_.Advance(100);
+            return !Pool::IsBusy();
+        });
+        EndWork();
+        EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty()) << name;
+    }
+
+    std::shared_ptr<Batch> batch_;
+};
+
+TEST_F(HungDriveTest, TheWindowsGoOnWhateverTheUserDoesWithItsFiles) {
+    Take("drop", [&] { HandleDroppedAssets({On("a.jpg"), On("captions.csv"), On("july.txt")}); });
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    Take("drop of a folder", [&] { HandleDroppedAssets({On("Holiday")}); });
+    Take("release", [&] { Forget(Macros::AddReleases().ImportAsync({On("a.jpg")}, ReleaseType::Model)); });
+    EXPECT_EQ(Dbs::Releases().Count(), 1);
+    Take("new file", [&] { Macros::ReImportAsset().Request(Dbs::Assets().AsList().front()->ID(), On("a.jpg")); });
+
+    Take("link", [&] {
+        const QString link = PageLinks::File(On("a.jpg"));
+        NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, Html::Of(R"(<a href="{}">)", link).ToString());
+    });
+    EXPECT_EQ(Platform().opened, QStringList(On("a.jpg")));
+
+    ExportFormController dialog{ExportItems()};
+    dialog.Window().show();
+    Platform().exportPath = On("all.csv");
+    Take("export", [&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
+    EXPECT_TRUE(QFile::exists(On("all.csv")));
+}
+
+TEST_F(HungDriveTest, ViewsShowWhatADriveToldLast) {
+    AddAsset("b.jpg", AssetType::Photo);
+    AddAsset("c.mov", AssetType::Video);
+    auto& list = Open(UISection::Assets);
+    Take("page", [&] { ClickRow(list, "b.jpg"); });
+    Take("form", [&] {
+        Find<QWidget>(Pane(), "mode").findChildren<QAbstractButton*>().last()->click();
+        ClickRow(list, "c.mov");
+    });
+}
+
+} // namespace
+
+} // namespace Velmora
