@@ -119,6 +119,8 @@ Task<> SaveWhileItMoves() {
     } catch (const TaskCancelled&) {
         // Everything that can be saved is.
     }
+    // Who called may ask the user something, for which no timer should wait.
+    co_await Yield();
 }
 
 Task<> SaveWhatChanged() {
