@@ -12,21 +12,35 @@ namespace Velmora {
 
 namespace {
 
-QString LineOf(const QString& fileName, const QString& what) {
-    return QStringLiteral("• ") % fileName % Literals::LabelSeparator % what;
+/// As many as one reads at a glance.
+constexpr size_t Shown = 8;
+
+} // namespace
+
+QString IntakeFailures::Line::Text() const {
+    const bool areMore = size_t(list.size()) > Shown;
+    // The ellipsis stands for the full stop, too.
+    return QStringLiteral("• ") % before % list.first(areMore ? Shown : list.size()).join(QStringLiteral(", "))
+           % (areMore ? ", " % Literals::Ellipsis % after.sliced(after.startsWith('.') ? 1 : 0) : after);
 }
 
-/// As many as one reads at a glance.
-void AddTo(QStringList& message, const QString& heading, const QStringList& lines) {
-    constexpr qsizetype Shown = 8;
-    if (lines.isEmpty())
+void IntakeFailures::Add(std::vector<Line>& lines, const QString& before, const QString& item, const QString& after) {
+    auto line = std::ranges::find_if(lines, [&](const Line& l) { return l.before == before && l.after == after; });
+    if (line == lines.end())
+        line = lines.insert(line, {before, {}, after});
+    if (!line->list.contains(item))
+        line->list << item;
+}
+
+void IntakeFailures::AddTo(QStringList& message, const QString& heading, const std::vector<Line>& lines) {
+    if (lines.empty())
         return;
-    message << heading << lines.first(std::min(Shown, lines.size()));
+    message << heading;
+    for (size_t i = 0; i < std::min(lines.size(), Shown); ++i)
+        message << lines[i].Text();
     if (lines.size() > Shown)
         message << Literals::Ellipsis.toString();
 }
-
-} // namespace
 
 QString IntakeFailures::Add(const QString& fileName, const std::exception_ptr& failure) {
     QString reason = MessageOf(failure);
@@ -38,19 +52,25 @@ QString IntakeFailures::Add(const QString& fileName, const std::exception_ptr& f
 }
 
 void IntakeFailures::Add(const QString& fileName, const QString& reason) {
-    failed_ << LineOf(fileName, reason);
+    Add(failed_, {}, fileName, Literals::LabelSeparator % reason);
+    ++failures_;
 }
 
 void IntakeFailures::AddMisread(const QString& fileName, const QString& what) {
-    if (const QString line = LineOf(fileName, what); !misread_.contains(line))
-        misread_ << line;
+    // "Invalid value for Color: Pinkish. Allowed: …" The value stands behind the first label, and a hint has one too.
+    const auto& separator = Literals::LabelSeparator;
+    const qsizetype label = what.indexOf(separator);
+    const qsizetype begin = label < 0 ? 0 : label + separator.size();
+    const qsizetype hint = what.lastIndexOf(QStringLiteral(". "));
+    const qsizetype end = hint > begin && what.indexOf(separator, hint) > 0 ? hint : what.size();
+    Add(misread_, fileName % separator % what.first(begin), what.sliced(begin, end - begin), what.sliced(end));
 }
 
 void IntakeFailures::ShowAlert() {
     if (IsEmpty())
         return;
     QStringList message;
-    AddTo(message, Env::rsc(Phrase::ImportPartlyFailed, failed_.size()), failed_);
+    AddTo(message, Env::rsc(Phrase::ImportPartlyFailed, std::exchange(failures_, 0)), failed_);
     AddTo(message, Env::rsc(Phrase::MetadataMisread), misread_);
     failed_.clear();
     misread_.clear();

@@ -3,27 +3,42 @@
 #include <QStringList>
 
 #include <exception>
+#include <vector>
 
 namespace Velmora {
 
-/// The files that could not be taken in, and what metadata files said in vain: kept for the one alert at the end.
+/// The files that could not be taken in, and what metadata files said in vain: kept for the one alert at the end. That
+/// gives a reason once, with all files or values that it holds for.
 class IntakeFailures {
 public:
     /// Notes a file, and returns the reason for the job history.
     QString Add(const QString& fileName, const std::exception_ptr& failure);
     void Add(const QString& fileName, const QString& reason);
 
-    /// Notes what was not understood in a metadata file. What it says of many media files is told once.
+    /// Notes what was not understood in a metadata file.
     void AddMisread(const QString& fileName, const QString& what);
 
-    bool IsEmpty() const { return failed_.isEmpty() && misread_.isEmpty(); }
+    bool IsEmpty() const { return failed_.empty() && misread_.empty(); }
 
     /// Tells the user and forgets them. Without any it does nothing. The event loop runs meanwhile.
     void ShowAlert();
 
 private:
-    QStringList failed_;
-    QStringList misread_;
+    /// A sentence with a list in the middle.
+    struct Line {
+        QString before;
+        QStringList list;
+        QString after;
+
+        QString Text() const;
+    };
+
+    static void Add(std::vector<Line>& lines, const QString& before, const QString& item, const QString& after);
+    static void AddTo(QStringList& message, const QString& heading, const std::vector<Line>& lines);
+
+    std::vector<Line> failed_;
+    qsizetype failures_ = 0;
+    std::vector<Line> misread_;
 };
 
 } // namespace Velmora

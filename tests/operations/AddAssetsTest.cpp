@@ -174,7 +174,9 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
     EXPECT_TRUE(Platform().alerts[0].startsWith("Not everything could be imported. Failed: 7."));
     for (const auto& [name, reason] : reasons) {
         EXPECT_TRUE(ResultOf(name).startsWith(QString("Error: ") + reason)) << qPrintable(ResultOf(name));
-        EXPECT_TRUE(Platform().alerts[0].contains(QString("\n• %1: %2").arg(name, reason))) << name;
+        EXPECT_EQ(Platform().alerts[0].count(reason), 1) << reason;
+        const QRegularExpression line(QString("\n• [^\n]*%1[^\n]*: %2").arg(name, reason));
+        EXPECT_TRUE(Platform().alerts[0].contains(line)) << name;
     }
     EXPECT_EQ(CountOf(AppEvent::FileNotImported), 7);
 }
@@ -243,8 +245,8 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
     } sheets[] = {
         {"en", DateTime(2020, 6, 3), {}},
         {"it", DateTime(2020, 6, 3), {}},
-        {"de", {}, {"Invalid date: 03.06.2020. ", "Invalid date: 13.06.2020. "}},
-        {"nl", {}, {"Invalid date: 03-06-2020. ", "Invalid date: 13-06-2020. "}},
+        {"de", {}, {"Invalid date: ", "03.06.2020", "13.06.2020"}},
+        {"nl", {}, {"Invalid date: ", "03-06-2020", "13-06-2020"}},
     };
 
     const auto release = std::make_shared<Release>();
@@ -265,9 +267,10 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
         ASSERT_EQ(Platform().alerts.size(), 1);
         const QString& alert = Platform().alerts[0];
         EXPECT_TRUE(alert.startsWith(Env::rsc(Phrase::MetadataMisread))) << alert.toStdString();
-        for (const QString& what : told + QStringList("Release not found: Otto.pdf"))
-            EXPECT_TRUE(alert.contains("• " + name + ": " + what)) << alert.toStdString();
-        EXPECT_EQ(alert.count("•"), told.size() + 1) << alert.toStdString();
+        EXPECT_TRUE(alert.contains("• " + name + ": Release not found: Otto.pdf")) << alert.toStdString();
+        for (const QString& what : told)
+            EXPECT_EQ(alert.count(what), 1) << alert.toStdString();
+        EXPECT_EQ(alert.count("•"), told.isEmpty() ? 1 : 2) << "a reason is told once: " << alert.toStdString();
     }
     Platform().alerts.clear();
     Add(AddBatch(BatchType::Photo), {Write("names.csv", "File,Title\na,b"), Paint("a.jpg")});
