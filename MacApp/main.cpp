@@ -3,8 +3,6 @@
 #include "base/Pool.h"
 #include "shell/AppDelegate.h"
 
-#include <QFileDialog>
-
 #include <cstdlib>
 
 int main(int argc, char** argv) {
@@ -17,11 +15,9 @@ int main(int argc, char** argv) {
         return 1;
     delegate.DidFinishLaunching();
     const int code = NSApplication::exec();
-    // All is saved by now. What still runs was given up, such as reading from a network drive that is dead. A file
-    // chooser that still lists its folder would wait for one too.
+    // All is saved by now. What still runs was given up, such as reading from a network drive that is dead.
     constexpr int LongestWaitMs = 1'000;
-    const auto isChooser = [](const QWidget* window) { return qobject_cast<const QFileDialog*>(window) != nullptr; };
-    if (!Pool::WaitForDone(LongestWaitMs) || std::ranges::any_of(NSApplication::topLevelWidgets(), isChooser))
+    if (!Pool::WaitForDone(LongestWaitMs))
         std::_Exit(code);
     return code;
 }

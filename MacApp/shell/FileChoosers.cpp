@@ -19,7 +19,6 @@
 
 #include <QFileDialog>
 #include <QFileIconProvider>
-#include <QFileSystemModel>
 #include <QMimeDatabase>
 #include <QStandardPaths>
 
@@ -59,12 +58,13 @@ QString StartingFolder(const QString& last, QStandardPaths::StandardLocation usu
 class FileIcons final : public QFileIconProvider {
 public:
     QIcon icon(const QFileInfo& file) const override {
-        const QIcon usual = QFileIconProvider::icon(file.isDir() ? Folder : File);
-        return file.isDir() ? usual : QIcon::fromTheme(TypeOf(file).iconName(), usual);
+        if (file.isDir())
+            return QFileIconProvider::icon(Folder);
+        return QIcon::fromTheme(TypeOf(file).iconName(), QFileIconProvider::icon(File));
     }
 
     QString type(const QFileInfo& file) const override {
-        return file.isDir() ? QFileDialog::tr("File Folder", "Match Windows Explorer") : TypeOf(file).comment();
+        return file.isDir() ? QFileIconProvider::type(file) : TypeOf(file).comment();
     }
 
 private:
@@ -73,34 +73,11 @@ private:
     }
 };
 
-/// Its end would wait until it has listed its folder, in which there may be another one on a drive that doesn't answer.
-struct EndWhenListed {
-    void operator()(QFileDialog* dialog) const {
-        const auto* files = dialog->findChild<QFileSystemModel*>();
-        if (!files || dialog->property(Listed).toString() == dialog->directory().path())
-            return delete dialog;
-        dialog->setParent(nullptr);
-        QObject::connect(files, &QFileSystemModel::directoryLoaded, dialog, &QObject::deleteLater);
-    }
-
-    static constexpr char Listed[] = "listed";
-};
-
-using Chooser = std::unique_ptr<QFileDialog, EndWhenListed>;
-
-Chooser MakeChooser(Phrase title, const QString& folder, const QString& filter) {
-    static FileIcons icons;
-    Chooser chooser(new QFileDialog(MainWindowController::ForDialogs(), Env::rsc(title), folder, filter));
-    chooser->setIconProvider(&icons);
-    if (const auto* files = chooser->findChild<QFileSystemModel*>())
-        QObject::connect(
-            files, &QFileSystemModel::directoryLoaded, chooser.get(),
-            [dialog = chooser.get()](const QString& path) { dialog->setProperty(EndWhenListed::Listed, path); });
-    return chooser;
-}
-
 /// Each kind of chooser has its own button, and its own size and place on the screen.
 QStringList Run(QFileDialog& dialog, Phrase prompt) {
+    // A thread of the chooser uses them until its end.
+    static FileIcons icons;
+    dialog.setIconProvider(&icons);
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setLabelText(QFileDialog::Accept, Env::rsc(prompt));
     dialog.setProperty(FileChooserFit::AutosaveName, QStringLiteral("Chooser%1").arg(int(prompt)));
@@ -113,10 +90,10 @@ QStringList Choose(const Panel& panel) {
         for (const QString& extension : ExtensionsOf(kind))
             // Cameras write them in capitals, and not every desktop's chooser sees through that.
             patterns << '*' + extension << '*' + extension.toUpper();
-    const auto chooser =
-        MakeChooser(panel.title, StartingFolder(panel.folder), panel.name + " (" + patterns.join(' ') + ')');
-    chooser->setFileMode(panel.mode);
-    return Run(*chooser, panel.prompt);
+    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(panel.title), StartingFolder(panel.folder),
+                       panel.name + " (" + patterns.join(' ') + ')');
+    dialog.setFileMode(panel.mode);
+    return Run(dialog, panel.prompt);
 }
 
 /// The ends that a name can have for an export of this format.
@@ -204,15 +181,15 @@ void FileChoosers::AddStatements() {
 QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggestedName) {
     const QString suffix = Enum<ExportFormat>::NameOf(format).toString();
     // The chooser gives any name the suffix that its filter begins with.
-    const auto chooser = MakeChooser(
-        Phrase::SaveExportAs, StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
-        suffix.toUpper() + " (*." + suffix + ')');
-    chooser->setAcceptMode(QFileDialog::AcceptSave);
+    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(Phrase::SaveExportAs),
+                       StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
+                       suffix.toUpper() + " (*." + suffix + ')');
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
     // The export asks, since it alone knows all the files that it will write.
-    chooser->setOption(QFileDialog::DontConfirmOverwrite);
-    chooser->setDefaultSuffix(suffix);
-    chooser->selectFile(suggestedName);
-    const QStringList paths = Run(*chooser, Phrase::Export);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.setDefaultSuffix(suffix);
+    dialog.selectFile(suggestedName);
+    const QStringList paths = Run(dialog, Phrase::Export);
     if (paths.isEmpty())
         return {};
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = FolderOf(paths); });

@@ -97,14 +97,6 @@ TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
     AnswerWith({});
     FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
     EXPECT_EQ(folder_, Folder("camera"));
-
-    QDir().mkpath(Folder("camera/network"));
-    const HungDrive drive(Folder("camera/network"));
-    Expect([](QFileDialog& dialog) {
-        EXPECT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
-        QTest::keyClick(&dialog, Qt::Key_Escape);
-    });
-    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), "") << "nor waits for one in its folder";
 }
 
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
