@@ -69,7 +69,7 @@ private:
     SaleFields ReadSale(const TSV_Sale& from, QStringView line) {
         SaleFields sale;
         sale.SalesDate = from.SalesDate();
-        sale.GrossRoyalty = Money(from.GetDecimalValue(QStringLiteral("GrossRoyalty")));
+        sale.GrossRoyalty = Money(from.GrossRoyalty());
         sale.LicenseFee = Money(from.GetDecimalValue(QStringLiteral("LicenseFee")));
         sale.RoyaltyRate = Once(rates_, from.GetValue(QStringLiteral("RoyaltyRate")),
                                 [&] { return Sale::StoredRoyaltyRate(from.RoyaltyRate()); });

@@ -212,6 +212,18 @@ Decimal TSV_Sale::RoyaltyRate() const {
     return rate;
 }
 
+Decimal TSV_Sale::GrossRoyalty() const {
+    const QString column = QStringLiteral("GrossRoyalty");
+    const Decimal royalty = GetDecimalValue(column);
+    if (royalty != royalty.Truncate())
+        return royalty;
+    // A spreadsheet in German takes the point of "2.852" for one between thousands, and saves 2852.
+    const Decimal expected = (GetDecimalValue(QStringLiteral("LicenseFee")) * RoyaltyRate()).Abs();
+    if (!expected.IsZero() && royalty.Abs() >= expected * 10)
+        ThrowInvalid(column, GetValue(column));
+    return royalty;
+}
+
 DateTime TSV_Sale::GetDate(const QString& column, DateTime (*parse)(QStringView)) const {
     const QStringView text = GetValue(column);
     try {

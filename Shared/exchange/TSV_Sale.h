@@ -39,6 +39,9 @@ public:
     /// At most 1.
     Decimal RoyaltyRate() const;
 
+    /// Not a thousand times what fee and rate make of it.
+    Decimal GrossRoyalty() const;
+
     DateTime SalesDate() const;
     /// The first day of the month.
     DateTime RoyaltyMonth() const;

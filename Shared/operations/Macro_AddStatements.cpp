@@ -42,10 +42,17 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
         if (all == 0 || run.Token().stop_requested())
             co_return;
     }
-    if (failures_.IsEmpty())
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::StatementFilesImported, imported), AlertStyle::Information);
-    else
-        failures_.ShowAlert();
+    const QStringList remarks = std::exchange(remarks_, {});
+    const bool hasFailures = !failures_.IsEmpty();
+    failures_.ShowAlert();
+    if (!hasFailures || !remarks.isEmpty())
+        Env::Platform().ShowAlertDialog(
+            (QStringList(Env::rsc(Phrase::StatementFilesImported, imported)) + remarks).join(QStringLiteral("\n\n")),
+            AlertStyle::Information);
+}
+
+void Macro_AddStatements::Remark(const QString& path, const QString& what) {
+    remarks_ << QStringLiteral("• ") % QFileInfo(path).fileName() % Literals::LabelSeparator % what;
 }
 
 Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop_token stop) {
@@ -76,6 +83,8 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     std::exception_ptr failure;
     try {
         const auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
+        if (read->contracts.empty())
+            Remark(path, Env::rsc(Phrase::StatementWithoutSales));
         for (size_t place = 0; place < read->contracts.size(); ++place) {
             ThrowIfStopped(stop);
             co_await Store(read, place);
@@ -109,12 +118,19 @@ Task<> Macro_AddStatements::Store(std::shared_ptr<StatementFile> file, size_t pl
     auto fields = std::make_shared<StatementFields>(contract.statement);
     // There may be two, under the ID with its zeros and without.
     QSet<QUuid> earlier;
+    qint32 earlierSales = 0;
     for (const auto& statement : statements)
-        if (statement->Data().IsOf(fields->ContractID, fields->Period, fields->Type))
+        if (statement->Data().IsOf(fields->ContractID, fields->Period, fields->Type)) {
             earlier << statement->ID();
+            earlierSales = std::max(earlierSales, statement->Data().ItemCount);
+        }
     if (!earlier.isEmpty())
         fields->UpdatedAt = DateTime::Now();
-    statements.AddOrUpdate(std::make_shared<Statement>(std::move(fields)));
+    const auto statement = statements.AddOrUpdate(std::make_shared<Statement>(std::move(fields)));
+    // Somebody may have deleted lines in a spreadsheet.
+    if (const qint32 sales = statement->Data().ItemCount; sales < earlierSales)
+        Remark(statement->Data().FileOrigPath,
+               Env::rsc(Phrase::FewerSalesThanBefore, statement->ContractAndPeriod(), sales, earlierSales));
     if (!earlier.isEmpty())
         co_await statements.Delete(earlier);
 }

@@ -27,10 +27,13 @@ private:
     /// Returns how many came in.
     Task<qsizetype> ImportJobAsync(QStringList paths, std::stop_token stop);
     Task<bool> ImportFileAsync(QString path, std::stop_token stop);
-    static Task<> Store(std::shared_ptr<StatementFile> file, size_t place);
+    Task<> Store(std::shared_ptr<StatementFile> file, size_t place);
+    /// Notes what the user may not have meant, though the file came in.
+    void Remark(const QString& path, const QString& what);
 
     std::deque<QStringList> jobs_;
     IntakeFailures failures_;
+    QStringList remarks_;
 };
 
 } // namespace Velmora

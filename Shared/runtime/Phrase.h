@@ -4,6 +4,7 @@ namespace Velmora {
 
 /// Every text that a user sees: `Env::rsc(Phrase::ImportingFiles, count)`. The number is the text's line in the phrase
 /// files, counted from 0. Those files are also downloaded, so a number never changes; a new text goes at the end.
+/// Nothing shows a Former… one any more: its meaning had changed, and older files still had the old one.
 enum class Phrase {
     /// In a table: there is no text here.
     Absent = 0,
@@ -106,7 +107,7 @@ enum class Phrase {
     ThisItem = 127,
     TheseItems = 128,
     AskDelete = 129,
-    DeleteAssetsConsequence = 130,
+    FormerDeleteAssetsConsequence = 130,
     NothingQueued = 131,
     QueueNeedsNoErrors = 132,
     CorrectErrorsAndTryAgain = 133,
@@ -444,7 +445,7 @@ enum class Phrase {
     CopyAddedFiles = 505,
     UploadLabel = 506,
     ResetPreferences = 507,
-    AskResetPreferences = 508,
+    FormerAskResetPreferences = 508,
     ViewBatchOnPortal = 509,
     SyncWithPortal = 510,
     CancelSync = 511,
@@ -885,7 +886,7 @@ enum class Phrase {
     NoRecentlyActiveAssets = 1037,
     TopKeywords = 1039,
     TopKeywordsExplained = 1040,
-    NotEditable = 1041,
+    FormerNotEditable = 1041,
     Selected = 1042,
     NotSelected = 1043,
     PartlySelected = 1044,
@@ -1314,6 +1315,14 @@ enum class Phrase {
     NotOpened = 1494,
     AssetsNotMoved = 1495,
     CopyUntilAgencyHasThem = 1496,
+    SheetNamesNoneOfTheFiles = 1497,
+    FewerSalesThanBefore = 1498,
+    StatementWithoutSales = 1499,
+    SignInNotCompleted = 1500,
+    FieldRulesNotThereYet = 1501,
+    DeleteAssetsConsequence = 1502,
+    AskResetPreferences = 1503,
+    NotEditable = 1504,
 };
 
 } // namespace Velmora

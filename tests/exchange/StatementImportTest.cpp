@@ -151,6 +151,22 @@ TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
     EXPECT_FALSE(QFile::exists(LinesPath(*old)));
 }
 
+TEST_F(StatementImportTest, SalesThatAreMissingAreTold) {
+    MadeStatement whole;
+    for (int i = 0; i < 3; ++i)
+        whole.Add({});
+    Import({whole.WriteTo(Folder("july.txt")), MadeStatement().WriteTo(Folder("empty.txt"))});
+    EXPECT_EQ(Platform().alerts,
+              QStringList("Statement files imported: 2\n\n• empty.txt: There are no sales in this file."));
+    MadeStatement part;
+    part.Add({});
+    Import({part.WriteTo(Folder("part.txt"))});
+    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1\n\n• part.txt: Sales of 4711 2021-07: 1. "
+                                             "Before this import: 3."));
+    Import({whole.WriteTo(Folder("july.txt"))});
+    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
+}
+
 TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
     MadeStatement july;
     july.Add({{"Agent", "Søren"}});
@@ -192,7 +208,9 @@ TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
         {{{"InvoiceDate", "6-Okt-21"}}, DateTime(2021, 10, 6), "2", StatementType::Connect},
         {{{"GrossRoyalty", " "}}, DateTime(2021, 7, 5), "0"},
         {{{"GrossRoyalty", "-1,234.56789"}}, DateTime(2021, 7, 5), "-1234.56789"},
-        {{{"GrossRoyalty", "\"1,234,567 \""}}, DateTime(2021, 7, 5), "1234567"},
+        {{{"GrossRoyalty", "\"1,234,567 \""}, {"LicenseFee", "6,000,000"}}, DateTime(2021, 7, 5), "1234567"},
+        {{{"GrossRoyalty", "2852"}, {"LicenseFee", ""}}, DateTime(2021, 7, 5), "2852"},
+        {{{"GrossRoyalty", "0.01"}, {"LicenseFee", "0.001"}}, DateTime(2021, 7, 5), "0.01"},
     };
 
     for (const auto& [cells, date, royalty, type] : cases) {
@@ -244,6 +262,8 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
          "Line 3 of the file could not be read. Invalid value for GrossRoyalty: 12,5"},
         {with("thousandths.txt", {{"GrossRoyalty", "-0,811"}}),
          "Line 3 of the file could not be read. Invalid value for GrossRoyalty: -0,811"},
+        {with("thousandfold.txt", {{"GrossRoyalty", "-2852"}, {"LicenseFee", "-14.26"}}),
+         "Line 3 of the file could not be read. Invalid value for GrossRoyalty: -2852"},
         {with("rate.txt", {{"RoyaltyRate", "20"}}),
          "Line 3 of the file could not be read. Invalid value for RoyaltyRate: 20"},
     };
@@ -264,11 +284,11 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 13)));
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 14)));
     EXPECT_TRUE(Platform().alerts[0].contains("site.txt: Line 1 of the file could not be read. Site is required."));
-    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 13);
+    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 14);
     EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);
-    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 9);
+    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 10);
 }
 
 TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
