@@ -17,7 +17,9 @@ bool Asset::DetectAndHandleAsEditorial() {
     const auto dateline = inTitle ? inTitle : Dateline::Parse(Description());
     if (!dateline)
         return false;
-    if (inTitle)
+    // Without a date, what stands before the colon may be a part of the title: "Lyon, France - Covid-19: An empty
+    // square".
+    if (inTitle && inTitle->Date)
         SetTitle(inTitle->Caption);
     if (!ShootCountry() && dateline->Country) {
         SetShootCountry(dateline->Country);

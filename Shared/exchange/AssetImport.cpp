@@ -38,19 +38,20 @@ public:
             Number(field, text, ControlledValues::GetValueIndex(field, text));
     }
 
-    /// 0 stands for a text that means nothing.
+    /// 0 stands for a text that means nothing. What the field has then stays.
     void Number(FieldDef field, const QString& text, qint32 number) {
-        asset_.SetField(field, number);
         if (number == 0)
             Misread(field, text);
+        else
+            asset_.SetField(field, number);
     }
 
     void Flag(FieldDef field, const QString& text, std::optional<bool> on) {
-        if (!on || !IsAllowed(field))
+        if (text.isEmpty() || !IsAllowed(field))
             return;
-        asset_.SetField(field, *on);
-        // Such as "WAHR", which a spreadsheet in German makes of a true.
-        if (!*on && !QStringList({"false", "no", "0"}).contains(text, Qt::CaseInsensitive))
+        if (on)
+            asset_.SetField(field, *on);
+        else
             Misread(field, text);
     }
 

@@ -64,16 +64,6 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
     return cells;
 }
 
-bool HasOutsideQuotes(QStringView line, QChar separator) {
-    bool isQuoted = false;
-    for (const QChar c : line) {
-        if (c == separator && !isQuoted)
-            return true;
-        isQuoted ^= c == '"';
-    }
-    return false;
-}
-
 /// "06/13/2020", or "13/06/20" where the day comes first.
 struct SlashedDate {
     int first = 0;
@@ -96,6 +86,17 @@ struct SlashedDate {
     }
 };
 
+/// A date that can be read in one way only: with the whole year in front, or with points, where the day comes first.
+std::optional<DateTime> ParseClearDate(const QString& text) {
+    static const QRegularExpression yearFirst(QStringLiteral(R"(^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})$)"));
+    static const QRegularExpression dayFirst(QStringLiteral(R"(^(\d{1,2})\.(\d{1,2})\.(\d{4})$)"));
+    if (const auto found = yearFirst.match(text); found.hasMatch())
+        return DateTime(found.captured(1).toInt(), found.captured(3).toInt(), found.captured(4).toInt());
+    if (const auto found = dayFirst.match(text); found.hasMatch())
+        return DateTime(found.captured(3).toInt(), found.captured(2).toInt(), found.captured(1).toInt());
+    return {};
+}
+
 [[noreturn]] void ThrowInvalid(const QString& column, const QString& value, const QString& allowed) {
     throw Exception(Env::rsc(Phrase::InvalidValueFor, column) + ": " + value + ". "
                     + Env::rsc(Phrase::AllowedValues, allowed));
@@ -104,7 +105,8 @@ struct SlashedDate {
 } // namespace
 
 CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
-    : fileName_(std::move(fileName)), separator_(HasOutsideQuotes(line, ';') ? ';' : ',') {
+    // The names of other columns may have either of them in their text.
+    : fileName_(std::move(fileName)), separator_(SplitIntoCells(line, ';').contains(u"FileName") ? ';' : ',') {
     const QStringList names = SplitIntoCells(line, separator_);
     for (int i = 0; i < names.size(); ++i)
         columns_.insert(names[i], i);
@@ -123,9 +125,10 @@ QString CSV_Metadata::GetValue(const QString& column) const {
 
 std::optional<bool> CSV_Metadata::GetBooleanValue(const QString& column) const {
     const QString value = GetValue(column);
-    if (value.isEmpty())
-        return {};
-    return QStringList({"true", "yes", "1"}).contains(value, Qt::CaseInsensitive);
+    const auto isOneOf = [&](const QStringList& texts) { return texts.contains(value, Qt::CaseInsensitive); };
+    if (isOneOf({"true", "yes", "1"}))
+        return true;
+    return isOneOf({"false", "no", "0"}) ? std::optional(false) : std::nullopt;
 }
 
 #define COLUMN(Name)                                                                                                   \
@@ -212,9 +215,8 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
     if (date.isEmpty())
         return {};
     try {
-        // With fewer digits before it, nobody knows whether that is the year or, as in Dutch, the day.
-        if (date.indexOf('-') == 4 && date.count('-') == 2)
-            return Util::ParseDateType_YYYY_MM_DD(date, '-');
+        if (const auto clear = ParseClearDate(date))
+            return clear;
         if (const auto slashed = SlashedDate::Parse(date)) {
             const bool isOwn = own && !header_->DayComesFirst && slashed->CanSwap()
                                && own->Date() == slashed->WithDayFirst(true).Date();
@@ -224,7 +226,7 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
         // There is no such day.
     }
     throw Exception(Env::rsc(Phrase::InvalidDate, GetValue("CreatedDate")) + ". "
-                    + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy")));
+                    + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));
 }
 
 bool CSV_Metadata::HasDayFirst() const {

@@ -64,6 +64,7 @@ public:
     QString PreferredLicenseModel() const;
     QString RiskCategory() const;
     QString PosterTimecode() const;
+    /// None for what is neither yes nor no, such as the "WAHR" that a spreadsheet in German makes of a true.
     std::optional<bool> ExclusiveCoverage() const;
     std::optional<bool> ReadyForSale() const;
     std::optional<bool> ExclusiveToQuarrin() const;
@@ -115,9 +116,13 @@ public:
     /// the names don't matter, and the first line of several counts.
     const CSV_Metadata* GetForFilePath(const QString& path) const;
 
+    /// Those that were read and have no line about any of these media files, by name.
+    QStringList FindUnrelated(const QStringList& mediaPaths) const;
+
     int ItemCount() const { return int(rows_.size()); }
 
 private:
+    std::vector<std::shared_ptr<const CSV_MetadataHeader>> read_;
     std::vector<CSV_Metadata> rows_;
     QHash<QString, size_t> byName_;
     std::vector<std::pair<QString, QString>> unread_;

@@ -74,10 +74,10 @@ QString NameOf(QString path) {
 } // namespace
 
 Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
+    read_.clear();
     rows_.clear();
     byName_.clear();
     unread_.clear();
-    int fileCount = 0;
     for (const QString& path : paths) {
         if (!path.endsWith(".csv", Qt::CaseInsensitive))
             continue;
@@ -104,7 +104,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
             unread_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));
             continue;
         }
-        ++fileCount;
+        read_.push_back(file.header);
         VL::ReportAppEvent(AppEvent::MetadataFileRead, nullptr,
                            QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine, file.firstLine})
                                .toJson(QJsonDocument::Compact));
@@ -115,8 +115,8 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         }
     }
     QStringList told;
-    if (fileCount > 0 || !unread_.empty())
-        told << Env::rsc(Phrase::MetadataFilesRead, fileCount, rows_.size());
+    if (!read_.empty() || !unread_.empty())
+        told << Env::rsc(Phrase::MetadataFilesRead, read_.size(), rows_.size());
     for (const auto& [fileName, why] : unread_)
         told << fileName % Literals::LabelSeparator % why;
     co_return told.join('\n');
@@ -127,6 +127,21 @@ const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path) const
         if (const auto row = byName_.constFind(name); row != byName_.cend())
             return &rows_[*row];
     return nullptr;
+}
+
+QStringList CSV_MetadataGroup::FindUnrelated(const QStringList& mediaPaths) const {
+    QSet<QString> names = {QStringLiteral("*")};
+    for (const QString& path : mediaPaths)
+        names << NameOf(path);
+    QSet<const CSV_MetadataHeader*> related;
+    for (const CSV_Metadata& row : rows_)
+        if (names.contains(NameOf(row.FileName())))
+            related << &row.Header();
+    QStringList unrelated;
+    for (const auto& header : read_)
+        if (!related.contains(header.get()))
+            unrelated << header->FileName();
+    return unrelated;
 }
 
 } // namespace Velmora

@@ -3,6 +3,7 @@
 #include "media/FileKind.h"
 #include "media/QuickTimeTags.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Util.h"
 #include "runtime/VL.h"
 
 #include <QFile>
@@ -40,16 +41,6 @@ QString JoinKeywords(QStringList keywords) {
     keywords.removeAll(QString());
     keywords.removeDuplicates();
     return keywords.join(',');
-}
-
-/// As programs wrote before Unicode.
-QString FromWindows1252(const std::string& bytes) {
-    static constexpr QStringView From0x80 = u"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ";
-    QString text = QString::fromLatin1(bytes.data(), qsizetype(bytes.size()));
-    for (QChar& letter : text)
-        if (letter.unicode() >= 0x80 && letter.unicode() < 0xA0)
-            letter = From0x80[letter.unicode() - 0x80];
-    return text;
 }
 
 /// The XMP packet of any file, wherever it lies. Of a large one only the beginning and the end are looked at.
@@ -172,12 +163,10 @@ private:
 
     void ReadIptc(const Exiv2::IptcData& iptc) {
         NoteTags("IPTC", iptc);
-        const bool isUnicode = iptc.detectCharset() != nullptr;
         QString title, headline;
         QStringList keywords;
         for (const auto& tag : iptc) {
-            const std::string raw = tag.toString();
-            const QString text = isUnicode ? QString::fromStdString(raw) : FromWindows1252(raw);
+            const QString text = Util::FromUnmarked(tag.toString());
             const std::string key = tag.tagName();
             if (tag.record() != Exiv2::IptcDataSets::application2)
                 continue;

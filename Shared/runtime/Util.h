@@ -168,8 +168,12 @@ public:
     /// "1.5 MB", as the locale writes it.
     static QString ReadableFileSize(qint64 bytes);
 
-    /// Text files are UTF-8, unless a byte-order mark says otherwise. What can't be that is Windows-1252.
+    /// Text files are UTF-8, unless a byte-order mark says otherwise. A line that can't be that is in the encoding in
+    /// which Windows writes the user's language.
     static QString FileReadAllText(const QString& path);
+
+    /// Such a line, or another text that doesn't tell its encoding.
+    static QString FromUnmarked(QByteArrayView bytes);
 
     /// A text file of the program's resources.
     static QString GetData(const QString& name);

@@ -7,6 +7,7 @@
 
 #include <QCryptographicHash>
 #include <QDirIterator>
+#include <QLocale>
 #include <QProcess>
 #include <QStringDecoder>
 #include <QUrl>
@@ -21,16 +22,41 @@ namespace {
     throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
 }
 
-/// The text as Windows writes it in Western Europe and America.
-QString FromWindows1252(const QByteArray& bytes) {
-    // Where it differs from Latin-1. It leaves five places free.
-    constexpr QStringView others = u"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ";
-    static_assert(others.size() == 0x20);
-    QString text = QString::fromLatin1(bytes);
-    for (QChar& c : text)
-        if (c >= u'\u0080' && c < u'\u00a0')
-            c = others[c.unicode() - 0x80];
-    return text;
+/// In which programs wrote the user's language before Unicode, and some spreadsheets still do.
+const char* OlderEncoding() {
+    switch (QLocale().language()) {
+    case QLocale::Belarusian:
+    case QLocale::Bulgarian:
+    case QLocale::Macedonian:
+    case QLocale::Russian:
+    case QLocale::Serbian:
+    case QLocale::Ukrainian:
+        return "windows-1251";
+    case QLocale::Croatian:
+    case QLocale::Czech:
+    case QLocale::Hungarian:
+    case QLocale::Polish:
+    case QLocale::Romanian:
+    case QLocale::Slovak:
+    case QLocale::Slovenian:
+        return "windows-1250";
+    case QLocale::Greek:
+        return "windows-1253";
+    case QLocale::Turkish:
+        return "windows-1254";
+    case QLocale::Estonian:
+    case QLocale::Latvian:
+    case QLocale::Lithuanian:
+        return "windows-1257";
+    case QLocale::Japanese:
+        return "windows-31j";
+    case QLocale::Korean:
+        return "windows-949";
+    case QLocale::Chinese:
+        return QLocale().script() == QLocale::TraditionalHanScript ? "Big5" : "GB18030";
+    default:
+        return "windows-1252";
+    }
 }
 
 } // namespace
@@ -128,9 +154,30 @@ QString Util::FileReadAllText(const QString& path) {
     if (file.error() != QFile::NoError)
         ThrowFailed(file);
     const auto marked = QStringConverter::encodingForData(bytes);
-    QStringDecoder decode(marked.value_or(QStringConverter::Utf8));
+    QStringDecoder decode(marked.value_or(QStringConverter::Utf8), QStringConverter::Flag::Stateless);
     const QString text = decode(bytes);
-    return decode.hasError() && !marked ? FromWindows1252(bytes) : text;
+    if (!decode.hasError() || marked)
+        return text;
+    // Tables are put together from several sources.
+    QString lines;
+    for (QByteArrayView rest = bytes; !rest.isEmpty();) {
+        const auto end = std::ranges::find_if(rest, [](char c) { return c == '\n' || c == '\r'; });
+        const qsizetype size = std::min<qsizetype>(end - rest.begin() + 1, rest.size());
+        lines += FromUnmarked(rest.first(size));
+        rest = rest.sliced(size);
+    }
+    return lines;
+}
+
+QString Util::FromUnmarked(QByteArrayView bytes) {
+    QStringDecoder unicode(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
+    const QString text = unicode(bytes);
+    if (!unicode.hasError())
+        return text;
+    // One damaged letter among others that are whole makes it no other encoding.
+    const auto damaged = text.count(QChar::ReplacementCharacter);
+    const auto whole = std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - damaged;
+    return whole > damaged ? text : QString(QStringDecoder(OlderEncoding())(bytes));
 }
 
 QString Util::GetData(const QString& name) {

@@ -173,6 +173,12 @@ TEST_F(AssetRules, AnEditorialAssetTakesOverItsDateline) {
     asset->DetectAndHandleAsEditorial();
     EXPECT_EQ(asset->ShootDate(), DateTime(2019, 7, 15)) << "that may be a day in August";
     EXPECT_EQ(Dbs::Admin().ShootCountry(), Refs::Countries().GetForIsoCode("FR"));
+
+    const QString title = "Lyon, France - Covid-19: An empty square";
+    const auto square = AddAsset(news, [&](AssetFields& f) { f.Title = title; });
+    square->DetectAndHandleAsEditorial();
+    EXPECT_EQ(square->Title(), title);
+    EXPECT_EQ(square->ShootCountryName(), "France");
 }
 
 TEST_F(AssetRules, TheSearchTextFindsTermsAndNames) {

@@ -94,19 +94,23 @@ TEST_F(AssetImportTest, ABadCellOfAMetadataFileCostsNoOther) {
     for (const FieldDef field :
          {CreatedDate, VisualColor, PosterTimecode, PreferredLicenseModel, Rank, ReadyForSale, City})
         SetRule(field, "");
+    asset.SetReadyForSale(true);
+    asset.SetRank(2);
     const auto release = std::make_shared<Release>();
     release->Change([](ReleaseFields& f) { f.Name = "Anna.pdf"; });
     Dbs::Releases().AddOrUpdate(release);
     const auto row =
         Row("FileName,Country,CreatedDate,Color,PosterTimecode,Releases,LicenseModel,Rank,ReadyForSale,City",
-            "a,Atlantis,14.05.2024,blue,12:00:05 AM,\"anna, ,ANNA.pdf,Otto\",none,first,WAHR,Oslo");
-    EXPECT_EQ(
-        asset.UpdateFromCSVMetadata(row),
-        QStringList({"Invalid value for Country: Atlantis", "Invalid date: 14.05.2024. Allowed: yyyy-mm-dd, mm/dd/yyyy",
-                     "Invalid value for Color: blue. Allowed: Black and white, Color",
-                     "Invalid value for PosterTimecode: 12:00:05 AM. Allowed: hh:mm:ss, hh:mm:ss:ff",
-                     "Release not found: Otto", "Invalid value for Preferred license model: none",
-                     "Invalid value for Rank: first", "Invalid value for Ready for sale: WAHR"}));
+            "a,Atlantis,14-05-2024,blue,12:00:05 AM,\"anna, ,ANNA.pdf,Otto\",none,first,WAHR,Oslo");
+    EXPECT_EQ(asset.UpdateFromCSVMetadata(row),
+              QStringList({"Invalid value for Country: Atlantis",
+                           "Invalid date: 14-05-2024. Allowed: yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy",
+                           "Invalid value for Color: blue. Allowed: Black and white, Color",
+                           "Invalid value for PosterTimecode: 12:00:05 AM. Allowed: hh:mm:ss, hh:mm:ss:ff",
+                           "Release not found: Otto", "Invalid value for Preferred license model: none",
+                           "Invalid value for Rank: first", "Invalid value for Ready for sale: WAHR"}));
+    EXPECT_TRUE(asset.ReadyForSale());
+    EXPECT_EQ(asset.Rank(), 2);
     EXPECT_EQ(asset.ReleaseRefs().Count(), 1);
     EXPECT_EQ(asset.City(), "Oslo");
 }

@@ -79,14 +79,16 @@ TEST_F(MetadataCSV, TakesLinesApart) {
         {R"("open, end)", {"open", "end", ""}},
     };
 
-    const auto cells = [](const CSV_Metadata& row) { return QStringList({row.Title(), row.City(), row.Keywords()}); };
+    const auto cells = [](const CSV_Metadata& row) {
+        return QStringList({row.FileName(), row.City(), row.Keywords()});
+    };
     for (const auto& [line, expected] : lines) {
-        EXPECT_EQ(cells(Row("Title,City,Keywords", line)), expected) << line.toStdString();
+        EXPECT_EQ(cells(Row("FileName,City,Keywords", line)), expected) << line.toStdString();
         const QString other = QString(line).replace(',', ';');
-        EXPECT_EQ(cells(Row("Title;City;Keywords", other)), QStringList(expected).replaceInStrings(",", ";"))
+        EXPECT_EQ(cells(Row("FileName;City;Keywords", other)), QStringList(expected).replaceInStrings(",", ";"))
             << other.toStdString();
     }
-    EXPECT_EQ(cells(Row("Title;City;Keywords", R"("a, b"; c|d;)")), QStringList({"a, b", "c,d", ""}));
+    EXPECT_EQ(cells(Row("FileName;City;Keywords", R"("a, b"; c|d;)")), QStringList({"a, b", "c,d", ""}));
 }
 
 TEST_F(MetadataCSV, UnderstandsItsColumns) {
@@ -113,10 +115,12 @@ TEST_F(MetadataCSV, UnderstandsItsColumns) {
     const std::pair<const char*, std::optional<DateTime>> dates[] = {{"2021-07-31 14:05", DateTime(2021, 7, 31)},
                                                                      {"7/31/2021", DateTime(2021, 7, 31)},
                                                                      {"7/3/00", DateTime(2000, 7, 3)},
+                                                                     {"3.7.2021", DateTime(2021, 7, 3)},
+                                                                     {"2021/07/03", DateTime(2021, 7, 3)},
                                                                      {"", {}}};
     for (const auto& [text, date] : dates)
         EXPECT_EQ(Row("CreatedDate", text).CreatedDate(), date) << text;
-    for (const char* text : {"2021-13-01", "31.7.2021", "31-07-2021", "03-06-20", "7/31/", "31/7/2021"})
+    for (const char* text : {"2021-13-01", "7.31.2021", "31-07-2021", "03-06-20", "7/31/", "31/7/2021"})
         EXPECT_THROW(Row("CreatedDate", text).CreatedDate(), Exception) << text;
 }
 
@@ -135,9 +139,14 @@ TEST_F(MetadataCSV, OneDateTellsWhetherTheDayComesFirstInAll) {
 }
 
 TEST_F(MetadataCSV, AHeaderIsTakenApartAsTheLinesAre) {
-    const auto row = Row(R"(FileName,"Notes, internal; old",Title)", "a,b;c,Sea");
-    EXPECT_EQ(row.Title(), "Sea");
-    EXPECT_EQ(Row(R"("Notes, internal";Title)", "a, b;Sea").Title(), "Sea");
+    const std::pair<const char*, const char*> sheets[] = {
+        {R"(FileName,"Notes, internal; old",Title)", "a,b;c,Sea"},
+        {R"("Notes, internal";Title;FileName)", "a, b;Sea;c"},
+        {"FileName,Notes; internal,Title", "a,b;c,Sea"},
+        {"Notes, internal;FileName;Title", "a, b;c;Sea"},
+    };
+    for (const auto& [header, line] : sheets)
+        EXPECT_EQ(Row(header, line).Title(), "Sea") << header;
 }
 
 } // namespace

@@ -165,6 +165,18 @@ TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf16", QByteArray("\xFF\xFE\xE9\0", 4)))), "é");
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf8", "\xEF\xBB\xBF\xC3\xA9"))), "é");
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("windows", "\x80 5, caf\xE9 \x93 \x9F"))), "€ 5, café “ Ÿ");
+    // As spreadsheets write "Moscow", "Łódź" and "Tokyo" where people speak so.
+    const std::tuple<const char*, QByteArray, QString> older[] = {{"ru", "\xCC\xEE\xF1\xEA\xE2\xE0", "Москва"},
+                                                                  {"pl", "\xA3\xF3\x64\x9F", "Łódź"},
+                                                                  {"ja", "\x93\x8C\x8B\x9E", "東京"}};
+    const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    for (const auto& [language, bytes, text] : older) {
+        QLocale::setDefault(QLocale(language));
+        EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("older", "Köln\r\n" + bytes + "\r\n"))),
+                  "Köln\r\n" + text + "\r\n");
+    }
+    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("damaged", "Zürich, Köln, M\xC3nster\nDüne"))),
+              "Zürich, Köln, M\uFFFDnster\nDüne");
     EXPECT_EQ(Await(Util::FileReadAllLinesAsync(Write("lines", "a\nb\n"))), QStringList({"a", "b", ""}));
     Await(Util::FileWriteAllTextAsync(Folder("lines"), "é"));
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Folder("lines"))), "é");
