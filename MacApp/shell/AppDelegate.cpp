@@ -234,14 +234,22 @@ void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
 
 Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
     VL::ReportAppEvent(event, failure);
-    const bool offersOthers = FailureAs<AccountUnreadable>(failure) && Env::ListAccountDirNames().size() > 1;
+    const QString account = Env::Current().AccountDirName;
+    QStringList others = Env::ListAccountDirNames();
+    others.removeOne(account);
+    const bool offersOthers = FailureAs<AccountUnreadable>(failure) && !others.isEmpty();
     Env::Platform().ShowAlertDialog(ReasonOf(failure), AlertStyle::Critical,
                                     Env::rsc(offersOthers ? Phrase::Accounts : Phrase::Quit));
     if (window_)
         window_->Window().hide();
     if (offersOthers) {
-        Env::Platform().DoAccountSelect();
-        Env::Current().RestartRequested = Dbs::Options().SafeActiveAccountDirName() != Env::Current().AccountDirName;
+        const auto activate = [](const QString& name) {
+            Dbs::Options().Change([&](OptionsFields& f) { f.ActiveAccountDirName = name; });
+        };
+        activate(others.first());
+        Env::Current().RestartRequested = Env::Platform().DoAccountSelect();
+        if (!Env::Current().RestartRequested)
+            activate(account);
     }
     if (!Env::Current().RestartRequested)
         co_await Delay(LastWordsMs);

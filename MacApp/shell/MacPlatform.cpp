@@ -104,11 +104,11 @@ void MacPlatform::DoPreferences(PreferencesTab tab) {
         PreferencesController(tab, MainWindowController::ForDialogs()).ShowWindow();
 }
 
-void MacPlatform::DoAccountSelect() {
+bool MacPlatform::DoAccountSelect() {
     // It is the first window of the run.
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
     const QtTexts texts;
-    AccountSelectController().RunModal();
+    return AccountSelectController().RunModal();
 }
 
 void MacPlatform::ShowConfigFormIfNeeded() {

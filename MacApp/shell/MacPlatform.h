@@ -33,7 +33,7 @@ public:
     QString ChooseExportFilePath(ExportFormat format, const QString& suggestedName) override;
     void DoAbout() override;
     void DoPreferences(PreferencesTab tab) override;
-    void DoAccountSelect() override;
+    bool DoAccountSelect() override;
     void ShowConfigFormIfNeeded() override;
     void DoAddAssets(const std::shared_ptr<Batch>& batch) override;
     void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) override;

@@ -225,7 +225,9 @@ Task<> Dbs::SaveNow() {
     const qint64 start = Clock::Current().Elapsed();
     std::exception_ptr failure;
     try {
-        co_await Backup().BackupIfNeeded();
+        // Damaged files must not become the newest backup, to which the user is sent for whole ones.
+        if (Loaded())
+            co_await Backup().BackupIfNeeded();
         if (co_await PersistToFileAsync())
             Env::Platform().Log(QStringLiteral("Saved in %1 ms").arg(Clock::Current().Elapsed() - start));
     } catch (...) {

@@ -55,8 +55,7 @@ Task<bool> LoadOptions() {
     Options& options = Dbs::Options();
     if (co_await options.UnpersistFromFile() != LoadResult::Unreadable)
         co_return false;
-    const QString damaged = co_await OnPool([folder = Env::DataPath()] { return FindDamagedFile(folder); });
-    if (damaged.isEmpty())
+    if (co_await OnPool([path = options.CurPath(), own = options.FileFormat()] { return IsOfNewerFormat(path, own); }))
         throw Exception(Env::ErrorIncompatibleDbs());
     options.BeginAnew();
     co_return true;

@@ -74,7 +74,8 @@ public:
 
     virtual void DoAbout() = 0;
     virtual void DoPreferences(PreferencesTab tab = {}) = 0;
-    virtual void DoAccountSelect() = 0;
+    /// False when the user closes it without opening an account.
+    virtual bool DoAccountSelect() = 0;
 
     /// Before an upload or a sync: opens the preferences if the account isn't set up yet.
     virtual void ShowConfigFormIfNeeded() = 0;

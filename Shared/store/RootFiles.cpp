@@ -106,6 +106,16 @@ bool IsWholeRecordFile(const QString& path) {
     }
 }
 
+bool IsOfNewerFormat(const QString& path, PersistID own) {
+    try {
+        const QByteArray bytes = InflateFile(ReadFileWhole(path));
+        const PersistID stored = {BinaryReader(bytes, {}).ReadInt32()};
+        return stored.FileID() == own.FileID() && stored.MajorVersion() > own.MajorVersion();
+    } catch (const Exception&) {
+        return false;
+    }
+}
+
 void WriteFileWhole(const QString& path, const QByteArray& bytes) {
     QSaveFile file(path);
     // On a full disk a commit alone would take half the bytes for all of them.

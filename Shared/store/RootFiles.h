@@ -1,5 +1,7 @@
 #pragma once
 
+#include "store/Records.h"
+
 #include <QByteArrayList>
 #include <QString>
 
@@ -12,6 +14,9 @@ QByteArray ReadFileWhole(const QString& path);
 
 /// Whether it can be read to its end. False for one that is not there.
 bool IsWholeRecordFile(const QString& path);
+
+/// Whether a newer version of the program, which knows a higher format than our own, has written it.
+bool IsOfNewerFormat(const QString& path, PersistID own);
 
 /// Puts all of the bytes in the place of what the file held, or throws Exception and leaves that as it was.
 void WriteFileWhole(const QString& path, const QByteArray& bytes);

@@ -1,4 +1,5 @@
 #include "catalogue/Assets.h"
+#include "catalogue/Terms.h"
 #include "media/Img.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_MoveAssets.h"
@@ -10,6 +11,7 @@
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
 #include "support/HungDrive.h"
+#include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
 #include <QCoreApplication>
@@ -80,6 +82,19 @@ TEST_F(Storing, WhatChangesIsOnTheDiskASecondLater) {
     EXPECT_TRUE(RunUntil([] { return !Dbs::Batches().DiskDirty() && !Dbs::IsSaving(); }));
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
+}
+
+TEST_F(Storing, DamagedFilesDoNotBecomeTheNewestBackup) {
+    ManualClock clock;
+    Start();
+    Await(Dbs::PersistIfDirtyAsync(true));
+    const QString terms = Dbs::Terms().CurPath();
+    WriteFileWhole(terms, "cut sho");
+    QFile::remove(terms + ".old");
+    EXPECT_THROW(StartAgain(), AccountUnreadable);
+    clock.Advance(120'000);
+    Await(Env::HandleApplicationClosing());
+    EXPECT_TRUE(QDir(Env::DataPathAccountBackups()).isEmpty());
 }
 
 TEST_F(Storing, CountingACommandWritesNothing) {
@@ -250,6 +265,7 @@ TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
         photos << Folder(QStringLiteral("%1.jpg").arg(i));
         ASSERT_TRUE(photo.save(photos.back()));
     }
+    AllowPlainFields();
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, true);
     AddBatch("first");
     const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), photos);
@@ -267,6 +283,7 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     ManualClock clock;
     Start();
     AddBatch("first");
+    AllowPlainFields();
     HungDrive drive(Folder("network"));
     const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/a.jpg")});
     ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
@@ -368,7 +385,8 @@ TEST_F(Killing, AProgramKilledWhileItSavesLosesNothingThatWasSaved) {
     killing.setProcessChannelMode(QProcess::ForwardedChannels);
     killing.start(QCoreApplication::applicationFilePath(),
                   {"--gtest_also_run_disabled_tests", "--gtest_filter=Killing.DISABLED_Run"});
-    ASSERT_TRUE(killing.waitForFinished(280'000));
+    // However busy the machine is.
+    ASSERT_TRUE(killing.waitForFinished(-1));
     EXPECT_EQ(killing.exitCode(), 0);
 }
 

@@ -272,6 +272,7 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
                 << "it tells what to do first";
 
             Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
+            AllowPlainFields();
             auto* createBatch = window.findChild<NSToolbarItem*>("toolCreateBatch");
             QTest::mouseClick(createBatch, Qt::LeftButton);
             FileDrag second(window, {photo});
@@ -481,16 +482,18 @@ TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
         Quit();
     });
     const QString settings = Env::DataPath() + "/Options.db";
-    ASSERT_TRUE(QFile::exists(settings));
-    QFile::remove(settings + ".old");
-    Write(settings, "cut sho");
-    const QStringList alerts = Run([] {
-        EXPECT_EQ(Dbs::Batches().Count(), 1);
-        Quit();
-    });
-    EXPECT_EQ(alerts, QStringList({Env::rsc(Phrase::SettingsNotRead), Env::LicenseText()}));
-    EXPECT_TRUE(QFile::exists(settings + ".damaged"));
-    EXPECT_THAT(Run(Quit), IsEmpty());
+    for (const QByteArray& damaged : {QByteArray("cut sho"), DeflateFile("of another kind")}) {
+        ASSERT_TRUE(QFile::exists(settings));
+        QFile::remove(settings + ".old");
+        Write(settings, damaged);
+        const QStringList alerts = Run([] {
+            EXPECT_EQ(Dbs::Batches().Count(), 1);
+            Quit();
+        });
+        EXPECT_EQ(alerts, QStringList({Env::rsc(Phrase::SettingsNotRead), Env::LicenseText()}));
+        EXPECT_TRUE(QFile::exists(settings + ".damaged"));
+        EXPECT_THAT(Run(Quit), IsEmpty());
+    }
 }
 
 TEST_F(AppDelegateTest, ADamagedAccountLeadsToTheOthers) {
@@ -502,7 +505,7 @@ TEST_F(AppDelegateTest, ADamagedAccountLeadsToTheOthers) {
     inDialog_ = [](QDialog& dialog) {
         if (dialog.objectName() != "AccountSelect")
             return dialog.accept();
-        dialog.findChild<QPushButton*>("account1")->click();
+        // Another account is chosen already.
         dialog.findChild<QPushButton*>("restart")->click();
     };
     for (const char* name : {"Terms.db", "Admin.db"}) {

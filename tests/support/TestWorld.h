@@ -66,7 +66,10 @@ public:
             inPreferences();
     }
 
-    void DoAccountSelect() override { dialogs << QStringLiteral("AccountSelect"); }
+    bool DoAccountSelect() override {
+        dialogs << QStringLiteral("AccountSelect");
+        return false;
+    }
 
     void ShowConfigFormIfNeeded() override;
 
