@@ -1,6 +1,8 @@
 #include "editing/ThumbVM.h"
 
 #include "backend/RuntimeItems.h"
+#include "operations/Macro_UpdateRuntime.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
@@ -28,13 +30,13 @@ QImage Read(const QString& path) {
 
 /// Null when the tool is still missing or finds no frame: then the picture that is there stays.
 Task<QImage> ExtractFrame(QString video, qint64 timecode) {
-    const auto& tools = Singleton<RuntimeItems>::Instance();
-    if (!co_await tools.TestIfValidAsync(RuntimeExe::FFMpeg))
+    if (!co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFMpeg))
         co_return {};
     const QTemporaryDir folder;
     const QString picture = folder.filePath(QStringLiteral("frame.jpg"));
     try {
-        co_await tools.CreateFFMpeg().GetVideoThumbnail(video, picture, double(timecode) / 1000);
+        co_await Singleton<RuntimeItems>::Instance().CreateFFMpeg().GetVideoThumbnail(video, picture,
+                                                                                      double(timecode) / 1000);
     } catch (const Exception&) {
         co_return {};
     }

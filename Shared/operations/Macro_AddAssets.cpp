@@ -8,7 +8,9 @@
 #include "operations/AssetIntake.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
+#include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
+#include "portal/AccountRefresh.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -102,16 +104,23 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
         }
     }
     failures_.ShowAlert();
-    if (std::exchange(lackedVideoTools_, false))
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::VideoToolsNotThereYet), AlertStyle::Warning);
+    for (const Phrase lack : std::exchange(lacks_, {}))
+        Env::Platform().ShowAlertDialog(Env::rsc(lack), AlertStyle::Warning);
 }
 
-Task<bool> Macro_AddAssets::HasVideoToolsAsync(std::stop_token stop) {
-    const auto& tools = Singleton<RuntimeItems>::Instance();
-    // Right after the first start they are still on their way.
-    if (!lackedVideoTools_)
-        co_await tools.TestIfValidAsync(RuntimeExe::FFProbe, stop);
-    co_return tools.GetExeItem(RuntimeExe::FFProbe).IsActive();
+Task<std::optional<Phrase>> Macro_AddAssets::FindLackAsync(MediaType type, std::stop_token stop) {
+    // Without them no field is allowed, and what sheets and files say would be left out without a word.
+    const auto hasFieldRules = [] { return !Dbs::Admin().Data().FieldRestrictions.ByType.empty(); };
+    if (!hasFieldRules() && Dbs::Admin().Data().LoginData.AuthRefreshIsPossible()
+        && !lacks_.contains(Phrase::FieldRulesNotThereYet))
+        co_await FetchFieldRestrictionsFromKRTAsync(stop);
+    if (!hasFieldRules())
+        co_return Phrase::FieldRulesNotThereYet;
+    const bool hasTools = type != MediaType::Video
+                          || Singleton<RuntimeItems>::Instance().GetExeItem(RuntimeExe::FFProbe).IsActive()
+                          || (!lacks_.contains(Phrase::VideoToolsNotThereYet)
+                              && co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFProbe, stop));
+    co_return hasTools ? std::nullopt : std::optional(Phrase::VideoToolsNotThereYet);
 }
 
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
@@ -120,15 +129,20 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
     for (const auto& [fileName, why] : job->rows.Unread())
         failures_.AddMisread(fileName, why);
     job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
+    QStringList mediaFiles;
+    for (const FileGroup& group : job->groups)
+        mediaFiles << group.RasterOrMainPath();
+    for (const QString& sheet : job->rows.FindUnrelated(mediaFiles))
+        failures_.AddMisread(sheet, Env::rsc(Phrase::SheetNamesNoneOfTheFiles));
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
-    if (job->batch.BatchMediaType() == MediaType::Video && !co_await HasVideoToolsAsync(stop)) {
+    if (const std::optional<Phrase> lack = co_await FindLackAsync(job->batch.BatchMediaType(), stop)) {
         if (!stop.stop_requested()) {
-            lackedVideoTools_ = true;
+            lacks_.insert(*lack);
             HistoryItem item(HistoryItemType::AssetImport);
             item.BatchName = job->batch.Name();
             item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
             item.Failed = true;
-            Dbs::History().Add(std::move(item), Env::rsc(Phrase::VideoToolsNotThereYet));
+            Dbs::History().Add(std::move(item), Env::rsc(*lack));
         }
         co_return;
     }

@@ -2,9 +2,11 @@
 
 #include "operations/IntakeFailures.h"
 #include "operations/Macro.h"
+#include "runtime/Phrase.h"
 #include "submission/Batch.h"
 
 #include <deque>
+#include <set>
 
 namespace Velmora {
 
@@ -26,12 +28,13 @@ private:
     /// What a metadata file says about a media file, and nobody understands.
     void NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile, const QStringList& misread);
 
-    /// Waits for the tools at most once in a run. False when they are missing.
-    Task<bool> HasVideoToolsAsync(std::stop_token stop);
+    /// What the program itself still lacks to take in such files. It fetches that, and waits for it at most once in a
+    /// run.
+    Task<std::optional<Phrase>> FindLackAsync(MediaType type, std::stop_token stop);
 
     std::deque<std::shared_ptr<Job>> jobs_;
     IntakeFailures failures_;
-    bool lackedVideoTools_ = false;
+    std::set<Phrase> lacks_;
 };
 
 } // namespace Velmora

@@ -1,15 +1,15 @@
 #include "operations/Macro_ReImportAsset.h"
 
-#include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "operations/AssetIntake.h"
+#include "operations/Macro_UpdateRuntime.h"
+#include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
-#include "runtime/Singleton.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
 
@@ -110,8 +110,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
         throw NotReplaced(refusal);
 
-    if (kind == FileKind::Video
-        && !co_await Singleton<RuntimeItems>::Instance().TestIfValidAsync(RuntimeExe::FFProbe, NewToken()))
+    if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFProbe, NewToken()))
         throw NotReplaced(Phrase::VideoToolsNotThereYet);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.

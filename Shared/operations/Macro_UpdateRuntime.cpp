@@ -15,6 +15,13 @@ void Macro_UpdateRuntime::Request() {
         Forget(RequestAsync());
 }
 
+Task<bool> Macro_UpdateRuntime::HasToolAsync(RuntimeExe which, std::stop_token stop) {
+    const auto& items = Singleton<RuntimeItems>::Instance();
+    if (!items.GetExeItem(which).IsActive())
+        Request();
+    return items.TestIfValidAsync(which, stop);
+}
+
 Task<> Macro_UpdateRuntime::RequestAsync() {
     const Run run(*this);
     try {

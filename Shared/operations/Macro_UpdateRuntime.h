@@ -1,5 +1,6 @@
 #pragma once
 
+#include "backend/RuntimeItem.h"
 #include "operations/Macro.h"
 
 namespace Velmora {
@@ -9,6 +10,10 @@ class Macro_UpdateRuntime final : public Macro {
 public:
     /// Starts it. While it runs, it goes on with one more round then: the settings may ask for other items by now.
     void Request();
+
+    /// Whether a video tool is there. One that is missing is fetched: it may have failed to come after the sign-in.
+    /// That is waited for up to 30 seconds, or until it is told to stop.
+    Task<bool> HasToolAsync(RuntimeExe which, std::stop_token stop = {});
 
 private:
     Task<> RequestAsync();

@@ -13,6 +13,7 @@
 #include "submission/Releases.h"
 #include "support/FullDisk.h"
 #include "support/PlainRules.h"
+#include "support/SignedIn.h"
 #include "support/TestWorld.h"
 
 #include <QDir>
@@ -32,6 +33,7 @@ protected:
         QDir().mkpath(Folder("drop"));
         Env::Init(Env::Current().AccountDirName);
         Await(Dbs::UnpersistFromFileAsync());
+        AllowPlainFields();
         Macros::Init();
     }
 
@@ -235,8 +237,6 @@ TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
 }
 
 TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
-    AllowPlainFields();
-
     // As LibreOffice Calc writes it in four languages, each with the date as people there type it.
     const struct {
         const char* language;
@@ -245,7 +245,7 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
     } sheets[] = {
         {"en", DateTime(2020, 6, 3), {}},
         {"it", DateTime(2020, 6, 3), {}},
-        {"de", {}, {"Invalid date: ", "03.06.2020", "13.06.2020"}},
+        {"de", DateTime(2020, 6, 3), {}},
         {"nl", {}, {"Invalid date: ", "03-06-2020", "13-06-2020"}},
     };
 
@@ -275,6 +275,28 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
     Platform().alerts.clear();
     Add(AddBatch(BatchType::Photo), {Write("names.csv", "File,Title\na,b"), Paint("a.jpg")});
     EXPECT_TRUE(Platform().alerts.value(0).endsWith("• names.csv: FileName is required."));
+    Platform().alerts.clear();
+    Add(AddBatch(BatchType::Photo),
+        {Write("others.csv", "FileName,Title\nb.jpg,Sea"), Write("any.csv", "FileName,City\n*,Oslo"), Paint("a.jpg")});
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• others.csv: None of its lines names one of these files."));
+}
+
+TEST_F(AddAssetsTest, NothingComesInBeforeTheAccountHasItsFieldRules) {
+    const auto forget = [] { Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; }); };
+    const auto batch = AddBatch(BatchType::Photo);
+    const QStringList files = {Write("texts.csv", "FileName,City\nsea.jpg,Oslo"), Paint("sea.jpg")};
+    forget();
+    Add(batch, files);
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::FieldRulesNotThereYet)));
+
+    AgencyServer agency;
+    agency.Deploy();
+    SignIn(agency, AgencySite::Quarrin);
+    forget();
+    Add(batch, files);
+    ASSERT_TRUE(Find("sea.jpg"));
+    EXPECT_EQ(Find("sea.jpg")->City(), "Oslo");
 }
 
 TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
@@ -309,8 +331,6 @@ TEST_F(AddAssetsTest, AClosedBatchTakesNoFiles) {
 }
 
 TEST_F(AddAssetsTest, AnAssetFitsItsBatchAsThatIsWhenItIsStored) {
-    AllowPlainFields();
-
     const struct {
         BatchType type;
         AssetType becomes;

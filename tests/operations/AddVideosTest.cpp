@@ -1,3 +1,4 @@
+#include "StandIn/AgencyServer.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
@@ -10,6 +11,7 @@
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "support/MadeVideo.h"
+#include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
 #include <QImage>
@@ -25,6 +27,7 @@ protected:
     AddVideosTest() {
         Env::Init(Env::Current().AccountDirName);
         Await(Dbs::UnpersistFromFileAsync());
+        AllowPlainFields();
         Macros::Init();
         UseVideoTools();
         batch_->Change([](BatchFields& f) {
@@ -112,6 +115,17 @@ TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
     UseVideoTools();
     drop();
     EXPECT_EQ(Dbs::Assets().Count(), 2);
+}
+
+TEST_F(AddVideosTest, ToolsThatFailedToComeAreFetchedWhenAVideoIsAdded) {
+    AgencyServer agency;
+    agency.Deploy();
+    QDir(Env::DataPathRuntime()).removeRecursively();
+    Env::CreateDataFoldersIfNotExists();
+    Singletons::DropAll();
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    Add(Film("red.mp4", "2"));
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
 TEST_F(AddVideosTest, AToolThatCannotRunIsNoDamagedVideo) {

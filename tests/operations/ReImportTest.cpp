@@ -6,6 +6,7 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
+#include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
 #include <QImage>
@@ -19,6 +20,7 @@ protected:
     ReImportTest() {
         Env::Init(Env::Current().AccountDirName);
         Await(Dbs::UnpersistFromFileAsync());
+        AllowPlainFields();
         Macros::Init();
         Dbs::Batches().AddOrUpdate(batch_);
         Await(Macros::AddAssets().ImportAsync(batch_, {Paint("sea.jpg")}));
