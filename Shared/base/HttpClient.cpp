@@ -151,6 +151,7 @@ Task<HttpResponse> SendThrough(std::shared_ptr<const HttpClient::Settings> setti
         auto& transfer = *exchange->transfer;
         transfer.url = address.toEncoded(QUrl::RemoveFragment);
         transfer.method = request.method;
+        transfer.goesOnce = request.goesOnce || request.method == "POST";
         transfer.headers = request.headers;
         if (request.body)
             transfer.body = request.body->bytes;

@@ -47,6 +47,9 @@ struct HttpRequest {
     QString address = {};
     std::optional<HttpBody> body = {};
     HttpHeaders headers = {};
+    /// It must not arrive twice. libcurl sends a request again by itself when a kept connection ends without an answer,
+    /// so this one gets a connection of its own, as every POST does.
+    bool goesOnce = false;
     /// Called on the main thread with the bytes of the body that are on their way.
     std::function<void(qint64)> onSent = {};
     /// A file that takes the body of a successful answer, whatever its size. Without success none is left behind.

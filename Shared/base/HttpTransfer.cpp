@@ -102,6 +102,7 @@ void HttpTransfer::PrepareConnection() {
     Set(easy_, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
     Set(easy_, CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
     Set(easy_, CURLOPT_MAXAGE_CONN, IdleSeconds);
+    Set(easy_, CURLOPT_FRESH_CONNECT, goesOnce ? 1L : 0L);
     Set(easy_, CURLOPT_TCP_NODELAY, transport.nagle ? 0L : 1L);
     Set(easy_, CURLOPT_TCP_KEEPALIVE, 1L);
     Set(easy_, CURLOPT_SOCKOPTFUNCTION, &OnSocket);

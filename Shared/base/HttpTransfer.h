@@ -16,6 +16,7 @@ struct HttpTransfer {
 
     QByteArray url = {};
     QByteArray method = {};
+    bool goesOnce = false;
     HttpHeaders headers = {};
     std::optional<QByteArray> body = {};
     QString saveTo = {};

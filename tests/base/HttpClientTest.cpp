@@ -7,6 +7,7 @@
 
 #include <QFile>
 #include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 
 namespace Velmora {
@@ -64,6 +65,33 @@ TEST_F(HttpClientTest, SendsWhatItIsGiven) {
 
     Send({.method = "POST", .address = "sign-in", .body = HttpBody::Form({{"user", "a b&c"}, {"password", "ü+%"}})});
     EXPECT_EQ(agency_.Requests().back().body, "user=a+b%26c&password=%C3%BC%2B%25");
+}
+
+TEST_F(HttpClientTest, SendsOnceWhatMustNotArriveTwice) {
+    // A server that closes a kept connection when the next request comes in.
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    int arrived = 0;
+    QObject::connect(&server, &QTcpServer::newConnection, [&] {
+        auto* socket = server.nextPendingConnection();
+        QObject::connect(socket, &QTcpSocket::readyRead, [&arrived, socket, isKept = false]() mutable {
+            socket->readAll();
+            ++arrived;
+            if (std::exchange(isKept, true))
+                socket->abort();
+            else
+                socket->write("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nOK");
+        });
+    });
+    const HttpClient client({.baseAddress = QStringLiteral("http://127.0.0.1:%1").arg(server.serverPort())});
+    const std::pair<HttpRequest, int> cases[] = {
+        {{.method = "PUT"}, 2}, {{.method = "PUT", .goesOnce = true}, 1}, {{.method = "POST"}, 1}};
+    for (const auto& [request, times] : cases) {
+        EXPECT_EQ(Await(client.Send({})).status, 200) << "This connection is kept";
+        arrived = 0;
+        EXPECT_EQ(Await(client.Send(request)).status, 200);
+        EXPECT_EQ(arrived, times) << request.method.toStdString() << request.goesOnce;
+    }
 }
 
 TEST_F(HttpClientTest, TakesASecretAlongOnlyWithinTheOrigin) {
