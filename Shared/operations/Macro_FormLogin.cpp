@@ -92,8 +92,10 @@ Task<> Macro_FormLogin::PollAsync() {
         // The user may be half through the page, so the next poll tries again.
         VL::ReportAppEvent(AppEvent::SignInPollFailed, std::current_exception());
     }
-    if (tickCount_ > PatienceInSeconds)
+    if (Running() && tickCount_ > PatienceInSeconds) {
+        failure_ = Phrase::SignInNotCompleted;
         SetRunning(false);
+    }
 }
 
 } // namespace Velmora

@@ -157,6 +157,7 @@ TEST_F(SignInTest, WaitsTwoMinutesWhateverAPollComesTo) {
     EXPECT_TRUE(Macros::FormLogin().Running());
     Tick(20);
     EXPECT_FALSE(Macros::FormLogin().Running());
+    EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::SignInNotCompleted);
     EXPECT_EQ(Polls(), 27 + 20);
     EXPECT_EQ(Macros::FormLogin().Progress(), 104);
     EXPECT_EQ(CountOf(AppEvent::TokenRelayAnswerIncomplete), 0) << "the user just isn't done yet";
