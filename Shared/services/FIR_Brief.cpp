@@ -199,7 +199,7 @@ const FIR_Brief* FIR_Briefs::GetForMeId(const QString& meId) const {
 void ReadFromKRT(BriefFields& brief, const FIR_Brief& feed) {
     const FIR_LocalizedInfo* local = feed.LocalizedInfo();
     brief.KRTID = feed.id;
-    brief.MEID = feed.meId;
+    brief.MEID = feed.meId.trimmed();
     brief.Title = local ? local->title.value_or(feed.title) : feed.title;
     brief.TitleInEnglish = feed.title;
     brief.Body = local ? local->asHTML() : feed.BodyFallback();

@@ -35,6 +35,15 @@ Task<QByteArray> Get(QRNKey key, const QString& path, const Language& language, 
     return Singleton<QRN>::Instance().ClientSendAsync(key, {.address = path}, language, mode, std::move(stop));
 }
 
+struct Found {
+    std::optional<qint32> result_count;
+
+    template <class V>
+    void Fields(V& v) {
+        v("result_count", result_count);
+    }
+};
+
 Task<QRN_Assets> AsAssets(Task<QByteArray> answer) {
     co_return co_await QRNCmd::ReadAssetsAsync(co_await std::move(answer));
 }
@@ -132,7 +141,12 @@ Task<QByteArray> QRNCmd::GetSearchByImageAsync(QRNKey key, const QString& image,
 }
 
 Task<QRN_Assets> QRNCmd::ReadAssetsAsync(QByteArray text) {
-    QRN_Assets answer = co_await DeserializeAsync<QRN_Assets>(std::move(text));
+    QRN_Assets answer = co_await DeserializeAsync<QRN_Assets>(text);
+    // It may leave out a list that is empty, but not that it has found nothing.
+    if (!answer.images && !answer.videos && (co_await DeserializeAsync<Found>(text)).result_count == 0) {
+        answer.images.emplace();
+        answer.videos.emplace();
+    }
     if (!answer.images && !answer.videos && !answer.images_not_found && !answer.videos_not_found)
         throw APIParseException(nullptr);
     co_return answer;

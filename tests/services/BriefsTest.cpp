@@ -64,7 +64,7 @@ TEST_F(BriefsTest, NothingOfTheFeedBecomesMarkup) {
 }
 
 TEST_F(BriefsTest, TextsComeInTheUsersLanguageAndTimesByTheirClock) {
-    const QByteArray json = R"({"title":"Sea","description":"Plain","endDate":"2021-06-01T12:00:00Z",
+    const QByteArray json = R"({"meId":" 4711 ","title":"Sea","description":"Plain","endDate":"2021-06-01T12:00:00Z",
         "modelRequirements":"required","briefType":"custom","tags":{"exclusiveLumbre":true},"contentTypes":["video"],
         "en":{"title":"The sea","bulletedLists":[{"propertyName":"regions","bullets":[{"bodyText":"Asia"},
                                                                                       {"bodyText":"Peru"}]}]},
@@ -75,6 +75,7 @@ TEST_F(BriefsTest, TextsComeInTheUsersLanguageAndTimesByTheirClock) {
 
     const BriefFields brief = Read(json);
     EXPECT_EQ(brief.Regions, "Asia, Peru");
+    EXPECT_EQ(brief.MEID, "4711");
     EXPECT_EQ(brief.ExpiresAt->GetKind(), DateTime::Kind::Local);
     EXPECT_EQ(brief.ExpiresAt->ToUtc(), DateTime(2021, 6, 1, 12));
     EXPECT_EQ(std::pair(brief.Type, brief.ModelType), std::pair(BriefType::Custom, ModelType::Required));

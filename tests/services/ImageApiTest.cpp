@@ -212,8 +212,9 @@ TEST_F(ImageApiTest, TheSearchByImageNamesTheUploadedThumbnail) {
 }
 
 TEST_F(ImageApiTest, AnAnswerWithoutAnyListIsNoAnswer) {
-    for (const char* text : {"{}", "null", R"({"message":"Later"})", "<html>"})
+    for (const char* text : {"{}", "null", R"({"message":"Later"})", R"({"result_count":3})", "<html>"})
         EXPECT_THROW(Finish(QRNCmd::ReadAssetsAsync(text)), Exception) << text;
+    EXPECT_TRUE(Finish(QRNCmd::ReadAssetsAsync(R"({"result_count":0})")).assets(true)->empty());
     EXPECT_EQ(Finish(QRNCmd::ReadAssetsAsync(R"({"videos_not_found":["1"]})")).assetsNotFound(true), QStringList{"1"});
     const QRN_Assets videos = Finish(QRNCmd::ReadAssetsAsync(R"({"images":[],"videos":[{"id":"1"}]})"));
     EXPECT_TRUE(videos.assets(false)->empty());
