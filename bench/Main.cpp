@@ -8,9 +8,11 @@
 #include <QApplication>
 #include <QProcess>
 #include <QScopedValueRollback>
+#include <QSet>
 
 #include <chrono>
 #include <cstdio>
+#include <mutex>
 
 namespace Velmora {
 
@@ -45,6 +47,19 @@ private:
     /// To find a hold in a profile: the times are those of `perf record -k monotonic`.
     const int tellAboveMs_ = qEnvironmentVariableIntValue("BENCH_TELL_ABOVE_MS");
 };
+
+/// Without a backend the program prints its failures itself, and over a large catalogue the same one a thousand times.
+/// A short line for each kind leaves the measurements readable.
+void PrintBriefly(QtMsgType, const QMessageLogContext&, const QString& message) {
+    static std::mutex mutex;
+    static QSet<QString> printed;
+    const std::scoped_lock lock(mutex);
+    const auto before = printed.size();
+    // Such as "Not sent: event 1236".
+    printed << message.section(u':', 0, 1);
+    if (printed.size() > before)
+        std::fprintf(stderr, "%s\n", qPrintable(message.section(u'\n', 0, 0).left(100)));
+}
 
 int MakeCatalogue() {
     OpenCatalogue();
@@ -134,6 +149,7 @@ int main(int argc, char** argv) {
     using namespace Velmora;
     // Without a screen, whatever machine it is.
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    qInstallMessageHandler(PrintBriefly);
     const BenchApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments().mid(1);
     if (!arguments.value(0).startsWith("--"))
