@@ -469,6 +469,8 @@ TEST_F(GridVMTest, TheMenuKeyOpensTheMenuWhereverTheCurrentRowIs) {
     const auto isSeen = [&](QPoint place) {
         return table.viewport()->rect().contains(table.viewport()->mapFromGlobal(place));
     };
+    // So many may take several turns.
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     table.selectAll();
     ASSERT_FALSE(table.currentIndex().isValid());
     pressMenuKey();

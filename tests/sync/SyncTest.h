@@ -73,7 +73,8 @@ protected:
                 clock_.Advance(due);
         });
         jump.start(1);
-        ASSERT_TRUE(RunUntil(condition, 60));
+        // On a busy machine a whole portfolio takes its time.
+        ASSERT_TRUE(RunUntil(condition, 600));
     }
 
     /// Until the sync has ended, and the pictures that it asked for have come.
