@@ -18,8 +18,8 @@ using SaleSort = ColumnSort<Sale>;
 using StatementSort = ColumnSort<Statement>;
 using TermSort = ColumnSort<Term>;
 
-/// Where releases are chosen for assets, the column of check boxes sorts them so: those that some of the assets have,
-/// those that none has, those that all have.
+/// Where releases are chosen for assets, the column of check boxes sorts them so: those that none of the assets has,
+/// those that some have, those that all have.
 class ReleaseSort : public FastSort<Release> {
 public:
     ReleaseSort(int direction, QStringView property, const ISelectionHandler<Release>* selection = nullptr);
