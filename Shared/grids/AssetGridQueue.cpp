@@ -56,10 +56,10 @@ QStringList FindFullBatches(const Selection& assets) {
 
 Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::QueueAssets);
+    const auto withoutFiles = co_await FindWithoutFiles(assets);
     // Two at once would count on the same free places.
     static Gate gate;
     const auto pass = co_await gate.Enter();
-    const auto withoutFiles = co_await FindWithoutFiles(assets);
     Selection fit;
     std::set<Phrase> reasons;
     QSet<QUuid> seen;
