@@ -29,15 +29,9 @@ public:
             ++begun_;
             clockid_t processorTime = {};
             ::pthread_getcpuclockid(::pthread_self(), &processorTime);
-            {
-                const std::lock_guard lock(mutex_);
-                running_.push_back(processorTime);
-            }
+            Watch(processorTime);
             work();
-            {
-                const std::lock_guard lock(mutex_);
-                running_.erase(std::ranges::find(running_, processorTime));
-            }
+            Unwatch(processorTime);
             ++ended_;
         });
         if (!look_.isActive())
@@ -48,11 +42,21 @@ public:
 
     QThreadPool& Threads() { return pool_; }
 
+    void Watch(clockid_t processorTime) {
+        const std::lock_guard lock(mutex_);
+        watched_.push_back(processorTime);
+    }
+
+    void Unwatch(clockid_t processorTime) {
+        const std::lock_guard lock(mutex_);
+        watched_.erase(std::ranges::find(watched_, processorTime));
+    }
+
     quint64 Movement() {
         const std::lock_guard lock(mutex_);
         quint64 movement = begun_ + ended_;
         // Work that copies or computes takes processor time, and work that waits for a drive takes none.
-        for (const clockid_t processorTime : running_)
+        for (const clockid_t processorTime : watched_)
             if (timespec used; ::clock_gettime(processorTime, &used) == 0)
                 movement += quint64(used.tv_sec) * 1'000 + quint64(used.tv_nsec) / 1'000'000;
         return movement;
@@ -80,7 +84,7 @@ private:
     std::atomic<quint64> ended_ = 0;
     quint64 begunBefore_ = 0;
     std::mutex mutex_;
-    std::vector<clockid_t> running_;
+    std::vector<clockid_t> watched_;
 };
 
 // Neither is ever destroyed, as something may still hang when the program ends.
@@ -122,6 +126,19 @@ bool Pool::WaitForDone(int milliseconds) {
 
 quint64 Pool::Movement() {
     return ForWork().Movement();
+}
+
+Pool::Helper::Helper(qint64 processID) {
+    // One that didn't start has no ID.
+    if (processID > 0 && ::clock_getcpuclockid(pid_t(processID), &processorTime_) == 0)
+        ForWork().Watch(processorTime_);
+    else
+        processorTime_ = 0;
+}
+
+Pool::Helper::~Helper() {
+    if (processorTime_ != 0)
+        ForWork().Unwatch(processorTime_);
 }
 
 } // namespace Velmora

@@ -24,6 +24,17 @@ public:
 
     /// A number that changes for as long as any work gets on. It stays the same while all of it hangs.
     static quint64 Movement();
+
+    /// A program that works for us. For as long as this lives, what it does is movement too.
+    class Helper {
+    public:
+        explicit Helper(qint64 processID);
+        ~Helper();
+        Q_DISABLE_COPY_MOVE(Helper)
+
+    private:
+        int processorTime_ = 0;
+    };
 };
 
 } // namespace Velmora

@@ -1,6 +1,7 @@
 #include "media/VideoTools.h"
 
 #include "base/Json.h"
+#include "base/Pool.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -42,6 +43,7 @@ Task<QByteArray> Run(QString program, QStringList arguments, std::optional<std::
     if (limit)
         QTimer::singleShot(*limit, &process, &QProcess::kill);
     process.start(program, arguments, QProcess::ReadOnly);
+    const Pool::Helper helper(process.processId());
     co_await End{process};
     const bool hasEnded = process.error() != QProcess::FailedToStart && process.exitStatus() == QProcess::NormalExit;
     if (hasEnded && process.exitCode() == 0)

@@ -1,0 +1,39 @@
+#include "base/Pool.h"
+
+#include "support/Await.h"
+
+#include <QProcess>
+
+namespace Velmora {
+
+namespace {
+
+TEST(Pool, MovesForAsLongAsWorkOrAHelperGetsOn) {
+    std::promise<void> begun;
+    std::promise<void> answer;
+    Pool::Start([&, drive = answer.get_future().share()] {
+        begun.set_value();
+        drive.wait();
+    });
+    begun.get_future().wait();
+    quint64 movement = 0;
+    EXPECT_TRUE(RunUntil([&] { return std::exchange(movement, Pool::Movement()) == Pool::Movement(); }));
+    const auto moves = [&] { return RunUntil([&] { return Pool::Movement() != movement; }); };
+
+    QProcess program;
+    program.start("sh", {"-c", "while :; do :; done"});
+    {
+        const Pool::Helper helper(program.processId());
+        EXPECT_TRUE(moves());
+    }
+    program.kill();
+    program.waitForFinished();
+    movement = Pool::Movement();
+    answer.set_value();
+    EXPECT_TRUE(moves());
+    EXPECT_TRUE(Pool::WaitForDone());
+}
+
+} // namespace
+
+} // namespace Velmora
