@@ -34,6 +34,7 @@ Task<HttpResponse> ServiceClient::Send(ServiceClient client, ServiceCall call) {
     const std::vector<int>& waits = client.rules_.waits;
     for (size_t attempt = 0;; ++attempt) {
         HttpRequest request = call.request;
+        request.goesOnce |= call.isSentOnce;
         if (call.authorize)
             request = co_await call.authorize(std::move(request));
         HttpResponse answer = co_await client.http_.Send(std::move(request), call.stop);
