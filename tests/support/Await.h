@@ -11,9 +11,10 @@
 
 namespace Velmora {
 
-/// Runs the event loop until the condition holds. False when it does not within so many seconds.
+/// Runs the event loop until the condition holds. False when it does not within so many seconds: by default only when
+/// it never will, however busy the machine is.
 template <typename Condition>
-bool RunUntil(Condition condition, int seconds = 20) {
+bool RunUntil(Condition condition, int seconds = 300) {
     QElapsedTimer waited;
     waited.start();
     // The condition may come about without an event.
@@ -58,7 +59,7 @@ T Await(Task<T> task) {
     const auto end = std::make_shared<std::promise<T>>();
     auto result = end->get_future();
     Detail::Settle(std::move(task), end);
-    if (!RunUntil([&] { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }, 60))
+    if (!RunUntil([&] { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }))
         throw Exception("The task did not end");
     return result.get();
 }

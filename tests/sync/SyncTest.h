@@ -73,8 +73,7 @@ protected:
                 clock_.Advance(due);
         });
         jump.start(1);
-        // On a busy machine a whole portfolio takes its time.
-        ASSERT_TRUE(RunUntil(condition, 600));
+        ASSERT_TRUE(RunUntil(condition));
     }
 
     /// Until the sync has ended, and the pictures that it asked for have come.
