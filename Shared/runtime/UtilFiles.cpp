@@ -177,7 +177,11 @@ QString Util::FromUnmarked(QByteArrayView bytes) {
     // One damaged letter among others that are whole makes it no other encoding.
     const auto damaged = text.count(QChar::ReplacementCharacter);
     const auto whole = std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - damaged;
-    return whole > damaged ? text : QString(QStringDecoder(OlderEncoding())(bytes));
+    if (whole > damaged)
+        return text;
+    QStringDecoder older(OlderEncoding());
+    // Qt knows them only where it was built with ICU, as Debian's is.
+    return older.isValid() ? older(bytes) : QString::fromLatin1(bytes);
 }
 
 QString Util::GetData(const QString& name) {
