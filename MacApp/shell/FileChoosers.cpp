@@ -2,6 +2,7 @@
 
 #include "appkit/FileChooserFit.h"
 #include "base/LookAt.h"
+#include "base/Pool.h"
 #include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
@@ -17,8 +18,12 @@
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 
+#include <QAbstractItemView>
+#include <QCompleter>
 #include <QFileDialog>
 #include <QFileIconProvider>
+#include <QFileSystemModel>
+#include <QLineEdit>
 #include <QMimeDatabase>
 #include <QStandardPaths>
 
@@ -73,6 +78,37 @@ private:
     }
 };
 
+/// At its end a chooser waits for a thread of its own, which looks at all that lies in the folders on the way to the
+/// files. Something there may be on a drive that doesn't answer. So a look of ours takes the same way first, and until
+/// it has come back the chooser stays, unseen.
+struct EndWhenAnswered {
+    void operator()(QFileDialog* dialog) const {
+        const auto* files = dialog->findChild<QFileSystemModel*>();
+        auto* name = dialog->findChild<QLineEdit*>();
+        if (!files || !name)
+            return delete dialog;
+        dialog->setParent(nullptr);
+        if (auto* completer = name->completer()) {
+            QObject::disconnect(files, nullptr, completer, nullptr);
+            completer->popup()->hide();
+        }
+        const QStringList ways{dialog->directory().path(), name->text().remove('"').section('/', 0, -2)};
+        Pool::StartLook([dialog, ways] {
+            for (const QString& way : ways)
+                for (QString folder = way; folder.startsWith('/'); folder = folder.section('/', 0, -2))
+                    for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot))
+                        file.lastModified(); // That it exists is known from the list.
+            PostToMainThread([dialog] { delete dialog; });
+        });
+    }
+};
+
+using Chooser = std::unique_ptr<QFileDialog, EndWhenAnswered>;
+
+Chooser MakeChooser(Phrase title, const QString& folder, const QString& filter) {
+    return Chooser(new QFileDialog(MainWindowController::ForDialogs(), Env::rsc(title), folder, filter));
+}
+
 /// Each kind of chooser has its own button, and its own size and place on the screen.
 QStringList Run(QFileDialog& dialog, Phrase prompt) {
     // A thread of the chooser uses them until its end.
@@ -90,10 +126,10 @@ QStringList Choose(const Panel& panel) {
         for (const QString& extension : ExtensionsOf(kind))
             // Cameras write them in capitals, and not every desktop's chooser sees through that.
             patterns << '*' + extension << '*' + extension.toUpper();
-    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(panel.title), StartingFolder(panel.folder),
-                       panel.name + " (" + patterns.join(' ') + ')');
-    dialog.setFileMode(panel.mode);
-    return Run(dialog, panel.prompt);
+    const auto dialog =
+        MakeChooser(panel.title, StartingFolder(panel.folder), panel.name + " (" + patterns.join(' ') + ')');
+    dialog->setFileMode(panel.mode);
+    return Run(*dialog, panel.prompt);
 }
 
 /// The ends that a name can have for an export of this format.
@@ -181,15 +217,15 @@ void FileChoosers::AddStatements() {
 QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggestedName) {
     const QString suffix = Enum<ExportFormat>::NameOf(format).toString();
     // The chooser gives any name the suffix that its filter begins with.
-    QFileDialog dialog(MainWindowController::ForDialogs(), Env::rsc(Phrase::SaveExportAs),
-                       StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
-                       suffix.toUpper() + " (*." + suffix + ')');
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    const auto dialog = MakeChooser(
+        Phrase::SaveExportAs, StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
+        suffix.toUpper() + " (*." + suffix + ')');
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
     // The export asks, since it alone knows all the files that it will write.
-    dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    dialog.setDefaultSuffix(suffix);
-    dialog.selectFile(suggestedName);
-    const QStringList paths = Run(dialog, Phrase::Export);
+    dialog->setOption(QFileDialog::DontConfirmOverwrite);
+    dialog->setDefaultSuffix(suffix);
+    dialog->selectFile(suggestedName);
+    const QStringList paths = Run(*dialog, Phrase::Export);
     if (paths.isEmpty())
         return {};
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = FolderOf(paths); });

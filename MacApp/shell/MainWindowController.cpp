@@ -88,7 +88,8 @@ MainWindowController* MainWindowController::Instance() {
 }
 
 QWidget* MainWindowController::ForDialogs() {
-    if (auto* active = QApplication::activeWindow())
+    // One that has just been closed may still count as the active one.
+    if (auto* active = QApplication::activeWindow(); active && active->isVisible())
         return active;
     return instance && instance->window_->isVisible() ? instance->window_.get() : nullptr;
 }

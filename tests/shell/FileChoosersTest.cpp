@@ -97,6 +97,22 @@ TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
     AnswerWith({});
     FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
     EXPECT_EQ(folder_, Folder("camera"));
+
+    QDir().mkpath(Folder("camera/network"));
+    HungDrive drive(Folder("camera/network"));
+    Expect([](QFileDialog& dialog) {
+        EXPECT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+        QTest::keyClick(&dialog, Qt::Key_Escape);
+    });
+    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), "") << "nor waits at its end";
+    const auto isThere = [] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(),
+                                   [](QWidget* window) { return qobject_cast<QFileDialog*>(window) != nullptr; });
+    };
+    RunDue();
+    EXPECT_TRUE(isThere());
+    drive.Wake();
+    EXPECT_TRUE(RunUntil([&] { return !isThere(); }));
 }
 
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
