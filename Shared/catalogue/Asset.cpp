@@ -45,16 +45,20 @@ void Asset::SetCoreUploadOrder(qint32 order) {
     ChangeCore([&](AssetFields& f) { f.UploadOrder = order; });
 }
 
-void Asset::SetCoreStockDirty(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::StockDirty, on); });
-}
-
 void Asset::SetCoreIsDeleted(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::IsDeleted, on); });
 }
 
 void Asset::SetCoreReImported(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
+}
+
+void Asset::TakeFileAsSent() {
+    ChangeCore([](AssetFields& f) {
+        f.Set(AssetFlag::ReImported, false);
+        f.Set(AssetFlag::StockDirty, true);
+        f.Set(AssetFlag::WritesAll, true);
+    });
 }
 
 void Asset::SetCoreSubmittedWithVL(bool on) {
@@ -91,6 +95,7 @@ void Asset::BeginContribution(const QString& krtID, const QStringList& releases)
         f.Contribution.Edit().LinkedReleases = releases;
         f.Set(AssetFlag::PartlyUploaded, true);
         f.Set(AssetFlag::StockDirty, true);
+        f.Set(AssetFlag::WritesAll, true);
     });
 }
 

@@ -42,9 +42,10 @@ public:
     void SetCoreMasterID(const QString& id);
     void SetCoreLumbreID(qint64 id);
     void SetCoreUploadOrder(qint32 order);
-    void SetCoreStockDirty(bool on);
     void SetCoreIsDeleted(bool on);
     void SetCoreReImported(bool on);
+    /// The portal has its new file.
+    void TakeFileAsSent();
     void SetCoreSubmittedWithVL(bool on);
     void SetCorePartlyUploaded(bool on);
     void SetCoreSubmissionInDoubt(bool on);
@@ -98,6 +99,22 @@ public:
     bool SuppressErrors() const;
     bool IgnoreKeywordErrors() const;
     AssetTPlusNomination Nomination() const;
+
+    // What the portal lacks of it, and what it has that is new here.
+
+    /// The user has edited this copy, which was like `before`.
+    void NoteEdit(const Asset& before);
+    /// What differs from what the portal is known to have. None when it has to be sent all.
+    std::optional<std::vector<FieldDef>> FieldsToWrite() const;
+    /// The asset as the portal was last known to have it, as far as that matters.
+    const std::shared_ptr<const AssetFields>& LastKnown() const;
+    /// The portal is being sent the asset as it was then.
+    void NoteWrite(const Asset& written);
+    /// Takes over what has changed in the asset as the portal has it now. The user's edits since then hold. True when a
+    /// field has another value now.
+    bool TakeNews(const Asset& theirs, bool isFileRead);
+    /// The same when the portal has taken what it was sent, in whatever spelling.
+    bool AgreeOn(const Asset& written, const Asset& told);
 
     // What lists and forms show of it. The names of controlled values are those of vocabulary/ControlledValues.h.
 

@@ -1,5 +1,5 @@
 #include "catalogue/Asset.h"
-#include "catalogue/QuarrinFields.h"
+#include "catalogue/PortalFields.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
@@ -14,12 +14,6 @@ namespace {
 
 using enum FieldDef;
 
-constexpr FieldDef Texts[] = {
-    FrameSize,     OriginalFrameSize,   CreditLine,  Copyright,         City,
-    ProvinceState, ContentProviderName, AlternateId, IptcCaptionWriter, SpecialInstructions,
-};
-constexpr FieldDef Flags[] = {EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale};
-
 /// The portal's rule for a field of the asset. None where the portal doesn't take a value.
 const FieldRestriction* WritableRule(const Asset& asset, FieldDef field) {
     const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
@@ -30,11 +24,6 @@ const FieldRestriction* WritableRule(const Asset& asset, FieldDef field) {
 const FieldRestriction* RuleWithDefault(const Asset& asset, FieldDef field) {
     const auto* rule = WritableRule(asset, field);
     return rule && !rule->DefaultText.isEmpty() ? rule : nullptr;
-}
-
-void SetToDefault(Asset& asset, FieldDef field, qint32 (*indexOf)(FieldDef, const QString&)) {
-    if (const auto* rule = RuleWithDefault(asset, field))
-        asset.SetField(field, indexOf(field, rule->DefaultText));
 }
 
 void SetSitesToDefault(Asset& asset) {
@@ -48,25 +37,22 @@ void SetSitesToDefault(Asset& asset) {
     asset.SetSiteDestination(sites);
 }
 
-/// Fields that only contributors of the agency's own site have.
-void SetQuarrinDefaults(Asset& asset) {
-    for (const FieldDef field : QuarrinFields::ByText)
-        SetToDefault(asset, field, ControlledValues::GetValueIndex);
-    for (const FieldDef field : QuarrinFields::ByKey)
-        SetToDefault(asset, field, ControlledValues::GetKeyIndex);
-    SetToDefault(asset, Collection, ControlledValues::GetKeyIndex);
-    // Both sites take it, but only here it has a default.
-    SetToDefault(asset, ShotSpeed, ControlledValues::GetValueIndex);
-    if (const auto* rule = RuleWithDefault(asset, Rank))
-        if (const auto rank = rule->DefaultAsInt())
-            asset.SetRank(*rank);
-    for (const FieldDef field : Texts)
-        if (const auto* rule = RuleWithDefault(asset, field))
-            asset.SetField(field, rule->DefaultText);
-    SetSitesToDefault(asset);
-    for (const FieldDef field : Flags)
-        if (const auto* rule = RuleWithDefault(asset, field))
-            asset.SetField(field, rule->DefaultAsBool());
+void SetToDefault(Asset& asset, const PortalField& field) {
+    using Form = PortalField::Form;
+    const auto* rule = RuleWithDefault(asset, field.Def);
+    if (!rule)
+        return;
+    if (field.In == Form::ListedText)
+        asset.SetField(field.Def, ControlledValues::GetValueIndex(field.Def, rule->DefaultText));
+    else if (field.In == Form::ListedKey || field.Def == Collection)
+        asset.SetField(field.Def, ControlledValues::GetKeyIndex(field.Def, rule->DefaultText));
+    else if (field.In == Form::Text)
+        asset.SetField(field.Def, rule->DefaultText);
+    else if (field.In == Form::Number)
+        asset.SetField(field.Def, rule->DefaultAsInt().value_or(0));
+    // Nobody but the user promises that no other agency has the same.
+    else if (field.In == Form::Flag && field.Def != ExclusiveCoverage)
+        asset.SetField(field.Def, rule->DefaultAsBool());
 }
 
 } // namespace
@@ -104,9 +90,12 @@ std::optional<QString> Asset::IntFieldControlledValueOrDefault(FieldDef field, b
 
 void Asset::SetFieldDefaults() {
     try {
-        SetToDefault(*this, FieldDef::VisualColor, ControlledValues::GetValueIndex);
-        if (Dbs::Admin().DomainIsQUARRIN())
-            SetQuarrinDefaults(*this);
+        const bool isOnQuarrin = Dbs::Admin().DomainIsQUARRIN();
+        for (const PortalField& field : PortalField::All())
+            if (isOnQuarrin || field.Def == FieldDef::VisualColor)
+                SetToDefault(*this, field);
+        if (isOnQuarrin)
+            SetSitesToDefault(*this);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::FieldDefaultsNotSet, std::current_exception());
     }

@@ -3,6 +3,7 @@
 #include "catalogue/AssetEnums.h"
 #include "catalogue/Keywords.h"
 #include "catalogue/TermRefs.h"
+#include "store/Earlier.h"
 #include "store/Records.h"
 #include "store/Sparse.h"
 #include "submission/ReleaseRefs.h"
@@ -12,11 +13,12 @@
 
 namespace Velmora {
 
+struct AssetFields;
 struct Country;
 
 /// The booleans of an asset, as bits of one stored word.
 enum class AssetFlag : quint32 {
-    /// Edited here, and not sent to the portal since.
+    /// The portal lacks something that was changed here.
     StockDirty = 0x1,
     TPlusNominated = 0x2,
     HasRelease = 0x4,
@@ -40,6 +42,10 @@ enum class AssetFlag : quint32 {
     PartlyUploaded = 0x20000,
     /// Nobody knows yet whether its latest submission has reached the portal. The next upload or sync finds out.
     SubmissionInDoubt = 0x40000,
+    /// The portal has nothing of it yet, or a new file, and may put what it reads there in the place of what it was
+    /// sent.
+    /// So a write names all that the asset has, until one has gone well.
+    WritesAll = 0x80000,
 };
 
 /// What only videos have.
@@ -157,6 +163,23 @@ struct AssetContribution {
     bool operator==(const AssetContribution&) const = default;
 };
 
+/// What the portal was last known to have of the asset. What the user has changed is what differs from that.
+struct AssetAgreement {
+    /// The asset as the portal had it before the first edit that it lacks. For one that was never there: before the
+    /// first edit. None while there are no such edits.
+    Earlier<AssetFields> Known;
+    /// As it was sent last, while nobody knows what of that has arrived.
+    Earlier<AssetFields> Sent;
+    /// The fields that the user has emptied, as long as they are. The portal may find their values in a file again.
+    std::vector<FieldDef> Emptied;
+    /// The terms that the portal has taken, and leaves out of its answers.
+    std::vector<qint32> Unlisted;
+
+    bool HasEmptied(FieldDef field) const { return std::ranges::find(Emptied, field) != Emptied.end(); }
+
+    bool operator==(const AssetAgreement&) const = default;
+};
+
 /// How assets referred to their keywords until format 9: by a tag, and what was chosen of it. That is "." for the term
 /// called like the tag, nothing for the tag's text as a free keyword, else the IDs of terms with commas between.
 struct V36TagRef : PersistableObject {
@@ -224,6 +247,7 @@ struct AssetFields : PersistableObject {
     Sparse<AssetStatistics> Statistics;
     Sparse<AssetV2Statistics> V2Statistics;
     Sparse<AssetContribution> Contribution;
+    Sparse<AssetAgreement> Agreement;
     Sparse<AssetMemory> Memory;
 
     bool Has(AssetFlag flag) const { return Flags & quint32(flag); }
@@ -242,6 +266,8 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::PartlyUploaded, false);
         Set(AssetFlag::SubmissionInDoubt, false);
         Contribution = AssetContribution();
+        if (Agreement->Sent)
+            Agreement.Edit().Sent = {};
     }
 
     /// Whether it waits for its upload.

@@ -177,6 +177,7 @@ public:
     FLAG(SubmittedWithVL)
     FLAG(PartlyUploaded)
     FLAG(SubmissionInDoubt)
+    FLAG(WritesAll)
 
 #undef FLAG
 #undef FIELD_IN

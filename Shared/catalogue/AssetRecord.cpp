@@ -70,6 +70,14 @@ public:
         Persist(to_, record);
     }
 
+    void operator()(const Earlier<AssetFields>& value) { value.Write(to_); }
+
+    void operator()(const std::vector<FieldDef>& fields) {
+        to_.WriteInt32(qint32(fields.size()));
+        for (const FieldDef field : fields)
+            to_.WriteEnum(field);
+    }
+
     void Own(const QString& text) { to_.WriteString(text); }
 
     void Unchecked(AssetStatus value) { to_.WriteEnum(value); }
@@ -147,6 +155,13 @@ public:
         Unpersist(from_, record);
     }
 
+    void operator()(Earlier<AssetFields>& value) { value.Read(from_); }
+
+    void operator()(std::vector<FieldDef>& fields) {
+        for (qint32 count = from_.ReadCount(4); count > 0; --count)
+            fields.push_back(Enum<FieldDef>::CastOrDefault(from_.ReadInt32(), FieldDef::None));
+    }
+
     /// For a text that no other asset has.
     void Own(QString& text) { text = from_.ReadString(); }
 
@@ -196,7 +211,7 @@ private:
 /// An asset with its groups at hand. Const where it is written.
 template <typename Fields, typename Details, typename Embedded, typename Video, typename Raster, typename Statistics,
           typename V2Statistics, typename Keywords, typename ReleaseRefs, typename VisualSuggestions,
-          typename Contribution, typename Memory>
+          typename Contribution, typename Agreement, typename Memory>
 struct Open {
     Fields& fields;
     Details& details;
@@ -209,6 +224,7 @@ struct Open {
     ReleaseRefs& releaseRefs;
     VisualSuggestions& visualSuggestions;
     Contribution& contribution;
+    Agreement& agreement;
     Memory& memory;
 };
 
@@ -216,7 +232,7 @@ struct Open {
 template <typename Stream, typename Asset>
 void Exchange(Stream& stream, Asset asset) {
     auto& [f, details, embedded, video, raster, statistics, v2, keywords, releaseRefs, suggestions, contribution,
-           memory] = asset;
+           agreement, memory] = asset;
     stream(f.ID);
     stream(f.Flags);
     stream.Own(f.KRTID);
@@ -344,6 +360,12 @@ void Exchange(Stream& stream, Asset asset) {
     if (!stream.Since(40))
         return;
     stream(contribution.AskedForAfter);
+    if (!stream.Since(41))
+        return;
+    stream(agreement.Known);
+    stream(agreement.Sent);
+    stream(agreement.Emptied);
+    stream(agreement.Unlisted);
 }
 
 /// The selection is a record of its own.
@@ -378,7 +400,7 @@ bool V36TagRef::UnpersistData(BinaryReader& from) {
 void AssetFields::PersistData(BinaryWriter& to) const {
     Writing stream(to);
     Exchange(stream, Open{*this, *Details, *Embedded, *Video, *Raster, *Statistics, *V2Statistics, *Keywords,
-                          *ReleaseRefs, *VisualSuggestions, *Contribution, *Memory});
+                          *ReleaseRefs, *VisualSuggestions, *Contribution, *Agreement, *Memory});
 }
 
 bool AssetFields::UnpersistData(BinaryReader& from) {
@@ -392,11 +414,12 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Velmora::ReleaseRefs releaseRefs;
     std::optional<std::vector<qint32>> suggestions;
     AssetContribution contribution;
+    AssetAgreement agreement;
     AssetMemory memory;
 
     Reading stream(from);
     Exchange(stream, Open{*this, details, embedded, video, raster, statistics, v2Statistics, keywords, releaseRefs,
-                          suggestions, contribution, memory});
+                          suggestions, contribution, agreement, memory});
 
     Details = std::move(details);
     Embedded = std::move(embedded);
@@ -408,12 +431,19 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     ReleaseRefs = std::move(releaseRefs);
     VisualSuggestions = std::move(suggestions);
     Contribution = std::move(contribution);
+    // Nothing told which keywords the portal leaves out of its answers: it may be those that the vocabulary lacks.
+    if (!stream.Since(41) && !KRTID.isEmpty())
+        std::ranges::copy_if(TermRefs.IDs, std::back_inserter(agreement.Unlisted), [](qint32 id) { return id < 0; });
+    Agreement = std::move(agreement);
     Memory = std::move(memory);
     // Nothing else told of an upload that was cut short.
     if (!stream.Since(39) && !KRTID.isEmpty() && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {
         Set(AssetFlag::PartlyUploaded, true);
         Set(AssetFlag::StockDirty, true);
     }
+    // Nothing told which of its changes the portal lacks.
+    if (!stream.Since(41) && Has(AssetFlag::StockDirty))
+        Set(AssetFlag::WritesAll, true);
     return true;
 }
 

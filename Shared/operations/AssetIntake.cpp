@@ -104,6 +104,7 @@ Task<> AssetIntake::ReadFiles() {
         f.FileOrigPath = group_.MainPath;
         f.FileSize = facts_.MainSize;
         f.Set(AssetFlag::StockDirty, true);
+        f.Set(AssetFlag::WritesAll, true);
         if (!group_.RasterPath.isEmpty()) {
             f.Raster.Edit().RasterOrigPath = group_.RasterPath;
             f.Raster.Edit().RasterFileSize = facts_.RasterSize;

@@ -154,12 +154,12 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     copy->Change([&](AssetFields& f) {
         TakeOver(f, made->Data(), isRaster);
         f.UpdatedAt = DateTime::Now();
-        f.Set(AssetFlag::StockDirty, true);
     });
     if (!copy->IsLocal())
         copy->SetReImported(true);
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
         copy->SetAlternateId(QLocale().toLower(copy->FileOrRasterOrigName()));
+    copy->NoteEdit(*asset);
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     co_return DuplicateNote(*asset);
 }

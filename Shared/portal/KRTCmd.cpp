@@ -204,10 +204,9 @@ Task<KRT_SubmissionBatch> KRTCmd::CreateSubmissionBatchAsync(const Batch& batch,
                       stop);
 }
 
-Task<KRT_SubmissionBatch> KRTCmd::UpdateSubmissionBatchAsync(const Batch& batch, Stop stop, bool namesEmpty) {
+Task<KRT_SubmissionBatch> KRTCmd::UpdateSubmissionBatchAsync(const Batch& batch, Stop stop) {
     return WriteBatch(UpdateBatchFailed,
-                      With("PUT", AddressOf(Path::Batch, batch.KRTID()), KRT_SubmissionBatchUpdate(batch, namesEmpty)),
-                      stop);
+                      With("PUT", AddressOf(Path::Batch, batch.KRTID()), KRT_SubmissionBatchUpdate(batch)), stop);
 }
 
 Task<KRT_Contributions> KRTCmd::GetContributionsAsync(const QString& batchID, Stop stop) {
@@ -258,13 +257,11 @@ Task<> KRTCmd::UpdateContributionAsync(const QString& contributionID, std::vecto
                 stop);
 }
 
-Task<KRT_Contribution>
-KRTCmd::UpdateContributionMetadataAsync(const Asset& asset,
-                                        const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop,
-                                        const std::vector<FieldDef>& removed) {
+Task<KRT_Contribution> KRTCmd::UpdateContributionMetadataAsync(
+    const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop) {
     return Making<KRT_Contribution>(UpdateMetadataFailed, [&] {
         const QString address = AddressOf(Path::Contribution, BatchIDOf(asset), asset.KRTID());
-        const KRT_ContributionUpdateMetadata message = {{asset, keywords, removed}};
+        const KRT_ContributionUpdateMetadata message = {{asset, keywords}};
         return Ask<KRT_Contribution>(UpdateMetadataFailed, With("PUT", address, message), stop);
     });
 }

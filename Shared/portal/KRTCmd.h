@@ -39,7 +39,7 @@ public:
     static Task<KRT_SubmissionBatches> GetSubmissionBatchesAsync(int page, const QString& filter, Stop stop);
     static Task<KRT_SubmissionBatch> GetSubmissionBatchAsync(const QString& batchID, Stop stop);
     static Task<KRT_SubmissionBatch> CreateSubmissionBatchAsync(const Batch& batch, Stop stop);
-    static Task<KRT_SubmissionBatch> UpdateSubmissionBatchAsync(const Batch& batch, Stop stop, bool namesEmpty = false);
+    static Task<KRT_SubmissionBatch> UpdateSubmissionBatchAsync(const Batch& batch, Stop stop);
     static Task<KRT_Contributions> GetContributionsAsync(const QString& batchID, Stop stop);
     static Task<KRT_Reviews> GetReviewsAsync(const QString& batchID, Stop stop);
     static Task<KRT_Releases> GetReleaseMetadataAsync(const QString& batchID, Stop stop);
@@ -55,12 +55,11 @@ public:
                                                                  bool raster, Stop stop);
     static Task<> UpdateContributionAsync(const QString& contributionID, std::vector<ETag> parts, bool raster,
                                           Stop stop);
-    /// Without keywords, those on the portal stay. So does whatever else the asset has no value for, unless it is named
-    /// as removed.
+    /// Sends what the portal lacks of the asset, or all of it (KRT_Contribution_PUT). The answer is the whole
+    /// contribution.
     static Task<KRT_Contribution>
     UpdateContributionMetadataAsync(const Asset& asset,
-                                    const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop,
-                                    const std::vector<FieldDef>& removed = {});
+                                    const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop);
     static Task<> SubmitContributionAsync(const Asset& asset, Stop stop);
     static Task<KRT_Contribution> GetContributionAsync(const QString& batchID, const QString& contributionID,
                                                        Stop stop);

@@ -1,12 +1,15 @@
 #include "portal/KRT_Contribution.h"
 
 #include "catalogue/Asset.h"
+#include "catalogue/PortalFields.h"
 #include "catalogue/Refs.h"
+#include "catalogue/Terms.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "vocabulary/ControlledValues.h"
 
 namespace Velmora {
@@ -15,7 +18,6 @@ namespace {
 
 namespace State = PortalWire::ContributionState;
 using C = KRT_Contribution;
-using TextMember = std::pair<FieldDef, QString C::*>;
 
 /// Open is missing: it has three meanings.
 constexpr std::pair<QStringView, AssetStatus> Statuses[] = {
@@ -26,42 +28,29 @@ constexpr std::pair<QStringView, AssetStatus> Statuses[] = {
     {State::Resubmitted, AssetStatus::Resubmitted},
 };
 
-/// Values out of lists that come as their text, and as their key.
-constexpr TextMember ByText[] = {
-    {FieldDef::FrameComposition, &C::frame_composition},
-    {FieldDef::FrameRate, &C::frame_rate},
-    {FieldDef::MediaFormat, &C::media_format},
-    {FieldDef::OriginalFrameComposition, &C::original_frame_composition},
-    {FieldDef::OriginalFrameRate, &C::original_frame_rate},
-    {FieldDef::OriginalMediaFormat, &C::original_media_format},
-    {FieldDef::ContentProviderTitle, &C::content_provider_title},
-    {FieldDef::ParentSource, &C::parent_source},
-    {FieldDef::PreferredLicenseModel, &C::preferred_license_model},
-    {FieldDef::ReleaseInformation, &C::release_information},
-    {FieldDef::PulledReason, &C::pulled_reason},
-    {FieldDef::ClipType, &C::clip_type},
-    {FieldDef::Source, &C::source},
-    {FieldDef::ShotSpeed, &C::shot_speed},
-    {FieldDef::VisualColor, &C::visual_color},
-};
-constexpr TextMember ByKey[] = {
-    {FieldDef::IptcCategory, &C::iptc_category},
-    {FieldDef::SourceCode, &C::source_code},
-    {FieldDef::RiskCategory, &C::risk_category},
-    {FieldDef::RawMediaType, &C::media_type},
-};
+/// Gives an asset each text of a contribution whose field has a plain form.
+struct TextReader {
+    Asset& asset;
 
-constexpr TextMember FreeTexts[] = {
-    {FieldDef::FrameSize, &C::frame_size},
-    {FieldDef::OriginalFrameSize, &C::original_frame_size},
-    {FieldDef::CreditLine, &C::credit_line},
-    {FieldDef::Copyright, &C::copyright},
-    {FieldDef::City, &C::city},
-    {FieldDef::ProvinceState, &C::province_state},
-    {FieldDef::ContentProviderName, &C::content_provider_name},
-    {FieldDef::AlternateId, &C::alternate_id},
-    {FieldDef::SpecialInstructions, &C::special_instructions},
-    {FieldDef::MasteredToCompression, &C::mastered_to_compression},
+    TextReader& operator()(const char*, const auto&) { return *this; }
+
+    TextReader& operator()(const char* name, const QString& text) {
+        static const auto fields = [] {
+            QHash<QByteArray, const PortalField*> byName;
+            for (const PortalField& field : PortalField::All())
+                byName[Enum<FieldDef>::NameOf(field.Def).toLatin1()] = &field;
+            return byName;
+        }();
+        using Form = PortalField::Form;
+        const PortalField* field = fields.value(name);
+        if (field && field->In == Form::Text)
+            asset.SetField(field->Def, text);
+        else if (field && field->In == Form::ListedText)
+            asset.SetField(field->Def, ControlledValues::GetValueIndex(field->Def, text));
+        else if (field && field->In == Form::ListedKey)
+            asset.SetField(field->Def, ControlledValues::GetKeyIndex(field->Def, text));
+        return *this;
+    }
 };
 
 void ReportUnknown(AppEvent event, const QString& what, const C& contribution) {
@@ -174,12 +163,8 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetBriefNotes(brief_notes);
     asset.SetRank(rank);
 
-    for (const auto& [field, member] : ByText)
-        asset.SetField(field, ControlledValues::GetValueIndex(field, this->*member));
-    for (const auto& [field, member] : ByKey)
-        asset.SetField(field, ControlledValues::GetKeyIndex(field, this->*member));
-    for (const auto& [field, member] : FreeTexts)
-        asset.SetField(field, this->*member);
+    TextReader reader{asset};
+    KRT_Contribution(*this).Fields(reader);
     asset.SetSiteDestination(IndexesOf(FieldDef::SiteDestination, site_destination));
     asset.SetIptcSubjects(IndexesOf(FieldDef::IptcSubjects, iptc_subjects));
 
@@ -206,23 +191,23 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
         asset.SetRasterOrigPath(LastSegment(raster_file_name));
 }
 
-void KRT_Contribution::ReadPortalsOwn(Asset& asset) const {
-    Asset read(asset);
-    ReadAssetFromKRT(read);
-    asset.Change([&from = read.Data()](AssetFields& f) {
-        f.Status = from.Status;
-        f.KRTID = from.KRTID;
-        f.MasterID = from.MasterID;
-        f.LumbreID = from.LumbreID;
-        f.RawLumbreCollection = from.RawLumbreCollection;
-        f.RawUploadedAt = from.RawUploadedAt;
-        f.KRTUpdatedAt = from.KRTUpdatedAt;
-        f.KRTPublishedAt = from.KRTPublishedAt;
-        f.Statistics = from.Statistics;
-        f.Memory = from.Memory;
-        f.Contribution = from.Contribution;
-        f.Set(AssetFlag::TPlusAccepted, from.Has(AssetFlag::TPlusAccepted));
+Asset KRT_Contribution::AsToldOf(const Asset& asset) const {
+    Asset told(asset.LastKnown());
+    ReadAssetFromKRT(told);
+    Velmora::TermRefs terms;
+    terms.RegisterAndAddTerms(Terms());
+    if (terms.Count() == 0)
+        return told;
+    std::vector<qint32> unlisted;
+    if (!Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync))
+        std::ranges::copy_if(asset.Data().Agreement->Unlisted, std::back_inserter(unlisted),
+                             [&](qint32 id) { return !terms.Exists(Dbs::Terms()[id]->Text()); });
+    told.Change([&](AssetFields& f) {
+        f.TermRefs = terms;
+        std::ranges::for_each(unlisted, [&](qint32 id) { f.TermRefs.Add(id); });
+        f.Agreement.Edit().Unlisted = unlisted;
     });
+    return told;
 }
 
 } // namespace Velmora

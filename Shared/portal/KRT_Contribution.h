@@ -76,8 +76,8 @@ struct KRT_Contribution : KRT_Response {
     /// Gives the copy of an asset all values that the portal owns. Its ID, batch, type, keywords and releases stay.
     void ReadAssetFromKRT(Asset& asset) const;
 
-    /// Gives the copy of an asset only those of the values that no form lets the user change.
-    void ReadPortalsOwn(Asset& asset) const;
+    /// The asset as the portal has it. What the answer doesn't tell is as it was last known.
+    Asset AsToldOf(const Asset& asset) const;
 
     template <class V>
     void Fields(V& v) {

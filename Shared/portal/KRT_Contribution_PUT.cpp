@@ -1,8 +1,7 @@
 #include "portal/KRT_Contribution_PUT.h"
 
 #include "catalogue/Asset.h"
-#include "catalogue/QuarrinFields.h"
-#include "portal/KRT_Contribution.h"
+#include "catalogue/PortalFields.h"
 #include "portal/PortalWire.h"
 #include "portal/UploadMessages.h"
 #include "runtime/Dbs.h"
@@ -16,104 +15,44 @@ namespace {
 
 using enum FieldDef;
 
-// What only the agency's own site takes.
-constexpr FieldDef FreeTexts[] = {
-    FrameSize,
-    OriginalFrameSize,
-    CreditLine,
-    Copyright,
-    City,
-    ProvinceState,
-    ContentProviderName,
-    AlternateId,
-    IptcCaptionWriter,
-    SpecialInstructions,
-    MasteredToCompression,
-};
-constexpr FieldDef Flags[] = {EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage};
-
-/// What a user can take away again. The portal finds out some of the others by itself, and leaving one out of a message
-/// says nothing about it.
-constexpr FieldDef Removable[] = {
-    EventID, CameraShotDate, CreatedDate, RecordedDate, ContentWarnings, ShootCountry, VisualColor, ShotSpeed,
-};
-constexpr FieldDef RemovableOnQuarrin[] = {
-    ContentProviderTitle,
-    ParentSource,
-    PreferredLicenseModel,
-    Source,
-    RiskCategory,
-    IptcCategory,
-    Rank,
-    CreditLine,
-    Copyright,
-    City,
-    ProvinceState,
-    ContentProviderName,
-    AlternateId,
-    SiteDestination,
-    Collection,
-};
-
 /// The portal wants a subject for every editorial video.
 constexpr qint32 DefaultVideoSubject = 167;
 
-QString NameOf(FieldDef field) {
-    return Enum<FieldDef>::NameOf(field).toString();
-}
-
-JsonValue EmptyValueOf(FieldDef field) {
-    if (field == Rank)
+JsonValue EmptyValueOf(const PortalField& field) {
+    if (field.In == PortalField::Form::Flag)
+        return false;
+    if (field.In == PortalField::Form::Number)
         return 0;
-    return IsOneOf(field, {ContentWarnings, SiteDestination}) ? JsonValue::array() : JsonValue("");
+    return IsOneOf(field.Def, {ContentWarnings, SiteDestination, IptcSubjects}) ? JsonValue::array() : JsonValue("");
 }
 
 class Writer {
 public:
-    Writer(const Asset& asset, OrderedMap<JsonValue>& to) : asset_(asset), to_(to) {}
+    explicit Writer(const Asset& asset) : asset_(asset) {}
 
-    /// None is left out.
-    void Set(FieldDef field, const auto& value) {
-        if (auto written = Json::ValueOf(value); !written.is_null())
-            to_[NameOf(field)] = std::move(written);
+    /// Null for what is left out.
+    JsonValue ValueOf(const PortalField& field) const {
+        switch (field.In) {
+        case PortalField::Form::Text:
+            return Json::ValueOf(asset_.StringFieldValueOrDefault(field.Def));
+        case PortalField::Form::Number:
+            return Json::ValueOf(asset_.IntFieldValueOrDefault(field.Def));
+        case PortalField::Form::ListedText:
+            return Json::ValueOf(asset_.IntFieldControlledValueOrDefault(field.Def, false));
+        case PortalField::Form::ListedKey:
+            return Json::ValueOf(asset_.IntFieldControlledValueOrDefault(field.Def, true));
+        case PortalField::Form::Flag:
+            return Json::ValueOf(Flag(field.Def));
+        case PortalField::Form::Own:
+            return OwnValueOf(field.Def);
+        }
+        return {};
     }
 
-    void WriteCommonFields() {
-        Set(Title, asset_.Title());
-        Set(Description, asset_.Description());
-        if (!Dbs::Options().Is(Switch::SkipAutoNomination))
-            Set(TPlusNominated, asset_.BoolFieldValue(TPlusNominated));
-        if (!asset_.EventID().isEmpty())
-            Set(EventID, asset_.EventID());
-        if (const auto date = asset_.ShootDate())
-            WriteDates(date->Date());
-        if (asset_.ContentWarnings())
-            Set(ContentWarnings, Warnings());
-        if (!asset_.PosterTimecode().isEmpty())
-            Set(PosterTimecode, asset_.PosterTimecode());
-        if (asset_.ShootCountry())
-            Set(ShootCountry, asset_.ShootCountry()->KRTCode);
-        for (const FieldDef field : {VisualColor, ShotSpeed})
-            Set(field, asset_.IntFieldControlledValueOrDefault(field, false));
-    }
-
-    void WriteQuarrinFields() {
-        for (const FieldDef field : QuarrinFields::ByText)
-            Set(field, asset_.IntFieldControlledValueOrDefault(field, false));
-        for (const FieldDef field : QuarrinFields::ByKey)
-            Set(field, asset_.IntFieldControlledValueOrDefault(field, true));
-        Set(Rank, asset_.IntFieldValueOrDefault(Rank));
-        for (const FieldDef field : FreeTexts)
-            Set(field, asset_.StringFieldValueOrDefault(field));
-        Set(SiteDestination, TextsOrDefault(SiteDestination, asset_.SiteDestination()));
-        auto subjects = TextsOrDefault(IptcSubjects, asset_.IptcSubjects());
-        if (asset_.APIType() == AssetAPIType::QuarrinEditorialVideo && (!subjects || subjects->empty()))
-            subjects = {ControlledValues::GetValue(IptcSubjects, DefaultVideoSubject)};
-        Set(IptcSubjects, subjects);
-        if (const auto* rule = RuleOf(Collection))
-            Set(Collection, asset_.CollectionCode().isEmpty() ? rule->DefaultAsString() : asset_.CollectionCode());
-        for (const FieldDef field : Flags)
-            Set(field, asset_.BoolFieldValue(field));
+    /// Whether the portal takes an empty value, and puts none of its own there.
+    bool MayBeEmptied(const PortalField& field) const {
+        const auto* rule = RuleOf(field.Def);
+        return rule && !rule->Is(FieldRestriction::ReadOnly) && !rule->Is(FieldRestriction::HasDefault);
     }
 
 private:
@@ -121,10 +60,48 @@ private:
         return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset_.APIType(), field);
     }
 
-    void WriteDates(QDate date) {
-        for (const FieldDef field : {CameraShotDate, CreatedDate, RecordedDate})
-            if (RuleOf(field))
-                Set(field, date.toString(field == RecordedDate ? u"yyyy-M-d" : u"M/d/yyyy"));
+    /// A switch that nobody sees says nothing while it is off.
+    std::optional<bool> Flag(FieldDef field) const {
+        const auto isOn = asset_.BoolFieldValue(field);
+        return isOn && !*isOn && !RuleOf(field)->IsUIAllowed() ? std::nullopt : isOn;
+    }
+
+    JsonValue OwnValueOf(FieldDef field) const {
+        const auto unlessEmpty = [](const QString& text) { return text.isEmpty() ? JsonValue() : Json::ValueOf(text); };
+        switch (field) {
+        case Title:
+            return Json::ValueOf(asset_.Title());
+        case Description:
+            return Json::ValueOf(asset_.Description());
+        case TPlusNominated:
+            return Dbs::Options().Is(Switch::SkipAutoNomination) ? JsonValue()
+                                                                 : Json::ValueOf(asset_.BoolFieldValue(field));
+        case EventID:
+            return unlessEmpty(asset_.EventID());
+        case PosterTimecode:
+            return unlessEmpty(asset_.PosterTimecode());
+        case ShootCountry:
+            return asset_.ShootCountry() ? Json::ValueOf(asset_.ShootCountry()->KRTCode) : JsonValue();
+        case CameraShotDate:
+        case CreatedDate:
+        case RecordedDate:
+            return asset_.ShootDate() && RuleOf(field) ? Json::ValueOf(asset_.ShootDate()->Date().toString(
+                                                             field == RecordedDate ? u"yyyy-M-d" : u"M/d/yyyy"))
+                                                       : JsonValue();
+        case ContentWarnings:
+            return asset_.ContentWarnings() ? Json::ValueOf(Warnings()) : JsonValue();
+        case SiteDestination:
+            return Json::ValueOf(TextsOrDefault(SiteDestination, asset_.SiteDestination()));
+        case IptcSubjects:
+            return Json::ValueOf(Subjects());
+        case Collection:
+            if (const auto* rule = RuleOf(Collection))
+                return asset_.CollectionCode().isEmpty() ? Json::ValueOf(rule->DefaultAsString())
+                                                         : Json::ValueOf(asset_.CollectionCode());
+            return {};
+        default:
+            return {};
+        }
     }
 
     std::vector<QString> Warnings() const {
@@ -133,6 +110,13 @@ private:
             if (asset_.ContentWarnings().testFlag(AssetContentWarning(1 << bit)))
                 texts.push_back(PortalWire::ContentWarnings[bit].toString());
         return texts;
+    }
+
+    std::optional<std::vector<QString>> Subjects() const {
+        auto subjects = TextsOrDefault(IptcSubjects, asset_.IptcSubjects());
+        if (asset_.APIType() == AssetAPIType::QuarrinEditorialVideo && (!subjects || subjects->empty()))
+            subjects = {ControlledValues::GetValue(IptcSubjects, DefaultVideoSubject)};
+        return subjects;
     }
 
     std::optional<std::vector<QString>> TextsOrDefault(FieldDef field, const std::vector<qint32>& indexes) const {
@@ -149,44 +133,30 @@ private:
     }
 
     const Asset& asset_;
-    OrderedMap<JsonValue>& to_;
 };
 
 } // namespace
 
 KRT_Contribution_PUT::KRT_Contribution_PUT(const Asset& asset,
-                                           const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords,
-                                           const std::vector<FieldDef>& removed) {
+                                           const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords) {
     emplace_back("id", Json::ValueOf(asset.KRTID()));
-    const JsonValue files = Json::ValueOf(KRT_ContributionFiles(asset));
-    for (const auto& [name, value] : files.items())
-        emplace_back(QString::fromStdString(name), value);
-    Writer writer(asset, *this);
-    writer.Set(FieldDef::Keywords, keywords);
-    writer.WriteCommonFields();
-    if (Dbs::Admin().DomainIsQUARRIN())
-        writer.WriteQuarrinFields();
-    for (const FieldDef field : removed)
-        writer.Set(field, EmptyValueOf(field));
-}
-
-std::vector<FieldDef> KRT_Contribution_PUT::RemovedButKept(const Asset& asset, const KRT_Contribution& answer) {
-    const KRT_Contribution_PUT written(asset, {});
-    const JsonValue kept = Json::ValueOf(answer);
-    std::vector<FieldDef> fields;
-    const auto check = [&](FieldDef field) {
-        const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
-        // One with a default is never empty there.
-        if (!rule || !rule->IsUIAllowed() || rule->Is(FieldRestriction::HasDefault))
-            return;
-        const JsonValue value = kept.value(NameOf(field).toStdString(), JsonValue());
-        if (written.value(NameOf(field)).is_null() && !value.empty() && value != EmptyValueOf(field))
-            fields.push_back(field);
-    };
-    std::ranges::for_each(Removable, check);
-    if (Dbs::Admin().DomainIsQUARRIN())
-        std::ranges::for_each(RemovableOnQuarrin, check);
-    return fields;
+    const auto only = asset.FieldsToWrite();
+    if (!only) {
+        const JsonValue files = Json::ValueOf(KRT_ContributionFiles(asset));
+        for (const auto& [name, value] : files.items())
+            emplace_back(QString::fromStdString(name), value);
+    }
+    const Writer writer(asset);
+    for (const PortalField& field : PortalField::All()) {
+        const bool isKnownThere = field.IsOnBothSites || Dbs::Admin().DomainIsQUARRIN();
+        if (!isKnownThere || (only && std::ranges::find(*only, field.Def) == only->end()))
+            continue;
+        JsonValue value = field.Def == FieldDef::Keywords ? Json::ValueOf(keywords) : writer.ValueOf(field);
+        if (value.is_null() && asset.Data().Agreement->HasEmptied(field.Def) && writer.MayBeEmptied(field))
+            value = EmptyValueOf(field);
+        if (!value.is_null())
+            emplace_back(Enum<FieldDef>::NameOf(field.Def).toString(), std::move(value));
+    }
 }
 
 } // namespace Velmora

@@ -26,10 +26,6 @@ constexpr TypeNames Types[] = {
     {BatchType::EditorialVideo, Word::EditorialVideo, {}},
 };
 
-std::optional<QString> Named(const QString& text, bool namesEmpty) {
-    return text.isEmpty() && !namesEmpty ? std::nullopt : std::optional(text);
-}
-
 } // namespace
 
 BatchStatus KRT_SubmissionBatch::Status() const {
@@ -55,12 +51,32 @@ BatchEventType KRT_SubmissionBatch::EventType() const {
     return Enum<BatchEventType>::CastOrDefault(found - PortalWire::EventTypes.begin(), BatchEventType::None);
 }
 
-KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch, bool namesEmpty)
-    : submission_name(batch.Name()),
-      note(batch.Note()),
-      brief_id(Named(batch.Data().BriefID, namesEmpty)),
-      event_id(Named(batch.Data().EventID, namesEmpty)) {
-    if (const auto index = size_t(batch.EventType()); batch.AllowEventType() && index < PortalWire::EventTypes.size())
+Batch KRT_SubmissionBatch::AsToldOf(const Batch& batch) const {
+    Batch told(batch);
+    told.Change([this](BatchFields& f) {
+        f.BriefID = brief_id;
+        f.EventID = event_id;
+        f.Name = submission_name;
+        f.Note = note;
+        f.EventType = EventType();
+    });
+    return told;
+}
+
+KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
+    const BatchFields& f = batch.Data();
+    if (batch.IsToBeWritten(&BatchFields::Name))
+        submission_name = f.Name;
+    if (batch.IsToBeWritten(&BatchFields::Note))
+        note = f.Note;
+    // Of a new batch, an empty one says nothing.
+    const bool namesEmpty = f.Known || f.Sent;
+    if (batch.IsToBeWritten(&BatchFields::BriefID) && (namesEmpty || !f.BriefID.isEmpty()))
+        brief_id = f.BriefID;
+    if (batch.IsToBeWritten(&BatchFields::EventID) && (namesEmpty || !f.EventID.isEmpty()))
+        event_id = f.EventID;
+    if (const auto index = size_t(f.EventType);
+        batch.IsToBeWritten(&BatchFields::EventType) && batch.AllowEventType() && index < PortalWire::EventTypes.size())
         event_type = PortalWire::EventTypes[index].toString();
 }
 
@@ -78,21 +94,17 @@ QString KRT_SubmissionBatchCreate::BatchTypeToString(BatchType type) {
 }
 
 void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
+    // A slow answer may tell of the time before one that has overtaken it.
+    if (const auto updated = from.UpdatedAt(); updated && updated < batch.Data().KRTUpdatedAt)
+        return;
     const BatchStatus status = from.Status();
     if (batch.StockDirty() && status == BatchStatus::Closed)
         batch.SetStockDirtyAndFailCount(false);
-    const BatchFields before = batch.Data();
-    batch.Change([&, keepEdits = batch.StockDirty()](BatchFields& f) {
+    batch.TakeNews(from.AsToldOf(batch));
+    batch.Change([&](BatchFields& f) {
         f.Type = from.Type();
         f.Status = status;
         f.KRTID = from.id;
-        f.BriefID = from.brief_id;
-        f.EventID = from.event_id;
-        f.Name = from.submission_name;
-        f.Note = from.note;
-        f.EventType = from.EventType();
-        if (keepEdits)
-            std::apply([&](auto... field) { ((f.*field = before.*field), ...); }, Batch::SentFields);
         f.AssetCount = from.contributions_count;
         f.PendingCount = from.contributions_awaiting_review_count;
         f.ReviewedCount = from.reviewed_contributions_count;

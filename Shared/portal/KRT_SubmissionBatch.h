@@ -20,6 +20,9 @@ struct KRT_SubmissionBatch : KRT_Response {
     BatchType Type() const;
     BatchEventType EventType() const;
 
+    /// The batch as the portal has it, as far as somebody can change it.
+    Batch AsToldOf(const Batch& batch) const;
+
     std::optional<DateTime> UpdatedAt() const { return API::DateAsUnspecifiedKind(updated_at); }
 
     template <class V>
@@ -61,11 +64,10 @@ struct KRT_SubmissionBatches : KRT_Response {
 };
 
 struct KRT_SubmissionBatchUpdate {
-    /// The portal keeps a brief or an event that it isn't sent. To have it removed, name it as empty.
-    explicit KRT_SubmissionBatchUpdate(const Batch& batch, bool namesEmpty = false);
+    /// The portal keeps what it isn't sent. Names what it lacks of the batch, or all that the batch has.
+    explicit KRT_SubmissionBatchUpdate(const Batch& batch);
 
-    QString submission_name, note;
-    std::optional<QString> brief_id, event_id, event_type;
+    std::optional<QString> submission_name, note, brief_id, event_id, event_type;
 
     template <class V>
     void Fields(V& v) {

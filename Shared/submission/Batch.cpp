@@ -33,11 +33,57 @@ void Batch::SetStockDirtyAndFailCount(bool dirty) {
     Change([&](BatchFields& f) {
         f.Flags = dirty ? f.Flags | BatchFields::StockDirtyFlag : f.Flags & ~BatchFields::StockDirtyFlag;
         f.UpdateFailCount = 0;
+        if (!dirty)
+            f.Known = f.Sent = {};
     });
 }
 
 bool Batch::SendsTheSameAs(const Batch& other) const {
     return std::apply([&](auto... field) { return ((Data().*field == other.Data().*field) && ...); }, SentFields);
+}
+
+Earlier<BatchFields> Batch::Alone(const Batch& batch) {
+    const auto alone = std::make_shared<BatchFields>(batch.Data());
+    alone->Known = alone->Sent = {};
+    return std::shared_ptr<const BatchFields>(alone);
+}
+
+void Batch::NoteEdit(const Batch& before) {
+    if (SendsTheSameAs(before))
+        return;
+    if (!before.StockDirty())
+        Change([&](BatchFields& f) { f.Known = Alone(before); });
+    const bool isEdited = std::apply([&](auto... field) { return (IsToBeWritten(field) || ...); }, SentFields);
+    SetStockDirtyAndFailCount(isEdited);
+}
+
+void Batch::NoteWrite() {
+    if (Data().Known)
+        Change([sent = Alone(*this)](BatchFields& f) { f.Sent = sent; });
+}
+
+void Batch::AgreeOn(const Batch& theirs) {
+    Change([&](BatchFields& f) {
+        f.Known = Alone(theirs);
+        f.Sent = {};
+    });
+    if (SendsTheSameAs(theirs))
+        SetStockDirtyAndFailCount(false);
+}
+
+void Batch::TakeNews(const Batch& theirs) {
+    const Batch before(*this);
+    const auto take = [&](BatchFields& f, auto field) {
+        // What was sent, and has changed there since, has either arrived or is older.
+        const bool wasReplaced =
+            f.Known && f.Sent && (*f.Sent).*field == f.*field && !((*f.Known).*field == theirs.Data().*field);
+        if (!before.StockDirty() || !before.IsToBeWritten(field) || wasReplaced)
+            f.*field = theirs.Data().*field;
+    };
+    Change([&](BatchFields& f) { std::apply([&](auto... field) { (take(f, field), ...); }, SentFields); });
+    // Nothing tells what was changed in an older catalogue.
+    if (Data().Known || Data().Sent)
+        AgreeOn(theirs);
 }
 
 void Batch::SetBriefOrEventID(const QString& id) {

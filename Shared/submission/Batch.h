@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetEnums.h"
+#include "store/Earlier.h"
 #include "store/PersistableRootCollection.h"
 
 #include <QSet>
@@ -89,6 +90,10 @@ struct BatchFields : PersistableObject {
     std::optional<DateTime> KRTUpdatedAt;
     std::optional<DateTime> KRTLastSubmittedAt;
     std::optional<DateTime> KRTLastContributionSubmittedAt;
+    /// The batch as the portal had it before the first edit that it lacks, and as it was sent last while nobody knows
+    /// what of that has arrived. None while there are no such edits.
+    Earlier<BatchFields> Known;
+    Earlier<BatchFields> Sent;
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
@@ -98,8 +103,8 @@ struct BatchFields : PersistableObject {
 /// A group of assets of one kind that goes to the agency's portal together.
 class Batch : public Record<BatchFields> {
 public:
-    /// What the user may still change of a batch that the portal has. It is sent there, and no answer overwrites it
-    /// until then. The type is sent too, but only with a new batch.
+    /// What both the user and the portal's web site may still change of a batch that the portal has. The type is sent
+    /// too, but only with a new batch.
     static constexpr std::tuple SentFields{&BatchFields::Name, &BatchFields::Note, &BatchFields::BriefID,
                                            &BatchFields::EventID, &BatchFields::EventType};
 
@@ -124,11 +129,30 @@ public:
     /// Whether the portal lacks changes that were made here.
     bool StockDirty() const { return Data().Flags & BatchFields::StockDirtyFlag; }
 
-    /// Forgets earlier attempts to send the changes, too.
+    /// Forgets earlier attempts to send the changes, too. Without changes, the portal has all.
     void SetStockDirtyAndFailCount(bool dirty);
 
     /// Whether the portal would be sent the same of both.
     bool SendsTheSameAs(const Batch& other) const;
+
+    // What the portal lacks of it, and what it has that is new here.
+
+    /// The user has edited this copy, which was like `before`.
+    void NoteEdit(const Batch& before);
+
+    /// Whether the portal has to be sent this one of the SentFields.
+    bool IsToBeWritten(auto field) const {
+        const BatchFields& f = Data();
+        const auto differs = [&](const auto& earlier) { return earlier && !((*earlier).*field == f.*field); };
+        return (!f.Known && !f.Sent) || differs(f.Known) || differs(f.Sent);
+    }
+
+    /// The portal is being sent the batch as it is now.
+    void NoteWrite();
+    /// The portal has it as it was then.
+    void AgreeOn(const Batch& theirs);
+    /// Takes over what has changed in the batch as the portal has it now. The user's edits since then hold.
+    void TakeNews(const Batch& theirs);
 
     /// Whether it was made for a brief.
     bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }
@@ -261,6 +285,7 @@ public:
     static BatchType TypeForMediaType(MediaType type);
 
 private:
+    static Earlier<BatchFields> Alone(const Batch& batch);
     void AnnounceAssets();
 
     QSet<QUuid> assetIDs_;

@@ -26,6 +26,8 @@ void BatchFields::PersistData(BinaryWriter& to) const {
     to.WriteInt32(UpdateFailCount);
     to.WriteEnum(EventType);
     to.WriteInt32(LeftAloneCount);
+    Known.Write(to);
+    Sent.Write(to);
 }
 
 bool BatchFields::UnpersistData(BinaryReader& from) {
@@ -57,6 +59,10 @@ bool BatchFields::UnpersistData(BinaryReader& from) {
         EventType = Enum<BatchEventType>::CastOrDefault(from.ReadInt32(), BatchEventType::None);
     if (from.MinorVersion() >= 40)
         LeftAloneCount = from.ReadInt32();
+    if (from.MinorVersion() >= 41) {
+        Known.Read(from);
+        Sent.Read(from);
+    }
     return true;
 }
 

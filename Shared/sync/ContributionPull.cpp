@@ -3,6 +3,7 @@
 #include "base/Turns.h"
 #include "catalogue/AssetChanges.h"
 #include "catalogue/Assets.h"
+#include "catalogue/PortalFields.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -39,19 +40,21 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
     return assets.GetForMasterID(contribution.master_id);
 }
 
-void TakeAll(Asset& asset, const KRT_Contribution& contribution) {
-    const bool replacesTerms =
-        !contribution.keywords.empty() && (asset.StockDirty() || Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync));
-    TermRefs terms;
-    terms.RegisterAndAddTerms(contribution.Terms());
-    asset.Change([&](AssetFields& f) {
-        if (replacesTerms)
-            f.TermRefs = terms;
-        else
-            f.TermRefs.Unite(terms);
-    });
+/// Gives the copy of an asset what the portal says of it, and leaves it the edits that the portal lacks. False when no
+/// field that the user can change has another value then.
+bool Take(Asset& asset, const KRT_Contribution& contribution) {
+    const Asset mine(asset), told = contribution.AsToldOf(asset);
     contribution.ReadAssetFromKRT(asset);
-    asset.SetStockDirty(false);
+    asset.Change([&](AssetFields& f) {
+        for (const PortalField& field : PortalField::All())
+            field.Copy(mine.Data(), f);
+        // Of what is published, an edit can never be sent any more.
+        if (f.Status == Active) {
+            f.Agreement = AssetAgreement();
+            f.Set(AssetFlag::WritesAll, false);
+        }
+    });
+    return asset.TakeNews(told, contribution.MetadataExtractionDone());
 }
 
 /// Whether the user has taken it a step further than the portal can know.
@@ -103,13 +106,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
     const bool wasInDoubt = asset->SubmissionInDoubt();
-    // Of what is published, an edit can never be sent any more. What was cut short may have sent everything.
-    const bool isOver = contribution.Status() == Active
-                        || ((asset->PartlyUploaded() || wasInDoubt) && AssetMetadata::IsSent(*asset, contribution));
-    if (asset->StockDirty() && !isOver)
-        contribution.ReadPortalsOwn(*asset);
-    else
-        TakeAll(*asset, contribution);
+    const bool hasNews = Take(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
     if (found && IsAheadOf(*found, contribution)) {
@@ -122,7 +119,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         asset->SetVisualSuggestions({});
 
     // An undo must not bring back what the portal has replaced. It leaves alone what can't be edited.
-    const bool keepUndo = !found || !asset->AllowEdit() || found->StockDirty() || found->Data() == asset->Data();
+    const bool keepUndo = !found || !asset->AllowEdit() || !hasNews;
     const auto stored = Dbs::Assets().AddOrUpdate(asset, keepUndo);
     if (!stored->ThumbsExist())
         Macros::DownloadAssetThumbs().Request(stored->ID());

@@ -33,7 +33,7 @@ QString UndoEntry::Steps::TakeAll() const {
     return end();
 }
 
-UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) : madeAt_(Dbs::UndoHandler().Moment()) {
+UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
     // The edit before this one belongs to how they were.
     Dbs::UndoHandler().Finish();
     targets_.reserve(assets.size());
@@ -62,7 +62,7 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
     if (!Apply(*copy))
         return;
     copy->SetUpdatedAt(DateTime::Now());
-    copy->SetStockDirty(true);
+    copy->NoteEdit(*asset);
     const AssetStatus status = asset->Status();
     if (UpdatesStatus())
         copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
@@ -98,10 +98,7 @@ bool UndoAssetsEntry::UndoOne(Target& target) {
     const auto change = *std::exchange(target.status, {});
     const auto copy = std::make_shared<Asset>(*asset);
     const bool changed = Restore(*copy, before);
-    // When the portal has got the edit, or is getting it just now, it has to be sent the old value again. Keywords that
-    // were looked up since are no edit of the user's, and stay.
-    copy->SetStockDirty(before.StockDirty() || Dbs::UndoHandler().WasSentSince(madeAt_, before.ID())
-                        || copy->TermRefs() != before.TermRefs());
+    copy->NoteEdit(*asset);
     copy->SetUpdatedAt(before.UpdatedAt());
     // What is queued by now as revised would be resubmitted as it was.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;

@@ -127,8 +127,6 @@ private:
     /// In the order of the selection.
     std::vector<Target> targets_;
     bool isDone_ = false;
-    /// When it was made first.
-    const quint64 madeAt_;
 };
 
 } // namespace Velmora

@@ -105,7 +105,6 @@ void UndoHandler::Clear() {
     EndEntry();
     undo_.clear();
     redo_.clear();
-    sent_.clear();
     StatusChanged(QString());
 }
 

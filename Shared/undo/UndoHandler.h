@@ -3,7 +3,6 @@
 #include "base/Event.h"
 #include "base/Task.h"
 
-#include <QHash>
 #include <QString>
 #include <QUuid>
 
@@ -54,15 +53,6 @@ public:
     /// Makes the rest of an edit that is under way, now.
     void Finish();
 
-    /// The portal is getting the asset as it is now. Whatever earlier edit of it is taken back from here on has to be
-    /// sent, too.
-    void NoteSent(const QUuid& assetID) { sent_[assetID] = ++moment_; }
-
-    /// For WasSentSince.
-    quint64 Moment() const { return moment_; }
-
-    bool WasSentSince(quint64 moment, const QUuid& assetID) const { return sent_.value(assetID) > moment; }
-
     int UndoCount() const { return int(undo_.size()); }
 
     int RedoCount() const { return int(redo_.size()); }
@@ -90,8 +80,6 @@ private:
     Stack redo_;
     /// What the next edit may go on with, if it is still the latest.
     std::shared_ptr<UndoEntry> open_;
-    QHash<QUuid, quint64> sent_;
-    quint64 moment_ = 0;
     std::shared_ptr<Work> work_;
 };
 

@@ -37,14 +37,21 @@ std::shared_ptr<Gate> GateOf(const QUuid& assetID) {
     return gate;
 }
 
+bool WritesKeywords(const Asset& asset) {
+    const auto only = asset.FieldsToWrite();
+    return !only || std::ranges::find(*only, FieldDef::Keywords) != only->end();
+}
+
 /// Whether the portal has not taken what it was sent, as it does now and then at the first attempt.
 bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
 
-QString LabelOf(FieldDef field) {
-    const QString label = FieldRestriction::FieldLabel(field);
-    return label.isEmpty() ? Enum<FieldDef>::NameOf(field).toString() : label;
+/// Whether the portal has yet to read the file. What it finds takes the place of all texts of a video, and of what is
+/// empty elsewhere.
+bool MayBeReplaced(const Asset& written, const KRT_Contribution& answer) {
+    return written.WritesAll() && !answer.MetadataExtractionDone()
+           && (written.AssetMediaType() == MediaType::Video || !written.Data().Agreement->Emptied.empty());
 }
 
 QString Labelled(const char* label, const KRT_Contribution& answer) {
@@ -60,21 +67,10 @@ Task<> LoadVocabularyAsync(std::stop_token stop) {
 
 } // namespace
 
-bool AssetMetadata::IsSent(const Asset& asset, const KRT_Contribution& contribution) {
-    Asset all(asset), portalsOwn(asset);
-    contribution.ReadAssetFromKRT(all);
-    contribution.ReadPortalsOwn(portalsOwn);
-    // What the asset leaves open, the portal gets as its own default.
-    for (const FieldDef field : {FieldDef::VisualColor, FieldDef::ShotSpeed})
-        if (asset.GetField(field) == FieldValue(0))
-            all.SetField(field, 0);
-    portalsOwn.SetImageWidth(all.ImageWidth());
-    portalsOwn.SetImageHeight(all.ImageHeight());
-    TermRefs theirs, terms = asset.TermRefs();
-    theirs.RegisterAndAddTerms(contribution.Terms());
-    terms.Unite(theirs);
-    const bool hasSameTerms = terms == theirs && terms.Count() == asset.TermCount();
-    return all.Data() == portalsOwn.Data() && hasSameTerms && !asset.ReImported() && !ReleaseUpload::HaveChanged(asset);
+void AssetMetadata::TakeNews(Asset& asset, const KRT_Contribution& contribution) {
+    // An undo would bring back what was replaced.
+    if (asset.TakeNews(contribution.AsToldOf(asset), contribution.MetadataExtractionDone()))
+        Dbs::UndoHandler().Clear();
 }
 
 bool AssetMetadata::HasLateEdits(const Asset& asset) {
@@ -91,6 +87,7 @@ bool AssetMetadata::HasChanged(const AssetFields& before, const AssetFields& now
     expected.UpdatedAt = now.UpdatedAt;
     expected.VisualSuggestions = now.VisualSuggestions;
     expected.Statistics = now.Statistics;
+    expected.Agreement = now.Agreement;
     return expected != now;
 }
 
@@ -102,26 +99,18 @@ Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, st
 Task<KRT_Contribution> AssetMetadata::WriteAsync() {
     const auto gate = GateOf(asset_->ID());
     const auto pass = co_await gate->Enter(stop_);
-    const Asset copy(*asset_);
-    Dbs::UndoHandler().NoteSent(copy.ID());
-    co_await CheckKeywordsAsync(copy.TermRefs());
-    auto answer = co_await SendAsync(copy, {});
-    const auto removed = KRT_Contribution_PUT::RemovedButKept(copy, answer);
-    if (const bool isRefused = IsRefused(answer); isRefused || !removed.empty()) {
-        const auto second = co_await SendAsync(copy, removed);
-        if (isRefused)
-            VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
-                               AsLogStr() + Labelled("First answer", answer) + Labelled("Second answer", second));
+    // Keywords are written as a whole, and nobody knows what of an unanswered write has arrived.
+    if (!asset_->WritesAll() && (asset_->Data().Agreement->Sent || WritesKeywords(*asset_)))
+        if (const auto batch = asset_->Batch())
+            TakeNews(*asset_, co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_));
+    auto answer = co_await SendAsync();
+    if (IsRefused(answer)) {
+        const auto second = co_await SendAsync();
+        VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
+                           AsLogStr() + Labelled("First answer", answer) + Labelled("Second answer", second));
         answer = second;
     }
-    const QString reason = WhyNotTaken(copy, answer);
-    if (!HasChanged(copy.Data(), asset_->Data())) {
-        // What the portal reads out of a video replaces what was written before.
-        const bool isRead = copy.AssetMediaType() != MediaType::Video || answer.MetadataExtractionDone();
-        asset_->SetCoreStockDirty(!reason.isEmpty() || !isRead);
-        sent_ = asset_->Shared();
-    }
-    if (!reason.isEmpty())
+    if (const QString reason = WhyNotTaken(answer); !reason.isEmpty())
         throw MetadataRefused(reason, answer);
     co_return answer;
 }
@@ -142,27 +131,40 @@ Task<> AssetMetadata::CheckKeywordsAsync(TermRefs terms) {
     isComplete_ = check.IsComplete;
 }
 
-Task<KRT_Contribution> AssetMetadata::SendAsync(Asset copy, std::vector<FieldDef> removed) const {
-    auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(copy, keywords_, stop_, removed);
+Task<KRT_Contribution> AssetMetadata::SendAsync() {
+    const Asset copy(*asset_);
+    if (WritesKeywords(copy))
+        co_await CheckKeywordsAsync(copy.TermRefs());
+    if (copy.StockDirty())
+        asset_->NoteWrite(copy);
+    auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(copy, keywords_, stop_);
     if (answer.id != copy.KRTID())
         throw APIParseException(nullptr);
     if (answer.UploadIsInvalid())
         throw UnusableFile();
+
+    const bool isUnchanged = !HasChanged(copy.Data(), asset_->Data());
+    if (answer.keywords.empty()) {
+        Asset told = answer.AsToldOf(*asset_);
+        told.SetTermRefs({});
+        asset_->TakeNews(told, answer.MetadataExtractionDone());
+    } else if (!WhyNotTaken(answer).isEmpty()) {
+        TakeNews(*asset_, answer);
+    } else if (!MayBeReplaced(copy, answer)) {
+        if (asset_->AgreeOn(copy, answer.AsToldOf(copy)))
+            Dbs::UndoHandler().Clear();
+    }
+    if (isUnchanged)
+        sent_ = asset_->Shared();
     co_return answer;
 }
 
 /// Empty when it has all.
-QString AssetMetadata::WhyNotTaken(const Asset& sent, const KRT_Contribution& answer) const {
+QString AssetMetadata::WhyNotTaken(const KRT_Contribution& answer) const {
     if (answer.HasErrors())
         return answer.ErrorStr().isEmpty() ? Env::rsc(Phrase::PortalDoesNotAcceptYet) : answer.ErrorStr();
     if (IsRefused(answer))
         return Env::rsc(Phrase::PortalTookNoKeywords);
-    QStringList kept;
-    for (const FieldDef field : KRT_Contribution_PUT::RemovedButKept(sent, answer))
-        kept << LabelOf(field);
-    kept.removeDuplicates();
-    if (!kept.isEmpty())
-        return Env::rsc(Phrase::PortalKeepsRemoved, kept.join(", "));
     return isComplete_ ? QString() : Env::rsc(Phrase::KeywordWithoutTextNotSent);
 }
 

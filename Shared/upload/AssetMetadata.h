@@ -6,15 +6,15 @@
 namespace Velmora {
 
 /// Writes the fields and keywords of an asset of the catalogue to its contribution on the portal. Writes of one asset
-/// wait for each other, so that the latest arrives last. Only here is it decided whether an asset counts as sent: when
-/// the portal has all of it, and nobody changed it while that was on its way.
+/// wait for each other, so that the latest arrives last. Each answer brings what is new there, and so agrees on what
+/// the asset is from then on.
 class AssetMetadata {
 public:
     AssetMetadata(std::shared_ptr<Asset> asset, std::stop_token stop)
         : asset_(std::move(asset)), stop_(std::move(stop)) {}
 
-    /// Whether the portal has all that the user has entered, though the asset may still count as unsent.
-    static bool IsSent(const Asset& asset, const KRT_Contribution& contribution);
+    /// Takes over what was changed on the portal, be it by somebody on its web site or from another computer.
+    static void TakeNews(Asset& asset, const KRT_Contribution& contribution);
 
     /// Whether it was submitted without something that the user has changed since.
     static bool HasLateEdits(const Asset& asset);
@@ -26,8 +26,9 @@ public:
     /// For an asset that was edited after its upload.
     static Task<KRT_Contribution> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
-    /// Writes the asset as it is now. Its keywords are checked with the portal first, unless they were before. Throws
-    /// MetadataRefused when the portal doesn't take all of it at the second attempt either, and UnusableFile.
+    /// Writes what the portal lacks of the asset as it is now. Keywords are checked with the portal first, unless they
+    /// were before. Throws MetadataRefused when the portal doesn't take all of it at the second attempt either, and
+    /// UnusableFile.
     Task<KRT_Contribution> WriteAsync();
 
     /// Whether the portal has all edits so far.
@@ -38,9 +39,8 @@ public:
 
 private:
     Task<> CheckKeywordsAsync(TermRefs terms);
-    /// What was removed is named as empty.
-    Task<KRT_Contribution> SendAsync(Asset copy, std::vector<FieldDef> removed) const;
-    QString WhyNotTaken(const Asset& sent, const KRT_Contribution& answer) const;
+    Task<KRT_Contribution> SendAsync();
+    QString WhyNotTaken(const KRT_Contribution& answer) const;
 
     const std::shared_ptr<Asset> asset_;
     const std::stop_token stop_;

@@ -82,13 +82,20 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 /// An uploaded asset can get another file while it has errors.
 Task<> AssetSubmission::SubmitWithNewFilesAsync(HistoryItem* job) {
     if (asset_.ReImported())
-        RequireUnsubmitted(co_await GetContributionAsync(stop_));
+        co_await TakeNewsAsync();
     co_await ReplaceFilesIfNewAsync(Dbs::Options().UploadRegionBucket(asset_.Type(), false), job);
     co_await WriteAndSubmitAsync(AssetStatus::Submitted);
 }
 
+/// Before the portal gets another file, since what it reads there may take the place of what it has.
+Task<> AssetSubmission::TakeNewsAsync() {
+    const auto contribution = co_await GetContributionAsync(stop_);
+    RequireUnsubmitted(contribution);
+    AssetMetadata::TakeNews(asset_, contribution);
+}
+
 Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
-    RequireUnsubmitted(co_await GetContributionAsync(stop_));
+    co_await TakeNewsAsync();
     co_await ReplaceFilesIfNewAsync(bucket, job);
     const auto failure = co_await FailureOf(ResubmitWithFilesAsync());
     if ((portalLacksFiles_ || FailureAs<UnusableFile>(failure)) && asset_.PhysicalUploadFilesFound())
@@ -113,7 +120,7 @@ Task<> AssetSubmission::ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job)
     AssetFileUpload files(context_, *job);
     co_await files.ReplaceAsync(bucket);
     files.RequireUnchanged();
-    asset_.SetCoreReImported(false);
+    asset_.TakeFileAsSent();
 }
 
 Task<> AssetSubmission::LinkReleasesAsync() {
@@ -162,7 +169,6 @@ bool AssetSubmission::IsBeingEdited() const {
 }
 
 Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
-    co_await RequireSavedAsync();
     // Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may
     // be an error.
     AssetMetadata metadata(context_.Asset, stop_);
@@ -174,6 +180,8 @@ Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
         if (!AreReleasesLinked())
             co_await LinkReleasesAsync();
         contribution = co_await metadata.WriteAsync();
+        // After a kill nothing else would tell what the reviewers got.
+        co_await RequireSavedAsync();
     } while (!metadata.IsCurrent() || !AreReleasesLinked() || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,

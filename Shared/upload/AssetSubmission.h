@@ -22,6 +22,7 @@ public:
 private:
     static void Log(const HistoryItem& job, const std::exception_ptr& failure);
     Task<> SubmitWithNewFilesAsync(HistoryItem* job);
+    Task<> TakeNewsAsync();
     Task<> ResubmitAsync(QString bucket, HistoryItem* job);
     Task<> ResubmitWithFilesAsync();
     Task<> ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job);

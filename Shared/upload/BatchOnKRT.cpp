@@ -42,18 +42,18 @@ bool IsLeftBehind(const KRT_Contribution& contribution, const Batch& batch) {
     return BatchOnKRT::IsLostCreation(contribution, batch);
 }
 
-/// An empty batch like this one, or no ID.
-Task<QString> FindEmptyAsync(Batch batch, std::stop_token stop) {
+/// An empty batch like this one, or one without an ID.
+Task<KRT_SubmissionBatch> FindEmptyAsync(Batch batch, std::stop_token stop) {
     for (int page = 1;; ++page) {
         const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(page, Dbs::Admin().Data().IntegrationID, stop);
         for (const KRT_SubmissionBatch& found : answer.items) {
             const auto known = Dbs::Batches().GetForKRTID(found.id);
             if (found.submission_name == batch.Name() && found.Type() == batch.Type() && found.contributions_count == 0
                 && (!known || known->LocalAssetCount() == 0))
-                co_return found.id;
+                co_return found;
         }
         if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * PortalWire::BatchPageSize)
-            co_return QString();
+            co_return {};
     }
 }
 
@@ -69,12 +69,14 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     }
     // The portal has one of that name. It may have made it for an earlier attempt, whose answer was lost. The user may
     // have changed the batch since.
-    const QString id = co_await FindEmptyAsync(batch, stop);
-    if (id.isEmpty())
+    const auto found = co_await FindEmptyAsync(batch, stop);
+    if (found.id.isEmpty())
         std::rethrow_exception(refusal);
-    batch.Change([&](BatchFields& f) { f.KRTID = id; });
-    co_await BatchOnKRT::WriteAsync(batch, stop);
-    co_return id;
+    batch.Change([&](BatchFields& f) { f.KRTID = found.id; });
+    batch.NoteEdit(found.AsToldOf(batch));
+    if (batch.StockDirty())
+        co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop);
+    co_return found.id;
 }
 
 /// A sync that listed the batches before their creator knew the ID has taken the batch for an unknown one.
@@ -134,23 +136,10 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
         f.Status = BatchStatus::Active;
     });
     // Edited while it still counted as local: the next refresh would undo that.
-    if (!batch->SendsTheSameAs(*sent))
-        batch->SetStockDirtyAndFailCount(true);
+    batch->NoteEdit(*sent);
     Dbs::Batches().AddOrUpdate(batch);
     // Or the next start would make it again, and be refused.
     co_await RequireSavedAsync();
-}
-
-Task<> BatchOnKRT::WriteAsync(Batch batch, std::stop_token stop) {
-    const auto keepsRemoved = [&](const KRT_SubmissionBatch& answer) {
-        const BatchFields& f = batch.Data();
-        return (f.BriefID.isEmpty() && !answer.brief_id.isEmpty())
-               || (f.EventID.isEmpty() && !answer.event_id.isEmpty());
-    };
-    if (keepsRemoved(co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop))
-        && keepsRemoved(co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop, true)))
-        throw APIKRTException(
-            Env::rsc(Phrase::PortalKeepsRemoved, Env::rsc(batch.IsEditorial() ? Phrase::EventID : Phrase::BriefID)));
 }
 
 Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {

@@ -20,10 +20,6 @@ public:
     /// Makes a batch there that is ready here. Each attempt is a job in the history. One at a time for a batch.
     static Task<> CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token stop);
 
-    /// Sends what the user may still change of a batch that the portal has. Throws also when the portal keeps a brief
-    /// or an event that the batch has no longer.
-    static Task<> WriteAsync(Batch batch, std::stop_token stop);
-
     /// Stores what the portal says about a batch that it has.
     static Task<> UpdateFromKRT(QUuid batchID, std::stop_token stop);
 

@@ -47,10 +47,18 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         Log(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
-    co_await BatchOnKRT::WriteAsync(sent, stop);
-    if (batch->IsStored() && batch->SendsTheSameAs(sent)) {
+    if (batch->IsStored()) {
+        const auto copy = std::make_shared<Batch>(sent);
+        copy->NoteWrite();
+        Dbs::Batches().AddOrUpdate(copy);
+    }
+    // Or a kill would let it overwrite what somebody makes of it on the web site.
+    co_await RequireSavedAsync();
+    const auto answer = co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
+    if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(*batch);
-        copy->SetStockDirtyAndFailCount(false);
+        copy->AgreeOn(sent);
+        ReadFromKRT(*copy, answer);
         Dbs::Batches().AddOrUpdate(copy);
     }
     Log(sent, Env::rsc(Phrase::UpdatedBatch, sent.KRTID(), sent.Name()), Phrase::OK);

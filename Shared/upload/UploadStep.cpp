@@ -89,8 +89,7 @@ bool UploadStep::TakeUnknownSubmission(const KRT_Contribution& contribution) {
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);
     // What an upload had written before it was cut short still counts as unsent.
-    if (AssetMetadata::IsSent(asset_, contribution))
-        asset_.SetCoreStockDirty(false);
+    AssetMetadata::TakeNews(asset_, contribution);
     // A state that isn't known here says only that it is on its way.
     const AssetStatus outcome = contribution.Status();
     MarkSubmitted(outcome == AssetStatus::Unknown ? AssetStatus::Submitted : outcome, contribution.SubmittedAt());

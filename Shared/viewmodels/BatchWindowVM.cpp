@@ -29,7 +29,7 @@ void PassOnBriefOrEventID(const Batch& batch) {
         copy->UpdateEventIDFromBatchIfAllowed();
         if (copy->EventID() == asset->EventID())
             continue;
-        copy->SetStockDirty(true);
+        copy->NoteEdit(*asset);
         Dbs::Assets().AddOrUpdate(copy, false);
     }
 }
@@ -114,8 +114,8 @@ std::shared_ptr<Batch> BatchWindowVM::EditedBatch() const {
     const auto stored = Dbs::Batches()[batch_->ID()];
     const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);
     controls_.form.ViewToModel(*edited, batch_.get());
-    if (stored && stored->IsOnKRT() && !edited->SendsTheSameAs(*stored))
-        edited->SetStockDirtyAndFailCount(true);
+    if (stored && stored->IsOnKRT())
+        edited->NoteEdit(*stored);
     if (edited->Status() == BatchStatus::New)
         edited->Change([](BatchFields& f) { f.Status = BatchStatus::Ready; });
     return edited;

@@ -193,6 +193,12 @@ QJsonObject BatchKind::Rules() const {
     return rules;
 }
 
+bool BatchKind::Has(QStringView field) const {
+    const auto* found = std::ranges::find(Fields, field, &Field::name);
+    return found != std::end(Fields) && (found->kinds & BitOf(*this))
+           && found->restriction != PortalWire::Restriction::ReadOnly;
+}
+
 QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sent) const {
     QJsonObject fields = before, errors;
     for (auto member = sent.begin(); member != sent.end(); ++member) {
@@ -205,8 +211,7 @@ QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sen
         else if (field == std::end(Fields))
             errors[name] = QJsonArray{"is not known"};
         // The program sends a poster time for whatever has one.
-        else if ((!(field->kinds & BitOf(*this)) && name != "poster_timecode")
-                 || field->restriction == PortalWire::Restriction::ReadOnly)
+        else if (!Has(name) && name != "poster_timecode")
             errors[name] = QJsonArray{"can't be set in a batch of this type"};
         else if (IsEmptyValue(*member))
             fields.remove(name);

@@ -25,6 +25,9 @@ struct BatchKind {
     /// By the names of the fields, as the portal tells them.
     QJsonObject Rules() const;
 
+    /// Whether such contributions have a field that can be set.
+    bool Has(QStringView field) const;
+
     /// The fields of a contribution after a write of its metadata. What that doesn't name stays, and an empty value
     /// takes a field away. Throws Refusal with all that is wrong in it.
     QJsonObject Written(const QJsonObject& before, const QJsonObject& sent) const;

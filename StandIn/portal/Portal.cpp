@@ -267,9 +267,8 @@ void Portal::ReadDue() {
         contribution.isRead = true;
         if (contribution.isUnreadable) {
             contribution.state = PortalContribution::State::Invalid;
-        } else if (habits.takesTextsOfVideos && BatchKind::Of(batch.Type()).medium == BatchKind::Video) {
-            contribution.fields["headline"] = contribution.fields["file_name"];
-            contribution.fields["caption"] = "Recorded by the camera";
+        } else {
+            ReadFile(batch, contribution);
         }
         contribution.updatedAt = now;
         Changed(batch);

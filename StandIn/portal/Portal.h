@@ -29,7 +29,7 @@ public:
         int confirmsAfter = 0, readsAfter = 0;
         /// So many of the next files turn out to be unreadable.
         int unreadableFiles = 0;
-        /// What it reads out of a video replaces the title and the description that were written before.
+        /// What it reads out of a video replaces the texts and keywords that were written before, also by none.
         bool takesTextsOfVideos = false;
         /// A written member that holds this text is not taken. The answer has status 200, and names it in `errors`.
         QString refusedText = {};
@@ -122,6 +122,21 @@ public:
     /// Deletes a contribution or a release.
     void Remove(QString id);
 
+    /// Edits a contribution or a batch as somebody does on the web site:
+    ///
+    ///     agency.The<Portal>()->Edit(asset->KRTID(), {{"city", "Bergen"}, {"caption", ""}}, {.added = {"gull"}});
+    ///
+    /// Fields have the names and forms that the API takes. What isn't named stays, and what is named as empty goes.
+    void Edit(const QString& id, const QJsonObject& fields, const PortalKeywordChange& keywords = {});
+
+    /// The fields of a batch after these were written; without an ID, of a new one. Throws Refusal with all that is
+    /// wrong in them.
+    QJsonObject BatchFields(AgencySite site, const QString& type, const QJsonObject& body,
+                            const QString& ownID = {}) const;
+
+    /// Under which it knows a keyword if that is not the vocabulary's. Else empty.
+    QString OwnKeywordID(const QString& keyword) const;
+
     /// Notes the time of a change, and keeps the batch for the next start.
     void Changed(PortalBatch& batch);
 
@@ -149,6 +164,9 @@ public:
 
 private:
     void ReadDue();
+    void ReadFile(const PortalBatch& batch, PortalContribution& contribution);
+    /// As a contribution lists them.
+    QJsonArray Keywords(const QStringList& texts) const;
     void ReviewDue();
     void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
                 const QDateTime& at);

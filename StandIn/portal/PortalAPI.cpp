@@ -158,19 +158,11 @@ QJsonValue PortalAPI::LookUpKeywords() {
             texts << FormDecoded(text);
     QJsonObject found = Lexicon::LookUpAll(texts, KeywordLocale());
     for (const QString& text : found.keys())
-        if (IsRenumbered(text))
-            found[text] = QJsonArray{QJsonObject{{"term_id", OwnKeywordID(text)}, {"term", text}}};
+        if (const QString id = portal_.OwnKeywordID(text); !id.isEmpty())
+            found[text] = QJsonArray{QJsonObject{{"term_id", id}, {"term", text}}};
         else if (portal_.habits.omitsUnknownKeywords && found[text].toArray().isEmpty())
             found.remove(text);
     return QJsonObject{{"keywords", found}};
-}
-
-bool PortalAPI::IsRenumbered(const QString& keyword) const {
-    return !portal_.habits.renumberedText.isEmpty() && keyword.contains(portal_.habits.renumberedText);
-}
-
-QString PortalAPI::OwnKeywordID(const QString& keyword) {
-    return QString::number(500'000'000 + qHash(keyword, 0) % 100'000'000);
 }
 
 QJsonValue PortalAPI::SuggestKeywords() {

@@ -72,15 +72,12 @@ private:
     PortalContribution& EditableContribution(const QString& id);
     void Changed(PortalContribution& contribution);
 
-    QJsonObject BatchFields(const QJsonObject& body, const QString& type, const QString& ownID);
     QJsonObject Told(const PortalContribution& contribution, const PortalBatch& batch);
 
     QString Query(QStringView name) const { return FormValue(request_.rawQuery, name); }
 
     int LargestBatchOf(const BatchKind& kind) const;
     QString KeywordLocale() const;
-    bool IsRenumbered(const QString& keyword) const;
-    static QString OwnKeywordID(const QString& keyword);
     QJsonObject WithOwnKeywordIDs(QJsonObject fields) const;
     QJsonObject TakeRefused(QJsonObject& sent) const;
 

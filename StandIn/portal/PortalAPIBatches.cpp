@@ -47,46 +47,18 @@ QJsonValue PortalAPI::GetBatch() {
     return PortalJson::Of(OwnBatch(ids_[0]), account_);
 }
 
-QJsonObject PortalAPI::BatchFields(const QJsonObject& body, const QString& type, const QString& ownID) {
-    // What isn't named stays.
-    QJsonObject fields = ownID.isEmpty() ? QJsonObject{{"submission_type", type}} : portal_.Batch(ownID).fields;
-    QJsonObject errors;
-    for (const QString name : {"submission_name", "note", "brief_id", "event_id", "event_type"})
-        if (body.contains(name) && IsEmptyValue(body[name]))
-            fields.remove(name);
-        else if (body[name].isString())
-            fields[name] = body[name];
-    const QString name = fields["submission_name"].toString();
-    const auto hasName = [&](const auto& other) {
-        const PortalBatch& batch = other.second;
-        return batch.id != ownID && batch.site == account_.site && batch.Type() == type
-               && batch.fields["submission_name"] == name;
-    };
-    const bool keepsName = !ownID.isEmpty() && portal_.Batch(ownID).fields.value("submission_name") == name;
-    if (name.trimmed().isEmpty())
-        errors["submission_name"] = QJsonArray{"is required"};
-    else if (!keepsName && std::ranges::any_of(portal_.Batches(), hasName))
-        errors["submission_name"] = QJsonArray{PortalWire::Marker::BatchNameTaken.toString()};
-    if (fields.contains("event_type")
-        && (type != PortalWire::SubmissionType::EditorialVideo
-            || std::ranges::count(PortalWire::EventTypes, fields["event_type"].toString()) == 0))
-        errors["event_type"] = QJsonArray{"is not valid"};
-    if (!errors.isEmpty())
-        throw Refusal(errors);
-    return fields;
-}
-
 QJsonValue PortalAPI::CreateBatch() {
     const QJsonObject body = BodyOf(request_);
     const QString type = body["submission_type"].toString();
     if (account_.terminated || !account_.roles.contains(BatchKind::Of(type).assetType))
         throw Refusal(403, "The account may not submit this type.");
-    return PortalJson::Of(portal_.Add({.site = account_.site, .fields = BatchFields(body, type, {})}), account_);
+    return PortalJson::Of(
+        portal_.Add({.site = account_.site, .fields = portal_.BatchFields(account_.site, type, body)}), account_);
 }
 
 QJsonValue PortalAPI::UpdateBatch() {
     PortalBatch& batch = OpenBatch(ids_[0]);
-    batch.fields = BatchFields(BodyOf(request_), batch.Type(), batch.id);
+    batch.fields = portal_.BatchFields(account_.site, batch.Type(), BodyOf(request_), batch.id);
     portal_.Changed(batch);
     return PortalJson::Of(batch, account_);
 }

@@ -200,8 +200,8 @@ QJsonObject PortalAPI::TakeRefused(QJsonObject& sent) const {
 QJsonObject PortalAPI::WithOwnKeywordIDs(QJsonObject fields) const {
     QJsonArray keywords;
     for (const QJsonValue keyword : fields["keywords"].toArray())
-        if (const QString text = keyword["term"].toString(); IsRenumbered(text))
-            keywords << QJsonObject{{"term_id", OwnKeywordID(text)}, {"term", text}, {"valid", true}};
+        if (const QString text = keyword["term"].toString(), id = portal_.OwnKeywordID(text); !id.isEmpty())
+            keywords << QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}};
         else
             keywords << keyword;
     if (!keywords.isEmpty())

@@ -72,6 +72,11 @@ struct PortalContribution {
     bool IsEditable() const { return state == State::Open || state == State::Revisable || state == State::Invalid; }
 };
 
+/// By their texts.
+struct PortalKeywordChange {
+    QStringList added = {}, removed = {};
+};
+
 struct PortalRelease {
     QString id = {};
     QJsonObject fields = {};

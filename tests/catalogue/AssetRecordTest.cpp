@@ -174,6 +174,9 @@ Asset FilledAsset() {
     ITEMS_BEFORE_TAGS(FILL)
     ITEMS_BEHIND_TAGS(FILL)
 #undef FILL
+    Asset known;
+    known.SetTitle("Before");
+    asset.Change([&](AssetFields& f) { f.Agreement = AssetAgreement{known.Shared(), {}, {FieldDef::City}, {-5, 6}}; });
     return asset;
 }
 
@@ -253,6 +256,14 @@ QByteArray RecordOf(const Asset& asset, qint32 format) {
     }
     ITEMS_BEHIND_TAGS(WRITE)
 #undef WRITE
+    if (format >= 41) {
+        const AssetAgreement& agreement = *asset.Data().Agreement;
+        to.WriteBool(true);
+        Persist(to, *agreement.Known);
+        to.WriteBool(false);
+        to.Value(std::vector{qint32(FieldDef::City)});
+        to.Value(agreement.Unlisted);
+    }
     return to.TakeBytes();
 }
 
@@ -288,6 +299,12 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
 #undef RESET
         if (format >= 2)
             asset.SetMasterID(masterID);
+        // The portal may leave out what the vocabulary lacks.
+        if (format < 41)
+            asset.Change([](AssetFields& f) {
+                f.Agreement = AssetAgreement{{}, {}, {}, f.TermRefs.IDs};
+                std::erase_if(f.Agreement.Edit().Unlisted, [](qint32 id) { return id >= 0; });
+            });
         EXPECT_EQ(Read(bytes, format), asset.Data());
     }
 }

@@ -141,7 +141,7 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceAsAskedEvenIfThePaneIsOpenedAgain
 
     // Of the edited ones only the one that came back for revision can be sent.
     for (const auto& asset : Dbs::Assets())
-        asset->SetCoreStockDirty(true);
+        asset->SetStockDirty(true);
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
     EXPECT_TRUE(RunUntil([this] { return Box("syncToKRT").text().endsWith("(Assets: 1)"); }));

@@ -55,6 +55,7 @@ TEST_F(MessagesTest, EveryFieldComesBackAsItWasSent) {
     sent.SetIptcSubjects({2});
     sent.SetCollectionCode("ZEN");
 
+    sent.SetWritesAll(true);
     KRT_Contribution_PUT message(sent, {});
     EXPECT_EQ(message.value("camera_shot_date"), "3/5/2021");
     EXPECT_EQ(message.value("recorded_date"), "2021-3-5");
@@ -74,6 +75,7 @@ TEST_F(MessagesTest, EveryFieldComesBackAsItWasSent) {
 
 TEST_F(MessagesTest, SiteAndRulesDecideWhatIsSent) {
     Asset asset(*AddBatch(BatchType::EditorialVideo));
+    asset.SetWritesAll(true);
     asset.SetCity("Oslo");
     asset.SetCreditLine("Mine");
     asset.SetShootDate(DateTime(2021, 3, 5));

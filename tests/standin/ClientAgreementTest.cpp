@@ -39,6 +39,7 @@ TEST_P(StandInAndClient, AgreeOnWhatAnAssetNeeds) {
     Asset asset(*batch);
     asset.SetFileOrigPath("/photos/灯台");
     asset.SetFieldDefaults();
+    asset.SetWritesAll(true);
     asset.SetTitle("Lighthouse");
     asset.SetDescription("At dusk");
     asset.SetShootCountry(Refs::UnitedStates());

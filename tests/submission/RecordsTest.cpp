@@ -62,7 +62,9 @@ F ReadBack(const F& record, qint32 minor = PersistID::CurrentMinor, qsizetype by
 }
 
 TEST(SubmissionRecords, ReadBackAsTheyWere) {
-    for (const auto& batch : {FullBatch(), BatchFields()})
+    BatchFields edited = FullBatch();
+    edited.Known = std::make_shared<const BatchFields>(FullBatch());
+    for (const auto& batch : {FullBatch(), BatchFields(), edited})
         EXPECT_EQ(ReadBack(batch), batch);
     for (const auto& release : {FullRelease(), ReleaseFields()})
         EXPECT_EQ(ReadBack(release), release);
@@ -88,14 +90,15 @@ TEST(SubmissionRecords, ReadBackAsTheyWere) {
 TEST(SubmissionRecords, OlderFilesLackTheirLastFields) {
     const BatchFields whole = FullBatch();
     BatchFields expected = whole;
+    EXPECT_EQ(ReadBack(whole, 40, 2), expected);
     expected.LeftAloneCount = 0;
-    EXPECT_EQ(ReadBack(whole, 39, 4), expected);
+    EXPECT_EQ(ReadBack(whole, 39, 6), expected);
     expected.EventType = BatchEventType::None;
-    EXPECT_EQ(ReadBack(whole, 31, 8), expected);
+    EXPECT_EQ(ReadBack(whole, 31, 10), expected);
     expected.Flags = expected.UpdateFailCount = 0;
-    EXPECT_EQ(ReadBack(whole, 21, 16), expected);
+    EXPECT_EQ(ReadBack(whole, 21, 18), expected);
     expected.SubmittedCount = 0;
-    EXPECT_EQ(ReadBack(whole, 10, 20), expected);
+    EXPECT_EQ(ReadBack(whole, 10, 22), expected);
 
     EXPECT_EQ(ReadBack(FullRelease(), 34, 4).Enhanced, ReleaseEnhanced::No);
     EXPECT_EQ(ReadBack(FullRelease(), 0, 44).FileHash, QByteArray());

@@ -61,6 +61,13 @@ std::shared_ptr<Release> AddRelease(const QString& name, const QByteArray& docum
     return Dbs::Releases().AddOrUpdate(release);
 }
 
+QByteArray Saying(const QByteArray& properties) {
+    return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+           "<rdf:Description xmlns:dc='http://purl.org/dc/elements/1.1/' "
+           "xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' "
+           + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>";
+}
+
 QByteArray Noise(qint64 size, quint32 seed) {
     std::vector<quint32> words(size_t(size / 4 + 1));
     QRandomGenerator(seed).fillRange(words.data(), qsizetype(words.size()));

@@ -18,6 +18,10 @@ std::shared_ptr<Asset> AddAsset(const Batch& batch, const QString& title, const 
 /// Of a property.
 std::shared_ptr<Release> AddRelease(const QString& name, const QByteArray& document);
 
+/// An XMP packet, as a camera or another program writes it into a file. It says what stands in the tag of its
+/// description and behind that: "dc:rights='Jonas'>".
+QByteArray Saying(const QByteArray& properties);
+
 /// Bytes that never repeat, so that no part can stand in for another.
 QByteArray Noise(qint64 size, quint32 seed = 1);
 

@@ -81,11 +81,12 @@ TEST_F(ContributionPullTest, AKeywordThatWasTakenOutWhileASubmissionWasInDoubtSt
     AddBatch("Coast", {State::Open});
     Sync();
     const auto asset = AssetAt(0);
+    const Asset before(*asset);
     asset->Change([](AssetFields& f) {
         f.TermRefs.IDs.pop_back();
-        f.Set(AssetFlag::StockDirty, true);
         f.Set(AssetFlag::SubmissionInDoubt, true);
     });
+    asset->NoteEdit(before);
     Sync();
     EXPECT_EQ(asset->TermCount(), 4);
     EXPECT_TRUE(asset->StockDirty());

@@ -132,7 +132,7 @@ protected:
     static void Retitle(const std::shared_ptr<Asset>& asset, const QString& title) {
         const auto copy = std::make_shared<Asset>(*asset);
         copy->SetTitle(title);
-        copy->SetStockDirty(true);
+        copy->NoteEdit(*asset);
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(false);
     }
 

@@ -41,10 +41,7 @@ protected:
     }
 
     /// The portal gets the asset as it is now.
-    void Send(Asset& asset) {
-        undo.NoteSent(asset.ID());
-        asset.SetCoreStockDirty(false);
-    }
+    static void Send(Asset& asset) { asset.AgreeOn(asset, asset); }
 
     UndoHandler& undo = Dbs::UndoHandler();
     QStringList said;

@@ -1,4 +1,5 @@
 #include "submission/Releases.h"
+#include "undo/UndoAssetTagTerms.h"
 #include "upload/UploadTest.h"
 
 namespace Velmora {
@@ -277,6 +278,12 @@ protected:
         return photo;
     }
 
+    /// The sync has the others checked before it writes anything.
+    static void RemoveKeyword(const std::shared_ptr<Asset>& photo) {
+        const UndoAssetTagTerms::Edit edit{.termsToRemove = {photo->TermRefs().IDs.back()}};
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
+    }
+
     void StartSyncUntilHeldAt(const QString& path) {
         for (const AdminFlag flag : {AdminFlag::SyncToKRT, AdminFlag::FullSyncRequested})
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
@@ -299,6 +306,7 @@ protected:
 TEST_F(EditsDuringASyncTest, AnUndoWhileTheEditIsBeingSentIsSentToo) {
     for (const bool isWriting : {false, true}) {
         const auto photo = AddPhotoToRevise();
+        RemoveKeyword(photo);
         Retitle(photo, "Once");
         Retitle(photo, "Twice");
         StartSyncUntilHeldAt(isWriting ? PathOf(*photo) + "/" + photo->KRTID() : QString("portal/api/keywords"));
@@ -312,6 +320,7 @@ TEST_F(EditsDuringASyncTest, AnUndoWhileTheEditIsBeingSentIsSentToo) {
 
 TEST_F(EditsDuringASyncTest, AnOlderWriteNeverArrivesBehindALaterOne) {
     const auto photo = AddPhotoToRevise();
+    RemoveKeyword(photo);
     Retitle(photo, "Older");
     StartSyncUntilHeldAt("portal/api/keywords");
     Retitle(photo, "Later");

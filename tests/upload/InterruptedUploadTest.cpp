@@ -471,8 +471,9 @@ TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTak
         {"release", [](auto photo) { Cover({photo}, *AddRelease("Quay", "signed")); }},
         {"file",
          [](auto photo) {
+             const Asset before(*photo);
              GiveAnotherFile(*photo, "another");
-             photo->SetCoreStockDirty(true);
+             photo->NoteEdit(before);
          }},
     };
     for (const auto& [name, change] : changes)

@@ -24,7 +24,7 @@ protected:
     static void Edit(const std::shared_ptr<Asset>& asset, const std::function<void(Asset&)>& edit) {
         const auto copy = std::make_shared<Asset>(*asset);
         edit(*copy);
-        copy->SetStockDirty(true);
+        copy->NoteEdit(*asset);
         Dbs::Assets().AddOrUpdate(copy, true);
     }
 
@@ -75,15 +75,18 @@ TEST_F(OddQuarrinPortalTest, WhatTheUserRemovesIsRemovedThereToo) {
         EXPECT_FALSE(OnPortal(*photo).fields.contains(name)) << name;
     EXPECT_EQ(OnPortal(*photo).fields["credit_line"], "Jonas Lindqvist") << "which is a default";
 
-    // The portal may also insist.
+    // The portal may also insist. Then its value comes back with the next sync, and nothing is sent for good.
     Edit(photo, [](Asset& a) { a.SetCity("Bergen"); });
     EXPECT_FALSE(Push(photo));
     Edit(photo, [](Asset& a) { a.SetCity({}); });
     const QByteArray insisting = R"({"id":")" + photo->KRTID().toUtf8()
                                  + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
-    agency_.Answer(PathOf(*photo), AgencyAnswer::Json(insisting), 2);
-    EXPECT_EQ(ReasonOf(Push(photo)), Env::rsc(Phrase::PortalKeepsRemoved, Env::rsc(Phrase::City)));
-    EXPECT_TRUE(photo->StockDirty());
+    agency_.Answer(PathOf(*photo), AgencyAnswer::Json(insisting));
+    EXPECT_FALSE(Push(photo));
+    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_EQ(OnPortal(*photo).fields["city"], "Bergen");
+    Sync(true);
+    EXPECT_EQ(photo->City(), "Bergen");
 }
 
 TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {

@@ -7,14 +7,15 @@
 #include "support/HeldLine.h"
 #include "support/SteppedClock.h"
 #include "support/TestWorld.h"
+#include "upload/RandomDaysLedger.h"
 
 namespace Velmora {
 
 // clang-format off
 enum class Act {
     Odd, Quarrin, // What the portal and the account are like. These come first.
-    Add, Title, Description, Keyword, Detail, Release, Replace, Ready, Queue, Unqueue, Move, Delete, Restore, Review, // of one work
-    Elsewhere, Correct, ChangeBatch, Undo, Setting, QueueAll, CloseBatch,
+    Add, Title, Description, Keyword, Detail, Release, Replace, Ready, Queue, Unqueue, Move, Delete, Restore, Polish, Review, // of one work
+    Elsewhere, Correct, ChangeBatch, PolishBatch, Undo, Setting, QueueAll, CloseBatch,
     Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
     Count
 };
@@ -30,10 +31,6 @@ struct Step {
 };
 
 using Plan = std::vector<Step>;
-
-struct Violation {
-    QString kind, detail;
-};
 
 /// A contributor's days, played against the stand-in, with a check after every step that nothing wrong was submitted
 /// and nothing was lost.
@@ -63,14 +60,16 @@ private:
                                                   "done, but cut off",
                                                   "line down"};
 
-    /// What is submitted of a work, by the name of each part.
-    using Content = QMap<QString, QString>;
-
     /// A photo, an illustration or a video: what the user has entered and asked for.
     struct Work {
         QUuid id;
         QByteArray file, raster = {};
-        Content entered = {};
+        /// What the file itself says.
+        QString copyright = {};
+        Ledger ledger = {};
+        /// Its contribution, and the file that the program knows to have arrived there whole.
+        QString contribution = {};
+        QByteArray settled = {};
         int submissions = 0;
         /// The submissions that the user has been shown.
         int seen = 0;
@@ -95,6 +94,8 @@ private:
     QString MoveToOtherBatch(Work& work);
     QString Delete(int number);
     QString Review(const Asset& asset, int how);
+    QString Polish(Work& work, int how);
+    QString PolishBatch(int how);
     QString Set(int how);
     QString QueueAll();
     QString CloseBatch();
@@ -125,10 +126,17 @@ private:
     QString Fresh(int number) { return Tag(number) + '-' + QString::number(++names_); }
 
     static Content Shown(const Work& work);
+    static Content Shown(const Batch& batch);
+    /// What can be edited on the web site.
+    static Content Written(const PortalContribution& held);
+    static Content Written(const PortalBatch& held);
     Content Held(const PortalContribution& held);
     std::optional<PortalContribution> OnPortal(const QString& id);
     void CheckSubmission(const QString& id);
     void Check();
+    static void NoteReading(Work& work, const Content& held);
+    void CheckLedger(Work& work);
+    void CheckBatches(bool isTheEnd = false);
     void CheckWork(int number, const Work& work);
     void CheckTheEnd();
     void CheckReasons(const Asset& asset);
@@ -142,6 +150,7 @@ private:
     AgencySite site_ = AgencySite::Lumbre;
     /// Two of photos, one of videos, one of illustrations or, on the agency's own site, of editorial videos.
     std::array<QUuid, 4> batches_;
+    std::map<QUuid, Ledger> batchLedgers_;
     std::array<QUuid, 2> releases_;
     std::map<int, Work> works_;
     std::map<int, AssetStatus> statuses_;

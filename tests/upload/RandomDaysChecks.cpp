@@ -3,6 +3,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "operations/Macros.h"
+#include "portal/PortalWire.h"
 #include "submission/Batches.h"
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
@@ -14,9 +15,6 @@ namespace Velmora {
 
 namespace {
 
-constexpr const char* Parts[] = {"file",    "raster", "type", "title",    "description", "keywords",
-                                 "country", "date",   "ID",   "releases", "release data"};
-
 QString Listed(QStringList texts) {
     texts.sort();
     return texts.join(", ");
@@ -27,68 +25,88 @@ QString Ending(const QByteArray& file) {
     return QString(file.mid(file.lastIndexOf('p')));
 }
 
-std::optional<Violation> Difference(const QString& kind, const QMap<QString, QString>& entered,
-                                    const QMap<QString, QString>& found) {
-    for (const char* part : Parts)
-        if (entered[part] != found[part])
-            return Violation{kind + part, '"' + found[part] + "\" in place of \"" + entered[part] + '"'};
-    return {};
+/// As the parts of a Content.
+QString PartOf(const QString& keyword) {
+    return "keyword:" + keyword;
 }
 
 } // namespace
 
-RandomDays::Content RandomDays::Shown(const Work& work) {
+Content RandomDays::Shown(const Work& work) {
     const auto asset = Dbs::Assets()[work.id];
     if (!asset)
-        throw Violation{"an asset vanishes", work.entered["title"]};
-    QStringList keywords, releases, models;
-    for (const qint32 id : asset->TermRefs().IDs)
-        keywords << Dbs::Terms()[id]->Text();
+        throw Violation{"an asset vanishes", work.ledger.entered["title"]};
+    QStringList releases, models;
     for (const auto& release : asset->ReleaseRefs().Releases()) {
         releases << release->Name();
         if (const auto born = release->BirthDate(); release->Type() == ReleaseType::Model)
             models << (born ? born->Date().toString(Qt::ISODate) : "") + (release->EnhancedAsBool() ? "+" : "");
     }
-    return {{"title", asset->Title()},
-            {"description", asset->Description()},
-            {"keywords", Listed(keywords)},
-            {"file", Ending(work.file)},
-            {"raster", Ending(work.raster)},
-            {"releases", Listed(releases)},
-            {"release data", Listed(models)},
-            {"type", QString::number(int(asset->Type()))},
-            {"country", asset->ShootCountry() ? asset->ShootCountry()->KRTCode : QString()},
-            {"date", asset->ShootDate() ? asset->ShootDate()->Date().toString(Qt::ISODate) : QString()},
-            {"ID", asset->EventID()}};
+    Content shown{{"title", asset->Title()},
+                  {"description", asset->Description()},
+                  {"file", Ending(work.file)},
+                  {"raster", Ending(work.raster)},
+                  {"releases", Listed(releases)},
+                  {"release data", Listed(models)},
+                  {"type", QString::number(int(asset->Type()))},
+                  {"country", asset->ShootCountry() ? asset->ShootCountry()->KRTCode : QString()},
+                  {"date", asset->ShootDate() ? asset->ShootDate()->Date().toString(Qt::ISODate) : QString()},
+                  {"ID", asset->EventID()},
+                  {"city", asset->City()},
+                  {"copyright", asset->Copyright()}};
+    for (size_t bit = 0; bit < PortalWire::ContentWarnings.size(); ++bit)
+        if (asset->ContentWarnings().testFlag(AssetContentWarning(1 << bit)))
+            shown["warning:" + PortalWire::ContentWarnings[bit].toString()] = "yes";
+    for (const qint32 id : asset->TermRefs().IDs)
+        shown[PartOf(Dbs::Terms()[id]->Text())] = "yes";
+    return shown;
 }
 
-RandomDays::Content RandomDays::Held(const PortalContribution& held) {
+Content RandomDays::Shown(const Batch& batch) {
+    return {{"name", batch.Name()}, {"note", batch.Note()}, {"brief", batch.BriefOrEventID()}};
+}
+
+Content RandomDays::Written(const PortalBatch& held) {
+    const auto text = [&](const char* name) { return held.fields.value(name).toString(); };
+    return {{"name", text("submission_name")}, {"note", text("note")}, {"brief", text("brief_id") + text("event_id")}};
+}
+
+Content RandomDays::Written(const PortalContribution& held) {
+    const auto text = [&](const char* name) { return held.fields.value(name).toString(); };
+    const QDate date = QDate::fromString(
+        text(held.fields.contains("created_date") ? "created_date" : "camera_shot_date"), u"M/d/yyyy");
+    const QDate filmed = QDate::fromString(text("recorded_date"), u"yyyy-M-d");
+    Content written{{"title", text("headline")},
+                    {"description", text("caption")},
+                    {"country", text("country_of_shoot")},
+                    {"date", (date.isValid() ? date : filmed).toString(Qt::ISODate)},
+                    {"ID", text("event_id")},
+                    {"city", text("city")},
+                    {"copyright", text("copyright")}};
+    for (const QJsonValue warning : held.fields["content_warnings"].toArray())
+        written["warning:" + warning.toString()] = "yes";
+    for (const QJsonValue keyword : held.fields["keywords"].toArray())
+        written[PartOf(keyword["term"].toString())] = "yes";
+    return written;
+}
+
+Content RandomDays::Held(const PortalContribution& held) {
     const auto portal = agency_.The<Portal>();
-    QStringList keywords, releases, models;
+    QStringList releases, models;
     static const QHash<QString, int> types{
         {"photo", 10}, {"editorial", 20}, {"illustration", 30}, {"video", 40}, {"editorial_video", 50}};
-    const QDate date = QDate::fromString(
-        held.fields[held.fields.contains("created_date") ? "created_date" : "camera_shot_date"].toString(),
-        u"M/d/yyyy");
-    const QDate filmed = QDate::fromString(held.fields["recorded_date"].toString(), u"yyyy-M-d");
-    for (const auto& keyword : held.fields["keywords"].toArray())
-        keywords << keyword.toObject()["term"].toString();
     for (const QString& id : held.releaseIDs) {
         releases << QString(portal->File(id));
         if (const QJsonObject said = portal->Release(id).fields; said["release_type"] == "model")
             models << said["model_date_of_birth"].toString() + (said["enhanced"].toBool() ? "+" : "");
     }
-    return {{"title", held.fields["headline"].toString()},
-            {"description", held.fields["caption"].toString()},
-            {"keywords", Listed(keywords)},
-            {"file", Ending(portal->File(held.id))},
-            {"raster", Ending(portal->File(held.id, true))},
-            {"releases", Listed(releases)},
-            {"release data", Listed(models)},
-            {"type", QString::number(types[portal->BatchOf(held.id).Type().remove("lumbre_")])},
-            {"country", held.fields["country_of_shoot"].toString()},
-            {"date", (date.isValid() ? date : filmed).toString(Qt::ISODate)},
-            {"ID", held.fields["event_id"].toString()}};
+    Content all = Written(held);
+    all.insert({{"file", Ending(portal->File(held.id))},
+                {"raster", Ending(portal->File(held.id, true))},
+                {"releases", Listed(releases)},
+                {"release data", Listed(models)},
+                {"type", QString::number(types[portal->BatchOf(held.id).Type().remove("lumbre_")])}});
+    return all;
 }
 
 std::optional<PortalContribution> RandomDays::OnPortal(const QString& id) {
@@ -108,7 +126,9 @@ void RandomDays::CheckSubmission(const QString& id) {
     if (!std::exchange(work.isWanted, false))
         throw Violation{work.submissions ? "submitted again unasked" : "submitted unasked", Tag(found->first)};
     ++work.submissions;
-    work.owed = Difference("submitted with other ", work.entered, Held(*OnPortal(id)));
+    const Content held = Held(*OnPortal(id));
+    NoteReading(work, held);
+    work.owed = Difference("submitted with other ", work.ledger.ExpectedThere(held), held);
     if (!work.owed && asset->HasErrors())
         work.owed = {"submitted with errors", asset->ErrorStringHtml()};
 }
@@ -127,19 +147,10 @@ void RandomDays::Check() {
     Settle();
     if (clock_.Elapsed() >= savedAt_ + 1000)
         Save();
+    CheckBatches();
     for (auto& [number, work] : works_) {
-        const Content now = Shown(work);
+        CheckLedger(work);
         const auto asset = Dbs::Assets()[work.id];
-        // What was edited too late for the submission, as the history has said, gives way to what is on sale. A crash
-        // before the next save would bring it back until the next sync.
-        if (asset->StoredStatus() == Active)
-            for (const char* part : {"title", "description", "keywords", "country", "date", "ID"})
-                if (now[part] != work.entered[part] && now[part] == Held(*OnPortal(asset->KRTID()))[part]) {
-                    work.entered[part] = now[part];
-                    Save();
-                }
-        if (const auto lost = Difference("the catalogue loses the ", work.entered, now))
-            throw *lost;
         if (asset->IsDeleted())
             work.owed.reset();
         if (work.owed && !asset->IsUploading())
@@ -151,10 +162,75 @@ void RandomDays::Check() {
     }
 }
 
+/// What the portal finds in a file counts as entered there, unless the user has emptied it.
+void RandomDays::NoteReading(Work& work, const Content& held) {
+    Ledger& ledger = work.ledger;
+    if (!work.copyright.isEmpty() && held["copyright"] == work.copyright && ledger.entered["copyright"].isEmpty()
+        && !ledger.IsEmptied("copyright"))
+        ledger.EditThere("copyright", work.copyright);
+}
+
+void RandomDays::CheckLedger(Work& work) {
+    const auto asset = Dbs::Assets()[work.id];
+    Ledger& ledger = work.ledger;
+    if (std::exchange(work.contribution, asset->KRTID()) != asset->KRTID())
+        ledger.BeginAnew();
+    const auto portals = OnPortal(asset->KRTID());
+    const Content held = portals ? Written(*portals) : Content();
+    NoteReading(work, held);
+    const Content now = Shown(work);
+    bool hasNews = ledger.TakeNews(now);
+    // What was edited too late for the submission, as the history has said, gives way to what is on sale.
+    if (asset->StoredStatus() == AssetStatus::Active)
+        for (const QString& part : QStringList(now.keys() + ledger.entered.keys()))
+            if (now[part] != ledger.entered[part] && now[part] == held[part]) {
+                ledger.entered[part] = now[part];
+                hasNews = true;
+            }
+    // A crash before the next save would bring back what was there before, until the next sync.
+    if (hasNews)
+        Save();
+    if (const auto lost = Difference("the catalogue loses the ", ledger.entered, now))
+        throw *lost;
+    if (!portals)
+        return;
+    ledger.CheckThere(held);
+    if (asset->StockDirty() || asset->ReImported() || asset->PartlyUploaded())
+        return;
+    ledger.Agree(held);
+    work.settled = work.file;
+}
+
+void RandomDays::CheckBatches(bool isTheEnd) {
+    for (const QUuid& id : batches_) {
+        const auto batch = Dbs::Batches()[id];
+        Ledger& ledger = batchLedgers_[id];
+        const Content now = Shown(*batch);
+        if (ledger.TakeNews(now))
+            Save();
+        const auto portals = batch->IsLocal() ? PortalBatch() : agency_.The<Portal>()->Batch(batch->KRTID());
+        const Content held = Written(portals);
+        // Nobody can edit a closed one any more.
+        if (portals.closed && now == held)
+            ledger.entered = now;
+        if (const auto lost = Difference("the catalogue loses a batch's ", ledger.entered, now))
+            throw *lost;
+        if (batch->IsLocal())
+            continue;
+        ledger.CheckThere(held);
+        if (batch->StockDirty())
+            continue;
+        if (const auto lost = Difference("the portal never gets a batch's ", now, held); lost && isTheEnd)
+            throw *lost;
+        ledger.Agree(held);
+    }
+}
+
 void RandomDays::CheckTheEnd() {
     for (const auto& [number, work] : works_)
         if (!Dbs::Assets()[work.id]->IsDeleted())
             CheckWork(number, work);
+    CheckBatches(true);
     CheckThePortal();
     CheckTheCatalogue();
     // The last news arrive, whatever the portal has said before.
@@ -196,8 +272,8 @@ void RandomDays::CheckWork(int number, const Work& work) {
         throw Violation{"stuck in " + QString::number(int(asset->Status())), Tag(number)};
     // A release may be corrected for another work's sake.
     Content sent = Held(*held);
-    sent["release data"] = work.entered["release data"];
-    if (const auto lost = Difference("the portal never gets the ", work.entered, sent))
+    sent["release data"] = work.ledger.entered["release data"];
+    if (const auto lost = Difference("the portal never gets the ", work.ledger.entered, sent))
         if (!work.isTold && !asset->StockDirty() && !held->IsEditable())
             throw *lost;
 }

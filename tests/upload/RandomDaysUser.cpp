@@ -67,12 +67,15 @@ bool RandomDays::Take(const Step& step) {
         Settle();
         for (auto& [number, work] : works_) {
             const Content now = Shown(work);
-            Content before = std::exchange(work.entered, now);
+            Content before = work.ledger.entered;
+            work.ledger.EditHere(now, step.act == Act::Undo);
             // That a release was corrected is no edit of the work.
             before["release data"] = now["release data"];
-            if (before != now)
+            if (Difference({}, before, now))
                 work.isTold = false;
         }
+        for (const QUuid& id : batches_)
+            batchLedgers_[id].EditHere(Shown(*Dbs::Batches()[id]), false);
         Save();
     }
     Check();
@@ -140,6 +143,8 @@ QString RandomDays::DoToWork(const Step& step) {
         AssetGrid::CommandExec(AssetGridCommand::Undelete, one);
         work.isWanted = asset->IsInQueue() && work.seen == work.submissions;
         return "restore";
+    case Act::Polish:
+        return Polish(work, how);
     case Act::Review:
         return Review(*asset, how);
     default:
@@ -157,6 +162,8 @@ QString RandomDays::Do(const Step& step) {
         return Correct(step.how);
     case Act::ChangeBatch:
         return ChangeBatch(step.how);
+    case Act::PolishBatch:
+        return PolishBatch(step.how);
     case Act::Undo:
         return If(Dbs::UndoHandler().UndoIsPossible(), "undo", [] { Dbs::UndoHandler().Undo(); });
     case Act::Setting:
@@ -207,13 +214,20 @@ QString RandomDays::Add(int number, int how) {
     const QString name = Fresh(number);
     static const QByteArray filling = Noise(ObjectStorage::PartSize).replace('p', 'q');
     Work work;
-    work.file = (isLong ? filling : QByteArray()) + name.toUtf8();
+    if (how / 24 % 2 == 0 && site_ == AgencySite::Quarrin)
+        work.copyright = "of " + name;
+    const QByteArray said =
+        work.copyright.isEmpty() ? QByteArray() : Saying("dc:rights='" + work.copyright.toUtf8() + "'>");
+    work.file = (isLong ? filling : QByteArray()) + said + name.toUtf8();
     const auto asset = AddAsset(*batch, name, work.file);
     const QString path = Folder(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
     asset->SetFileOrigPath(path);
-    asset->SetCoreStockDirty(true);
+    asset->SetStockDirty(true);
+    asset->SetWritesAll(true);
     for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
         WriteFile(asset->GetImagePath(size), "picture");
+    if (how / 48 % 2 == 0 && site_ == AgencySite::Quarrin)
+        asset->SetCopyright("from a sheet");
     if (keepsOriginal)
         WriteFile(path, work.file);
     if (batch->Type() == BatchType::Illustration) {
@@ -258,7 +272,7 @@ QString RandomDays::Replace(int number) {
 /// Each can be taken away again.
 QString RandomDays::EditDetail(Work& work, int how) {
     const auto asset = Dbs::Assets()[work.id];
-    const bool isRemoval = how / 3 % 2 == 1;
+    const bool isRemoval = how / 6 % 2 == 1;
     if (!asset->AllowEdit())
         return {};
     const auto edit = [&](FieldDef field, const FieldValue& value, const QString& what) {
@@ -266,8 +280,12 @@ QString RandomDays::EditDetail(Work& work, int how) {
         return isRemoval ? "no " + what : what;
     };
     const int number = ++names_;
-    switch (how % 3) {
-    case 0: {
+    const auto editText = [&](FieldDef field, const QString& what) {
+        return edit(field, isRemoval ? QString("") : what + ' ' + QString::number(number), what);
+    };
+    switch (how % 6) {
+    case 0:
+    case 3: {
         const Country* country = Refs::Countries().GetForName(number % 2 ? "Norway" : "Sweden");
         return edit(FieldDef::ShootCountry, isRemoval ? nullptr : country, "country");
     }
@@ -275,6 +293,10 @@ QString RandomDays::EditDetail(Work& work, int how) {
         const std::optional<DateTime> date(DateTime(2019, 1 + number % 12, 1 + number % 28));
         return edit(FieldDef::CameraShotDate, isRemoval ? std::nullopt : date, "date");
     }
+    case 4:
+        return site_ == AgencySite::Quarrin ? editText(FieldDef::City, "city") : QString();
+    case 5:
+        return site_ == AgencySite::Quarrin ? editText(FieldDef::Copyright, "copyright") : QString();
     default: {
         const QString ofBatch = asset->Batch()->BriefOrEventID();
         const QString id = ofBatch.isEmpty() ? QString::number(100'000 + number) : ofBatch;
@@ -292,7 +314,10 @@ QString RandomDays::ChangeBatch(int how) {
         const BatchType type = isEditorial ? BatchType::Photo : BatchType::EditorialPhoto;
         if (!stored->CanMoveToBatchTypeStr(type).isEmpty())
             return {};
+        // As the form does.
+        const QString briefOrEvent = edited->BriefOrEventID();
         edited->Change([type](BatchFields& f) { f.Type = type; });
+        edited->SetBriefOrEventID(briefOrEvent);
         Dbs::Batches().AddOrUpdate(edited);
         for (const auto& asset : stored->Assets())
             Await(Asset::MoveToBatch(asset->ID(), stored->ID()));
@@ -300,9 +325,14 @@ QString RandomDays::ChangeBatch(int how) {
     }
     if (!stored->AllowEdit())
         return {};
-    edited->SetBriefOrEventID(how % 3 ? QString::number(200'000 + ++names_) : QString());
+    if (how / 4 % 3 == 0)
+        edited->Change([&](BatchFields& f) { f.Name = "Renamed " + QString::number(++names_); });
+    else if (how / 4 % 3 == 1)
+        edited->Change([&](BatchFields& f) { f.Note = how % 3 ? "Note " + QString::number(++names_) : QString(); });
+    else
+        edited->SetBriefOrEventID(how % 5 ? QString::number(200'000 + ++names_) : QString());
     if (stored->IsOnKRT())
-        edited->SetStockDirtyAndFailCount(true);
+        edited->NoteEdit(*stored);
     Dbs::Batches().AddOrUpdate(edited);
     if (stored->StockDirty())
         Macros::UpdateBatches().Request(stored->ID());
@@ -310,10 +340,70 @@ QString RandomDays::ChangeBatch(int how) {
         if (asset->AllowEdit()) {
             const auto copy = std::make_shared<Asset>(*asset);
             copy->UpdateEventIDFromBatchIfAllowed();
-            copy->SetStockDirty(true);
+            copy->NoteEdit(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-    return stored->Name() + " is for brief \"" + stored->BriefOrEventID() + '"';
+    return "the batch is \"" + stored->Name() + "\" for brief \"" + stored->BriefOrEventID() + "\", with the note \""
+           + stored->Note() + '"';
+}
+
+/// Somebody edits a work on the portal's web site, once the upload has ended there. Nobody can help what is edited in
+/// the second in which the program names everything.
+QString RandomDays::Polish(Work& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto held = OnPortal(asset->KRTID());
+    const auto portal = agency_.The<Portal>();
+    if (!held || !held->IsEditable() || portal->BatchOf(held->id).closed || asset->IsUploading()
+        || asset->PartlyUploaded() || portal->File(held->id) != work.settled)
+        return {};
+    // The portal may tell no more than seconds.
+    clock_.Advance(1'000);
+    const bool isQuarrin = site_ == AgencySite::Quarrin;
+    const QString text = "site " + QString::number(++names_);
+    const auto set = [&](const QString& part, const QString& value, const char* name, const QJsonValue& written) {
+        work.ledger.EditThere(part, value);
+        portal->Edit(held->id, {{name, written}});
+        return "the web site sets the " + part + " \"" + value + '"';
+    };
+    switch (how % 8) {
+    case 0:
+        return set("title", text, "headline", text);
+    case 1:
+        return set("description", how % 3 ? text : QString(), "caption", how % 3 ? text : QString());
+    case 2:
+        return set("country", "Denmark", "country_of_shoot", "Denmark");
+    case 3:
+        return held->fields.contains("camera_shot_date") ? set("date", "2018-02-03", "camera_shot_date", "2/3/2018")
+                                                         : QString();
+    case 4:
+        return set("warning:drugs", "yes", "content_warnings", QJsonArray{"drugs"});
+    case 5:
+        return isQuarrin ? set("city", text, "city", text) : set("title", text, "headline", text);
+    case 6:
+        work.ledger.EditThere("keyword:" + text, "yes");
+        portal->Edit(held->id, {}, {.added = {text}});
+        return "the web site adds the keyword " + text;
+    default: {
+        const QString first = held->fields["keywords"][0]["term"].toString();
+        if (first.isEmpty())
+            return {};
+        work.ledger.EditThere("keyword:" + first, {});
+        portal->Edit(held->id, {}, {.removed = {first}});
+        return "the web site removes the keyword " + first;
+    }
+    }
+}
+
+QString RandomDays::PolishBatch(int how) {
+    const auto batch = Dbs::Batches()[batches_[how / 2 % 4]];
+    const auto portal = agency_.The<Portal>();
+    if (!batch->IsOnKRT() || portal->Batch(batch->KRTID()).closed)
+        return {};
+    clock_.Advance(1'000);
+    const QString part = how % 2 ? "note" : "name", text = "Site " + QString::number(++names_);
+    batchLedgers_[batch->ID()].EditThere(part, text);
+    portal->Edit(batch->KRTID(), {{how % 2 ? "note" : "submission_name", text}});
+    return "the web site gives batch " + batch->Name() + " the " + part + " \"" + text + '"';
 }
 
 /// The same photo, as it may happen, but nobody here may touch it.

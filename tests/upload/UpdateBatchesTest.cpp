@@ -60,7 +60,7 @@ TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStaysUntilItIsTakenAway) {
         const auto copy = std::make_shared<Batch>(*batch_);
         copy->SetBriefOrEventID(brief);
         EXPECT_FALSE(copy->SendsTheSameAs(*batch_));
-        copy->SetStockDirtyAndFailCount(true);
+        copy->NoteEdit(*batch_);
         Dbs::Batches().AddOrUpdate(copy);
     };
     give("1234567");

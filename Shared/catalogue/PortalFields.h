@@ -1,0 +1,36 @@
+#pragma once
+
+#include "catalogue/AssetFields.h"
+
+#include <span>
+
+namespace Velmora {
+
+/// A field of an asset that both the user and the portal can change.
+struct PortalField {
+    /// How the portal's messages have the value.
+    enum class Form {
+        /// In a way of its own.
+        Own,
+        Text,
+        Number,
+        Flag,
+        /// Out of a list, by the text that is shown.
+        ListedText,
+        /// Out of a list, by a key.
+        ListedKey,
+    };
+
+    FieldDef Def;
+    Form In;
+    /// The second brand's site lacks the others.
+    bool IsOnBothSites;
+    bool (*IsEmpty)(const AssetFields&);
+    bool (*IsSame)(const AssetFields&, const AssetFields&);
+    void (*Copy)(const AssetFields& from, AssetFields& to);
+
+    /// All that a message to the portal can name, but for the files. Its three dates are one value here.
+    static std::span<const PortalField> All();
+};
+
+} // namespace Velmora

@@ -1,0 +1,217 @@
+#include "catalogue/Refs.h"
+#include "catalogue/Terms.h"
+#include "undo/UndoAssetTagTerms.h"
+#include "upload/Macro_UpdateBatches.h"
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+using testing::UnorderedElementsAreArray;
+
+/// A contribution is edited here and on the portal's web site, or on another computer, in any order. Neither side may
+/// take back what the other has changed.
+class AgreedTest : public UploadTest {
+protected:
+    AgreedTest() : UploadTest(AgencySite::Quarrin) { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
+
+    std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") {
+        return AddAsset(*AddBatch("Batch " + QString::number(++batches_)), "Harbor", file);
+    }
+
+    std::shared_ptr<Asset> UploadPhoto(const QByteArray& file = "photo") {
+        const auto photo = AddPhoto(file);
+        Upload({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << Told();
+        return photo;
+    }
+
+    void Submit(const std::shared_ptr<Asset>& photo) {
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        Upload({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+    }
+
+    /// Undefined for a field that is empty there.
+    QJsonValue Held(const Asset& photo, const QString& name) { return OnPortal(photo).fields.value(name); }
+
+    static void Set(const std::shared_ptr<Asset>& photo, FieldDef field, const QString& text) {
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, field, text));
+    }
+
+    static void ChangeKeywords(const std::shared_ptr<Asset>& photo, const QString& added, const QString& removed) {
+        const auto idOf = [](const QString& text) { return Dbs::Terms().FindOrAddTerm(text)->ID(); };
+        const UndoAssetTagTerms::Edit edit{.termsToRemove = {idOf(removed)}, .termsToAdd = {idOf(added)}};
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
+    }
+
+    static QStringList KeywordsOf(const Asset& asset) {
+        QStringList texts;
+        for (const qint32 id : asset.TermRefs().IDs)
+            texts << Dbs::Terms()[id]->Text();
+        return texts;
+    }
+
+    static QStringList KeywordsOf(const PortalContribution& contribution) {
+        QStringList texts;
+        for (const QJsonValue keyword : contribution.fields["keywords"].toArray())
+            texts << keyword["term"].toString();
+        return texts;
+    }
+
+    int batches_ = 0;
+};
+
+TEST_F(AgreedTest, AnUploadKeepsWhatThePortalReadsInTheFileUnlessTheUserHasEmptiedIt) {
+    const QByteArray file = Saying("photoshop:City='Bergen'><dc:rights><rdf:Alt><rdf:li>© Jonas</rdf:li></rdf:Alt>"
+                                   "</dc:rights><dc:subject><rdf:Bag><rdf:li>whale</rdf:li></rdf:Bag></dc:subject>");
+    const auto untouched = UploadPhoto(file);
+    const QStringList keywords = KeywordsOf(*untouched);
+
+    const auto emptied = AddPhoto(file);
+    emptied->SetCity("Bergen");
+    Set(emptied, FieldDef::City, "");
+    Upload({emptied});
+
+    for (const bool isReplaced : {false, true}) {
+        SCOPED_TRACE(isReplaced);
+        Sync(true);
+        EXPECT_EQ(Held(*untouched, "city"), "Bergen");
+        EXPECT_EQ(Held(*untouched, "copyright"), "© Jonas");
+        EXPECT_EQ(untouched->Copyright(), "© Jonas");
+        EXPECT_THAT(KeywordsOf(OnPortal(*untouched)), UnorderedElementsAreArray(keywords));
+        EXPECT_TRUE(Held(*emptied, "city").isUndefined());
+        EXPECT_EQ(emptied->City(), "");
+        EXPECT_EQ(Held(*emptied, "copyright"), "© Jonas");
+        if (isReplaced)
+            break;
+        // The portal reads the same in the other file.
+        for (const auto& photo : {untouched, emptied}) {
+            GiveAnotherFile(*photo, file + "again");
+            Submit(photo);
+        }
+    }
+}
+
+TEST_F(AgreedTest, AnEditHereLeavesTheOtherFieldsAsTheyWereEditedElsewhere) {
+    const auto photo = AddPhoto();
+    photo->SetProvinceState("Vestland");
+    photo->SetSpecialInstructions("Handle with care");
+    Upload({photo});
+    Sync(true);
+    const QJsonObject edits{{"caption", "Polished"},
+                            {"city", "Bergen"},
+                            {"province_state", "Rogaland"},
+                            {"special_instructions", ""},
+                            {"copyright", "© Jonas"},
+                            {"credit_line", "J. Lindqvist"},
+                            {"alternate_id", "A7"},
+                            {"country_of_shoot", "Sweden"},
+                            {"camera_shot_date", "5/17/2020"},
+                            {"event_id", "1234567"},
+                            {"content_warnings", QJsonArray{"blood", "drugs"}},
+                            {"exclusive_to_quarrin", true},
+                            {"editorial_use_only", true}};
+    // Before the program has asked for any of it, and then for what it knows.
+    for (const QString title : {"First", "Second"}) {
+        if (title == "First")
+            ThePortal()->Edit(photo->KRTID(), edits);
+        Set(photo, FieldDef::Title, title);
+        Sync(true);
+        const QJsonObject held = OnPortal(*photo).fields;
+        EXPECT_EQ(held["headline"], title);
+        for (const QString& name : edits.keys())
+            EXPECT_EQ(held[name], edits[name] == "" ? QJsonValue::Undefined : edits[name])
+                << name.toStdString() << ' ' << title.toStdString();
+    }
+    EXPECT_EQ(photo->Title(), "Second");
+    EXPECT_EQ(photo->Description(), "Polished");
+    EXPECT_EQ(photo->City(), "Bergen");
+    EXPECT_EQ(photo->SpecialInstructions(), "");
+    EXPECT_EQ(photo->ShootCountry()->Name, "Sweden");
+    EXPECT_EQ(int(photo->ContentWarnings()), 10);
+    EXPECT_TRUE(photo->ExclusiveToQuarrin());
+    EXPECT_FALSE(photo->StockDirty());
+}
+
+TEST_F(AgreedTest, ARenamedBatchKeepsTheBriefAndTheNoteThatItGotThere) {
+    const auto batch = UploadPhoto()->Batch();
+    ThePortal()->Edit(batch->KRTID(), {{"note", "All from one morning"}, {"brief_id", "12"}});
+    const auto copy = std::make_shared<Batch>(*batch);
+    copy->Change([](BatchFields& f) { f.Name = "Quay"; });
+    copy->NoteEdit(*batch);
+    Dbs::Batches().AddOrUpdate(copy);
+    Macros::UpdateBatches().Request(batch->ID());
+    ASSERT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
+    Sync();
+    const QJsonObject held = ThePortal()->Batch(batch->KRTID()).fields;
+    EXPECT_EQ(held["submission_name"], "Quay");
+    EXPECT_EQ(held["note"], "All from one morning");
+    EXPECT_EQ(held["brief_id"], "12");
+    EXPECT_EQ(batch->Note(), "All from one morning");
+    EXPECT_EQ(batch->Data().BriefID, "12");
+    EXPECT_FALSE(batch->StockDirty());
+}
+
+TEST_F(AgreedTest, ATitleThatWasPolishedOnTheWebSiteIsSubmitted) {
+    const auto photo = UploadPhoto();
+    ThePortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}, {"content_warnings", QJsonArray{"drugs"}}});
+    Submit(photo);
+    EXPECT_EQ(Held(*photo, "headline"), "Harbor at dawn");
+    EXPECT_EQ(Held(*photo, "content_warnings"), QJsonArray{"drugs"});
+    Sync(true);
+    EXPECT_EQ(photo->Title(), "Harbor at dawn");
+}
+
+TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
+    enum Sent { No, WithoutAnswer, Yes };
+
+    for (const Sent sent : {No, WithoutAnswer, Yes}) {
+        SCOPED_TRACE(sent);
+        const auto photo = UploadPhoto();
+        Sync(true);
+        Set(photo, FieldDef::Title, "Rash");
+        if (sent == WithoutAnswer)
+            agency_.Disturb(
+                1, Trouble::FailAfterwards,
+                QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), photo->KRTID()),
+                100);
+        if (sent != No)
+            Sync(true);
+        agency_.Behave();
+        EXPECT_EQ(Held(*photo, "headline"), sent == No ? "Harbor" : "Rash");
+        Dbs::UndoHandler().Undo();
+        ThePortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
+        Sync(true);
+        EXPECT_EQ(photo->Title(), "Harbor");
+        EXPECT_EQ(photo->Description(), "Polished");
+        Set(photo, FieldDef::City, "Bergen");
+        Sync(true);
+        EXPECT_EQ(Held(*photo, "headline"), "Harbor");
+        EXPECT_EQ(Held(*photo, "caption"), "Polished");
+        EXPECT_EQ(Held(*photo, "city"), "Bergen");
+    }
+}
+
+TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
+    for (const bool isSubmitted : {false, true}) {
+        SCOPED_TRACE(isSubmitted);
+        const auto photo = UploadPhoto();
+        Sync(true);
+        QStringList expected = KeywordsOf(*photo);
+        for (const char* removed : {"rope", "gull"})
+            ASSERT_TRUE(expected.removeOne(removed));
+        expected << "pier" << "whale";
+        ThePortal()->Edit(photo->KRTID(), {}, {.added = {"whale"}, .removed = {"gull"}});
+        ChangeKeywords(photo, "pier", "rope");
+        if (isSubmitted)
+            Submit(photo);
+        Sync(true);
+        EXPECT_THAT(KeywordsOf(OnPortal(*photo)), UnorderedElementsAreArray(expected));
+        EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(expected));
+    }
+}
+
+} // namespace
+} // namespace Velmora

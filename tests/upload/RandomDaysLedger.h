@@ -1,0 +1,66 @@
+#pragma once
+
+#include <QMap>
+#include <QSet>
+#include <QStringList>
+
+#include <optional>
+
+namespace Velmora {
+
+struct Violation {
+    QString kind, detail;
+};
+
+/// What a record holds, by the name of each part. Each keyword is a part of its own, as "keyword:harbor".
+using Content = QMap<QString, QString>;
+
+/// The first part in which one is not as expected.
+std::optional<Violation> Difference(const QString& kind, const Content& expected, const Content& found);
+
+/// Keeps account of a record that is edited here and on the portal's web site. What one side has changed must come to
+/// the other. Where both have changed the same part, either may win.
+class Ledger {
+public:
+    /// As the user sees it here.
+    Content entered = {};
+
+    /// The user has edited it. Throws when the undo of an edit takes back what came from the web site.
+    void EditHere(const Content& now, bool isUndo);
+
+    void EditThere(const QString& part, const QString& value);
+
+    /// Takes in what has come from the web site. False when there was nothing. The caller looks for other changes.
+    bool TakeNews(const Content& now);
+
+    /// Throws when the program has overwritten what was entered on the web site alone.
+    void CheckThere(const Content& held) const;
+
+    /// The program counts it as sent, so parts that are alike are agreed on.
+    void Agree(const Content& held);
+
+    /// What the portal must hold once the user's edits have arrived, given what it does hold.
+    Content ExpectedThere(const Content& held) const;
+
+    /// The portal has another contribution for it now, which nobody has edited there.
+    void BeginAnew();
+
+    /// Whether the user has emptied a part that had been filled. The portal must not fill it again by itself.
+    bool IsEmptied(const QString& part) const;
+
+private:
+    struct News {
+        /// The latest is the last.
+        QStringList values = {};
+        bool isChangedHereToo = false;
+    };
+
+    /// As both sides had it last, or before the first edit.
+    Content agreed_;
+    QMap<QString, News> news_;
+    /// The parts that came from the web site, and were not edited here since.
+    QSet<QString> brought_;
+    QSet<QString> emptied_;
+};
+
+} // namespace Velmora
