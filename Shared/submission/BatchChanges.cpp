@@ -43,9 +43,9 @@ QString BatchChanges::WhatHasChanged() const {
     if (now_->EventType != before_->EventType)
         changes << Change(Phrase::EventType, Batch::EventTypeAsStr(before_->EventType),
                           Batch::EventTypeAsStr(now_->EventType));
-    if (const int reviewed = now_->ReviewedCount - before_->ReviewedCount; reviewed > 0)
+    if (const qint64 reviewed = qint64(now_->ReviewedCount) - before_->ReviewedCount; reviewed > 0)
         changes << Env::rsc(Phrase::NewlyReviewed, reviewed);
-    if (const int revisable = now_->RevisableCount - before_->RevisableCount; revisable > 0)
+    if (const qint64 revisable = qint64(now_->RevisableCount) - before_->RevisableCount; revisable > 0)
         changes << Env::rsc(Phrase::NewToRevise, revisable);
     if (!changes.isEmpty())
         return changes.join(Literals::ListSeparator % QStringLiteral(" "));

@@ -201,6 +201,8 @@ TEST_F(BatchTest, TellsWhatThePortalChanged) {
              f.KRTUpdatedAt = DateTime(2021, 7, 31, 22, 5, 0, 0, DateTime::Kind::Utc);
          },
          true, "Updated on the portal on 1 Aug 2021 at 00:05:00"},
+        {[](BatchFields& f) { f.ReviewedCount = std::numeric_limits<qint32>::min(); }, true,
+         "Updated on the portal on "},
         // The portal has an asset that is missing here.
         {[](BatchFields& f) { f.AssetCount = 1; }, true, "Updated on the portal on "},
     };
