@@ -12,6 +12,7 @@
 #include "runtime/Literals.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
+#include "submission/DeletedUploads.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "upload/AssetMetadata.h"
 #include "upload/BatchOnKRT.h"
@@ -115,6 +116,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
             asset->SetRevisedSubmission(found->RevisedSubmission());
     }
     DecideDeleted(*asset, batch);
+    if (Dbs::DeletedUploads().Forget(contribution.id) && !found && !contribution.submitted_at)
+        asset->SetIsDeleted(true);
     if (!asset->AllowEdit())
         asset->SetVisualSuggestions({});
 

@@ -52,8 +52,18 @@ void TakeDetails(Asset& asset, const QRN_Asset& published) {
     asset.Change([&](AssetFields& f) { AddKeywords(f.TermRefs, published); });
 }
 
+/// What came from the older version has only its number at the second brand, which a photo may share with a video.
+std::shared_ptr<Asset> Find(const QRN_Asset& published) {
+    const auto& assets = Dbs::Assets();
+    const qint64 number = published.LumbreID();
+    if (auto known = assets.GetForMasterID(published.id); known || number <= 0)
+        return known;
+    const auto older = assets.GetForLumbreID(number);
+    return older && older->MasterID().isEmpty() && older->AssetMediaType() != MediaType::Video ? older : nullptr;
+}
+
 void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCode, bool rewrite) {
-    const auto stored = Dbs::Assets().GetForMasterID(published.id);
+    const auto stored = Find(published);
     const auto asset = stored ? std::make_shared<Asset>(*stored) : std::make_shared<Asset>();
     asset->SetMasterID(published.id);
     const auto differs = [&] { return !stored || asset->Data() != stored->Data(); };

@@ -1,4 +1,5 @@
 #include "catalogue/Terms.h"
+#include "submission/BatchDeletion.h"
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"
@@ -158,6 +159,22 @@ TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameNumberAtTheSecondBrand
         EXPECT_EQ(AssetAt(0)->Title(), "Photos 0");
         EXPECT_EQ(AssetAt(1)->Title(), "Videos 0");
     }
+}
+
+TEST_F(ContributionPullTest, WhatWasDeletedBeforeItWasSubmittedComesBackDeletedUntilItIsRestored) {
+    AddBatch("Coast", {State::Open, State::Revisable});
+    Sync();
+    Await(DeleteBatches({AssetAt(0)->BatchID()}));
+    ASSERT_EQ(Dbs::Assets().Count(), 0);
+    Sync();
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
+    EXPECT_TRUE(AssetAt(0)->IsDeleted());
+    EXPECT_FALSE(AssetAt(1)->IsDeleted()) << "the agency waits for it";
+
+    AssetAt(0)->SetCoreIsDeleted(false);
+    ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.fields["headline"] = "News"; });
+    Sync();
+    EXPECT_FALSE(AssetAt(0)->IsDeleted());
 }
 
 TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {

@@ -159,6 +159,23 @@ TEST_F(PortfolioTest, TheSalesStandInForAnEmptyCatalogue) {
     EXPECT_TRUE(Stored("1") && Stored("v2"));
 }
 
+TEST_F(PortfolioTest, APhotoThatHasOnlyItsNumberAtTheSecondBrandIsNotAddedAgain) {
+    SetDomain(Literals::LumbreDomain);
+    Dbs::Admin().Change([](AdminFields& f) { f.LumbreUserName = "ann"; });
+    const auto photo = Contribution("", ""), video = Contribution("", "");
+    photo->SetLumbreID(77);
+    video->SetLumbreID(88);
+    video->SetType(AssetType::Video);
+    Publish({"1", "2"});
+    offer_.assets["1"]["alternative_ids"] = QJsonObject{{"LumbrePhoto", "77"}};
+    offer_.assets["2"]["alternative_ids"] = QJsonObject{{"LumbrePhoto", "88"}};
+    Serve();
+    ASSERT_TRUE(Import());
+    EXPECT_EQ(Stored("1"), photo);
+    EXPECT_NE(Stored("2"), video);
+    EXPECT_EQ(Dbs::Assets().Count(), 3);
+}
+
 TEST_F(PortfolioTest, UnsentEditsAndTheFilesPlaceStay) {
     const auto edited = Contribution("1", "");
     edited->SetStockDirty(true);
