@@ -39,6 +39,15 @@ bool IsRefusal(const std::exception_ptr& failure) {
     return FailureAs<APIKRTException>(failure) || FailureAs<APIFatalException>(failure);
 }
 
+/// The portal won't have them. An older catalogue doesn't tell what they were.
+void TakeBackEdits(Batch& batch) {
+    if (const auto known = batch.Data().Known)
+        batch.Change([&](BatchFields& f) {
+            std::apply([&](auto... field) { ((f.*field = (*known).*field), ...); }, Batch::SentFields);
+        });
+    batch.SetStockDirtyAndFailCount(false);
+}
+
 /// The batch is the catalogue's record, which the user may change at any wait.
 Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     co_await BatchOnKRT::UpdateFromKRT(batch->ID(), stop);
@@ -128,9 +137,9 @@ Task<> Macro_UpdateBatches::HandleAsync(QUuid batchID) {
     if (!batch || batch->IsLocal() || !batch->AllowEdit() || !batch->StockDirty())
         co_return;
     if (const auto failure = co_await FailureOf(UpdateAsync(batch, NewToken()))) {
-        NoteFailure(*batch, failure);
         Log(*batch, Env::rsc(Phrase::BatchUpdateFailed, batch->KRTID(), batch->Name(), ReasonOf(failure)),
             Phrase::NotUpdated);
+        NoteFailure(*batch, failure);
         std::rethrow_exception(failure);
     }
 }
@@ -145,7 +154,7 @@ void Macro_UpdateBatches::NoteFailure(const Batch& batch, const std::exception_p
     const auto copy = std::make_shared<Batch>(batch);
     copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
     if (copy->Data().UpdateFailCount >= MostRefusals)
-        copy->SetStockDirtyAndFailCount(false);
+        TakeBackEdits(*copy);
     Dbs::Batches().AddOrUpdate(copy);
     VL::ReportAppEvent(AppEvent::BatchNotUpdated, failure,
                        QStringLiteral("Batch: %1, refusals: %2").arg(batch.KRTID()).arg(batch.Data().UpdateFailCount));

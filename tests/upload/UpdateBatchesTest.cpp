@@ -14,7 +14,8 @@ protected:
     static void Rename(const Batch& batch, const QString& name) {
         const auto copy = std::make_shared<Batch>(batch);
         copy->Change([&](BatchFields& f) { f.Name = name; });
-        copy->SetStockDirtyAndFailCount(batch.IsOnKRT());
+        if (batch.IsOnKRT())
+            copy->NoteEdit(batch);
         Dbs::Batches().AddOrUpdate(copy);
         Macros::UpdateBatches().RequestIfNeeded();
     }
@@ -103,6 +104,7 @@ TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
     for (const bool isDirty : {true, true, false}) {
         Settle();
         EXPECT_EQ(batch_->StockDirty(), isDirty);
+        EXPECT_EQ(batch_->Name(), isDirty ? "Quay" : "Old harbor");
         Macros::UpdateBatches().RequestIfNeeded();
     }
     EXPECT_EQ(CountOf(AppEvent::BatchNotUpdated), 3);
