@@ -44,7 +44,7 @@ Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
             continue;
         if (replaceIn) {
             // The portal gives up the file that it has.
-            ChunkedUpload::LengthOf(path);
+            co_await ChunkedUpload::LengthOf(path);
             co_await KRTCmd::ReplaceContributionAsync(asset_, *replaceIn, raster, stop_);
         }
         co_await UploadFileAsync(path, raster, replaceIn.has_value());
@@ -54,14 +54,15 @@ Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
 Task<> AssetFileUpload::UploadFileAsync(QString path, bool raster, bool resubmission) {
     const qint64 start = Clock::Current().Elapsed();
     const QString id = asset_.KRTID();
+    const qint64 length = co_await ChunkedUpload::LengthOf(path);
     ChunkedUpload file(
-        path, [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), id, raster, stop_); },
+        path, length, [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), id, raster, stop_); },
         context_.Progress);
-    job_.FileSize += file.Length();
+    job_.FileSize += length;
     const auto etags =
         co_await file.RunAsync(Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::Window);
     co_await KRTCmd::UpdateContributionAsync(id, etags, raster, stop_);
-    ReportUpload(file.Length(), Clock::Current().Elapsed() - start, resubmission);
+    ReportUpload(length, Clock::Current().Elapsed() - start, resubmission);
 }
 
 void AssetFileUpload::RequireUnchanged() const {

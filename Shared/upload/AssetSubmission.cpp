@@ -45,7 +45,7 @@ Task<> AssetSubmission::SubmitAsync() {
             co_await DeleteFullResFilesAsync();
         co_return co_await SendLateEditsAsync();
     }
-    if (FailureAs<UnusableFile>(failure) || (portalLacksFiles_ && asset_.PhysicalUploadFilesFound())) {
+    if (FailureAs<UnusableFile>(failure) || (portalLacksFiles_ && co_await AreFilesThereAsync())) {
         // No further submission could succeed, but another upload can, with another file if need be.
         MoveOn(AssetStatus::Ready);
         asset_.SetCorePartlyUploaded(true);
@@ -98,7 +98,7 @@ Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
     co_await TakeNewsAsync();
     co_await ReplaceFilesIfNewAsync(bucket, job);
     const auto failure = co_await FailureOf(ResubmitWithFilesAsync());
-    if ((portalLacksFiles_ || FailureAs<UnusableFile>(failure)) && asset_.PhysicalUploadFilesFound())
+    if ((portalLacksFiles_ || FailureAs<UnusableFile>(failure)) && co_await AreFilesThereAsync())
         asset_.SetCoreReImported(true);
     if (failure)
         std::rethrow_exception(failure);

@@ -75,14 +75,14 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     if (left == Left::Submission)
         co_return LeaveToSubmission();
     if (left == Left::Nothing) {
-        RequireFiles();
+        co_await RequireFilesAsync();
         co_await CreateContributionAsync(bucket);
     }
     if (const auto failure = co_await FailureOf(FillContributionAsync(job, left == Left::WholeFile))) {
         if (IsSubmittedAlready(failure))
             co_return LeaveToSubmission();
         // The portal's file may be the only one that is left.
-        if (!portalGotFiles_ || asset_.PhysicalUploadFilesFound())
+        if (!portalGotFiles_ || co_await AreFilesThereAsync())
             co_await DiscardContributionAsync();
         std::rethrow_exception(failure);
     }
@@ -112,23 +112,23 @@ Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
     }
     if (left && HasUnknownSubmission(*left))
         co_return Left::Submission;
-    if (left && IsWhole(*left))
+    if (left && co_await IsWholeAsync(*left))
         co_return Left::WholeFile;
-    RequireFiles();
+    co_await RequireFilesAsync();
     if (const auto failure = co_await DiscardContributionAsync())
         std::rethrow_exception(failure);
     co_return Left::Nothing;
 }
 
 /// Whether it has the file that the asset has now.
-bool AssetUpload::IsWhole(const KRT_Contribution& contribution) const {
+Task<bool> AssetUpload::IsWholeAsync(KRT_Contribution contribution) const {
     // An illustration may have two files, and the portal speaks of one.
-    const bool isSure = asset_.AssetMediaType() != MediaType::Illustration || !asset_.PhysicalUploadFilesFound();
-    return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
+    const bool isSure = asset_.AssetMediaType() != MediaType::Illustration || !co_await AreFilesThereAsync();
+    co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
 }
 
-void AssetUpload::RequireFiles() const {
-    if (!asset_.PhysicalUploadFilesFound())
+Task<> AssetUpload::RequireFilesAsync() const {
+    if (!co_await AreFilesThereAsync())
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
 }
 

@@ -20,8 +20,8 @@ private:
 
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
     Task<Left> SettleInterruptedUploadAsync();
-    bool IsWhole(const KRT_Contribution& contribution) const;
-    void RequireFiles() const;
+    Task<bool> IsWholeAsync(KRT_Contribution contribution) const;
+    Task<> RequireFilesAsync() const;
     void RequireRoomInBatch() const;
     Task<> CreateContributionAsync(QString bucket);
     Task<> AskForContributionAsync(QString bucket);

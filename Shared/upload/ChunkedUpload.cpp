@@ -1,26 +1,24 @@
 #include "upload/ChunkedUpload.h"
 
 #include "backend/APIExceptions.h"
+#include "base/LookAt.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "upload/AWS.h"
-
-#include <QFileInfo>
 
 #include <cmath>
 
 namespace Velmora {
 
-qint64 ChunkedUpload::LengthOf(const QString& path) {
-    // A name that came from the portal must never lead to a file in the working directory.
-    const QFileInfo file(path);
-    if (!file.isAbsolute() || !file.isFile())
+Task<qint64> ChunkedUpload::LengthOf(QString path) {
+    const PathLook file = co_await LookAt(path);
+    if (!file.IsThere || file.IsFolder)
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, path));
-    return file.size();
+    co_return file.Size;
 }
 
-ChunkedUpload::ChunkedUpload(QString path, Send send, Progress progress)
-    : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(LengthOf(path_)) {}
+ChunkedUpload::ChunkedUpload(QString path, qint64 length, Send send, Progress progress)
+    : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(length) {}
 
 Task<std::vector<ETag>> ChunkedUpload::RunAsync(int window) {
     std::vector<Task<>> lanes;

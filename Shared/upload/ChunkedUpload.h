@@ -31,11 +31,10 @@ public:
     /// The parts in flight, unless the settings ask for one.
     static constexpr int Window = 5;
 
-    /// Throws APIFatalException for a missing file.
-    ChunkedUpload(QString path, Send send, Progress progress);
+    ChunkedUpload(QString path, qint64 length, Send send, Progress progress);
 
     /// Throws APIFatalException for a missing file.
-    static qint64 LengthOf(const QString& path);
+    static Task<qint64> LengthOf(QString path);
 
     qint64 Length() const { return length_; }
 

@@ -181,8 +181,10 @@ Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
 }
 
 Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {
+    const qint64 length = co_await ChunkedUpload::LengthOf(path);
     ChunkedUpload file(
-        path, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); }, context_.Progress);
+        path, length, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); },
+        context_.Progress);
     const auto etags = co_await file.RunAsync(ChunkedUpload::Window);
     co_await KRTCmd::UpdateReleaseAsync(releaseID, etags, stop_);
 }

@@ -1,5 +1,6 @@
 #include "upload/UploadStep.h"
 
+#include "base/LookAt.h"
 #include "portal/KRTCmd.h"
 #include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
@@ -149,6 +150,15 @@ Task<Failure> UploadStep::DiscardContributionAsync() const {
     if (!failure)
         asset_.EndContribution();
     co_return failure;
+}
+
+Task<bool> UploadStep::AreFilesThereAsync() const {
+    QStringList files{asset_.FilePath(), asset_.RasterPath()};
+    files.removeAll(QString());
+    for (const QString& file : files)
+        if (!(co_await LookAt(file)).IsThere)
+            co_return false;
+    co_return !files.isEmpty();
 }
 
 Task<> UploadStep::DeleteFullResFilesAsync() const {

@@ -73,6 +73,9 @@ protected:
     /// contribution's ID, for the next upload to clear it away.
     Task<Failure> DiscardContributionAsync() const;
 
+    /// Whether all files that the asset is made of are there, on whatever drive.
+    Task<bool> AreFilesThereAsync() const;
+
     /// The copies that were made for the upload.
     Task<> DeleteFullResFilesAsync() const;
 

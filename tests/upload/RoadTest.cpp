@@ -5,11 +5,13 @@
 #include "operations/Macro_ReImportAsset.h"
 #include "runtime/AppEvent.h"
 #include "submission/Releases.h"
+#include "support/HungDrive.h"
 #include "support/MadeVideo.h"
 #include "upload/AWS.h"
 #include "upload/AssetMetadata.h"
 #include "upload/UploadTest.h"
 
+#include <QDir>
 #include <QImage>
 #include <QJsonArray>
 
@@ -99,6 +101,22 @@ TEST_F(RoadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     EXPECT_EQ(Dbs::History().AsList()[2]->FileSize, QFileInfo(Folder("Sand.jpg")).size());
     EXPECT_EQ(CountOf(AppEvent::FileUploaded), 5);
     EXPECT_TRUE(Dbs::Admin().Data().LastUploadOn);
+}
+
+TEST_F(RoadTest, TheWindowsNeverWaitForTheDriveThatTheFilesAreOn) {
+    QDir().mkpath(Folder("network"));
+    for (const auto type : {BatchType::Photo, BatchType::Illustration})
+        Dbs::Admin().SetCopyFileOnImport(type, false);
+    WriteFile(Folder("network/Anchor.eps"), "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 3000 2000\n");
+    const auto sea = Import(AddBatch("Photos"), {Paint("network/Sea.jpg", Qt::blue)});
+    const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
+                               {Folder("network/Anchor.eps"), Paint("network/Anchor.jpg", Qt::gray)});
+    HungDrive drive(Folder("network"));
+    drive.Wake();
+    Upload({sea, anchor});
+    EXPECT_EQ(sea->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(anchor->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
 }
 
 TEST_F(RoadTest, AssetsShareTheirReleasesInABatch) {
