@@ -2,6 +2,7 @@
 
 #include "StandIn/AgencyServer.h"
 #include "StandIn/MadeCertificate.h"
+#include "StandIn/Wire.h"
 
 #include <QSslKey>
 #include <QSslServer>
@@ -71,6 +72,8 @@ void AgencyListener::Read(QTcpSocket* socket, Incoming& incoming) {
         request.body.truncate(incoming.bodySize);
 
         auto answer = server_.AnswerTo(request);
+        if (const int most = server_.requestsPerConnection; most > 0 && incoming.served++ >= most)
+            return socket->disconnectFromHost();
         const auto delay = Delay(incoming.begun, request.body.size() + answer.body.size());
         if (answer.delivery == AgencyAnswer::Delivery::Held)
             held_.push_back({socket, request.method, std::move(answer)});
@@ -112,6 +115,8 @@ void AgencyListener::Send(QTcpSocket* socket, const QByteArray& method, const Ag
     auto head = "HTTP/1.1 " + QByteArray::number(answer.status) + (answer.status < 400 ? " Fine" : " Trouble");
     for (const auto& [name, value] : answer.headers)
         head += "\r\n" + name + ": " + value;
+    const QString now = QLocale::c().toString(AgencyNow(), u"ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+    head += "\r\nDate: " + now.toLatin1();
     socket->write(head + "\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n\r\n");
     if (answer.delivery == AgencyAnswer::Delivery::CutOff) {
         socket->write(answer.body.first(answer.body.size() / 2));

@@ -35,6 +35,8 @@ private:
         std::optional<AgencyRequest> request = {};
         qsizetype bodySize = 0;
         Time::time_point begun = {};
+        /// On this connection.
+        int served = 0;
     };
 
     struct Held {

@@ -4,6 +4,7 @@
 
 #include <QThread>
 
+#include <atomic>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -29,6 +30,9 @@ public:
     /// it is sent: it may run for days. Throws Exception when it can't listen.
     explicit AgencyServer(quint16 port = 0, QString folder = {});
     ~AgencyServer();
+
+    /// Unless it is 0, a connection that has served so many requests serves one more, and ends without its answer.
+    std::atomic<int> requestsPerConnection = 0;
 
     /// The address of a path here.
     QString Address(const QString& path = {}) const;

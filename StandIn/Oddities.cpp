@@ -2,6 +2,7 @@
 
 #include "StandIn/AgencyServer.h"
 #include "StandIn/SignInRelay.h"
+#include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/services/Accounting.h"
 #include "StandIn/services/BriefFeeds.h"
@@ -69,6 +70,16 @@ constexpr Oddity Oddities[] = {
      [](AgencyServer& agency) { agency.The<Accounting>()->habits.paddedContractIDs = true; }},
     {"writes statements without the types of assets",
      [](AgencyServer& agency) { agency.The<Accounting>()->habits.withoutTypes = true; }},
+    {"tells times to the second", [](AgencyServer& agency) { HabitsOf(agency).wholeSeconds = true; }},
+    {"shows submissions late", [](AgencyServer& agency) { HabitsOf(agency).showsSubmissionsAfter = 20; }},
+    {"is late to tell what is on sale", [](AgencyServer& agency) { HabitsOf(agency).showsSalesAfter = 20; }},
+    {"takes only the second write of a contribution",
+     [](AgencyServer& agency) { HabitsOf(agency).refusesFirstWrites = true; }},
+    {"marks the tags of parts as weak", [](AgencyServer& agency) { agency.The<ObjectStorage>()->hasWeakETags = true; }},
+    {"ends each connection after 20 requests, without the last answer",
+     [](AgencyServer& agency) { agency.requestsPerConnection = 19; }},
+    {"leaves empty lists out of searches",
+     [](AgencyServer& agency) { agency.The<ImageAPI>()->habits.omitsEmptyLists = true; }},
 };
 
 } // namespace

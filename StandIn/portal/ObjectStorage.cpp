@@ -86,7 +86,7 @@ AgencyAnswer ObjectStorage::TakePart(const AgencyRequest& request, const QString
         throw Refusal(507, file.errorString());
     const QString etag = Signature({number, signature}).first(32);
     upload->parts[number.toInt()] = {etag, request.body.size()};
-    return {.headers = {{"ETag", '"' + etag.toLatin1() + '"'}}};
+    return {.headers = {{"ETag", (hasWeakETags ? "W/\"" : "\"") + etag.toLatin1() + '"'}}};
 }
 
 void ObjectStorage::Join(const QString& key, const QJsonArray& etags) {

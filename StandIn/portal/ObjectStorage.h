@@ -19,6 +19,9 @@ class ObjectStorage : public AgencyService {
 public:
     static constexpr qint64 PartSize = 5 * 1024 * 1024;
 
+    /// It marks them as weak, which they need not be told back as.
+    std::atomic<bool> hasWeakETags = false;
+
     explicit ObjectStorage(AgencyServer& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;

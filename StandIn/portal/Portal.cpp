@@ -247,7 +247,29 @@ void Portal::TakeFile(PortalContribution& contribution) {
 
 void Portal::CatchUp() {
     ReadDue();
+    ShowDue();
     ReviewDue();
+}
+
+void Portal::ShowLater(PortalContribution& contribution, int seconds) {
+    if (seconds == 0)
+        return;
+    contribution.former = {contribution.state, contribution.submittedAt, contribution.publishedAt,
+                           AgencyNow().addSecs(seconds)};
+    hidden_ << contribution.id;
+}
+
+void Portal::ShowDue() {
+    hidden_.removeIf([&](const QString& id) {
+        if (!batchIDs_.contains(id))
+            return true;
+        PortalContribution& contribution = Contribution(id);
+        if (contribution.former && contribution.former->until > AgencyNow())
+            return false;
+        contribution.former.reset();
+        Changed(BatchOf(id));
+        return true;
+    });
 }
 
 void Portal::ReadDue() {

@@ -57,6 +57,14 @@ public:
         bool splitsAccount = false;
         /// Minutes east of Greenwich, in which it tells all times.
         int utcOffset = 0;
+        /// It tells them to the second.
+        bool wholeSeconds = false;
+        /// Seconds until it shows a submission, though it takes no edit from then on.
+        int showsSubmissionsAfter = 0;
+        /// Seconds for which something is on sale before it says so.
+        int showsSalesAfter = 0;
+        /// Of the first write of a contribution it takes nothing. The answer has status 200, and errors.
+        bool refusesFirstWrites = false;
         /// Seconds after which a submission is reviewed by itself. None: when it is told to.
         std::optional<int> reviewAfter = {};
         /// The page behind the form sign-in has 300,000 bytes.
@@ -164,6 +172,9 @@ public:
 
 private:
     void ReadDue();
+    void ShowDue();
+    /// Before its state changes.
+    void ShowLater(PortalContribution& contribution, int seconds);
     void ReadFile(const PortalBatch& batch, PortalContribution& contribution);
     /// As a contribution lists them.
     QJsonArray Keywords(const QStringList& texts) const;
@@ -190,6 +201,8 @@ private:
     QHash<QString, QString> idsByMasterID_;
     /// The contributions whose files are not yet read.
     QStringList unread_;
+    /// Those whose latest state is not yet shown.
+    QStringList hidden_;
     /// The latest number of a photo at the second brand that no video has yet.
     QString freeLumbreID_;
     /// All have eight digits, so that they sort as texts too.

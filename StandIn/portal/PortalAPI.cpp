@@ -31,30 +31,31 @@ AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
     return *site;
 }
 
-/// Tells all times in it as clocks show them so many minutes east of Greenwich.
-QJsonValue WithOffset(const QJsonValue& value, int minutes) {
-    if (minutes == 0)
+/// Tells all times in it as clocks show them so many minutes east of Greenwich, or only to the second.
+QJsonValue WithTimes(const QJsonValue& value, int minutes, bool wholeSeconds) {
+    if (minutes == 0 && !wholeSeconds)
         return value;
     if (value.isArray()) {
         QJsonArray items;
         for (const QJsonValue item : value.toArray())
-            items << WithOffset(item, minutes);
+            items << WithTimes(item, minutes, wholeSeconds);
         return items;
     }
     if (value.isObject()) {
         QJsonObject members = value.toObject();
         for (auto member = members.begin(); member != members.end(); ++member)
-            *member = WithOffset(*member, minutes);
+            *member = WithTimes(*member, minutes, wholeSeconds);
         return members;
     }
     static const QRegularExpression time(R"(^\d{4}-\d\d-\d\dT.*Z$)");
     if (!time.match(value.toString()).hasMatch())
         return value;
-    const QTimeZone zone(minutes * 60);
+    const QTimeZone zone = minutes == 0 ? QTimeZone::utc() : QTimeZone(minutes * 60);
     // A day begins there at midnight.
     const auto at = QDateTime::fromString(value.toString(), Qt::ISODateWithMs);
     const bool isDay = value.toString().endsWith("T00:00:00Z");
-    return (isDay ? QDateTime(at.date(), at.time(), zone) : at.toTimeZone(zone)).toString(Qt::ISODateWithMs);
+    return (isDay ? QDateTime(at.date(), at.time(), zone) : at.toTimeZone(zone))
+        .toString(wholeSeconds ? Qt::ISODate : Qt::ISODateWithMs);
 }
 
 } // namespace
@@ -105,7 +106,8 @@ AgencyAnswer PortalAPI::Answer() {
     for (const Route& route : Routes)
         if (const auto ids = request_.method == route.method ? MatchPath(route.path, path) : std::nullopt) {
             ids_ = *ids;
-            return JsonAnswer(WithOffset((this->*route.operation)(), portal_.habits.utcOffset));
+            return JsonAnswer(
+                WithTimes((this->*route.operation)(), portal_.habits.utcOffset, portal_.habits.wholeSeconds));
         }
     throw Refusal(404, "The portal has no such operation.");
 }

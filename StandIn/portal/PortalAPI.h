@@ -72,7 +72,7 @@ private:
     PortalContribution& EditableContribution(const QString& id);
     void Changed(PortalContribution& contribution);
 
-    QJsonObject Told(const PortalContribution& contribution, const PortalBatch& batch);
+    QJsonObject Told(PortalContribution contribution, const PortalBatch& batch);
 
     QString Query(QStringView name) const { return FormValue(request_.rawQuery, name); }
 

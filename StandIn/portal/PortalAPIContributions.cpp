@@ -55,7 +55,12 @@ void PortalAPI::Changed(PortalContribution& contribution) {
     portal_.Changed(portal_.BatchOf(contribution.id));
 }
 
-QJsonObject PortalAPI::Told(const PortalContribution& contribution, const PortalBatch& batch) {
+QJsonObject PortalAPI::Told(PortalContribution contribution, const PortalBatch& batch) {
+    if (const auto former = contribution.former) {
+        contribution.state = former->state;
+        contribution.submittedAt = former->submittedAt;
+        contribution.publishedAt = former->publishedAt;
+    }
     QJsonObject json = PortalJson::Of(contribution, batch);
     const auto& habits = portal_.habits;
     json["status"] = habits.stateNames.value(json["status"].toString(), json["status"].toString());
@@ -215,6 +220,11 @@ QJsonValue PortalAPI::WriteMetadata() {
     if (sent["id"] != contribution.id)
         throw Refusal(400, "The body must hold this contribution.");
     const PortalBatch& batch = OwnBatch(ids_[0]);
+    const bool isFirst = !std::exchange(contribution.wasWritten, true);
+    if (isFirst && portal_.habits.refusesFirstWrites) {
+        contribution.errors = {{"headline", QJsonArray{"can't be taken yet"}}};
+        return Told(contribution, batch);
+    }
     const QJsonObject refused = TakeRefused(sent);
     contribution.fields = WithOwnKeywordIDs(BatchKind::Of(batch.Type()).Written(contribution.fields, sent));
     contribution.errors = refused;

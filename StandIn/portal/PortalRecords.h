@@ -4,6 +4,7 @@
 #include <QJsonObject>
 #include <QStringList>
 
+#include <optional>
 #include <vector>
 
 namespace Velmora {
@@ -32,6 +33,12 @@ struct PortalAccount {
 struct PortalContribution {
     enum class State { Open, Invalid, AwaitingReview, Resubmitted, Revisable, Rejected, Published };
 
+    /// What the portal still tells of it for a while.
+    struct Former {
+        State state;
+        QDateTime submittedAt, publishedAt, until;
+    };
+
     /// Portal::Add gives these where they are empty; the last only on the second brand's site.
     QString id = {}, masterID = {}, lumbreID = {};
     State state = State::Open;
@@ -54,6 +61,8 @@ struct PortalContribution {
     /// When its latest file came, and what the portal knows of that.
     QDateTime fileAt = {};
     bool isConfirmed = true, isRead = true, isUnreadable = false;
+    std::optional<Former> former = {};
+    bool wasWritten = false;
     /// What is wrong with the members that the latest write named, by their names. They were not taken.
     QJsonObject errors = {};
 

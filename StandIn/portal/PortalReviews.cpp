@@ -102,6 +102,8 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
             Conclude(batch, *begun, verdict, at);
         else
             review.contributionIDs << contribution->id;
+        if (verdict == Verdict::Accept)
+            ShowLater(*contribution, habits.showsSalesAfter);
         contribution->state = States[size_t(verdict)];
         contribution->updatedAt = at;
         // After the review it tells whether the nomination succeeded.
@@ -142,6 +144,7 @@ PortalReview* Portal::ReviewToGoOnWith(PortalBatch& batch, const QString& contri
 }
 
 void Portal::TakeSubmission(PortalContribution& contribution) {
+    ShowLater(contribution, habits.showsSubmissionsAfter);
     contribution.state = contribution.state == State::Revisable ? State::Resubmitted : State::AwaitingReview;
     contribution.submittedAt = AgencyNow();
     ++contribution.timesSubmitted;

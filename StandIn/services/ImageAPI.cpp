@@ -113,6 +113,13 @@ QJsonObject ImageAPI::Hit(const Call& call, const Published& work) {
     return Select(call.request, hit);
 }
 
+QJsonObject ImageAPI::WithLists(QJsonObject answer) const {
+    for (const QString& name : answer.keys())
+        if (habits.omitsEmptyLists && answer[name] == QJsonArray())
+            answer.remove(name);
+    return answer;
+}
+
 QJsonObject ImageAPI::ByIDs(const Call& call, const QString& kind) {
     const auto library = server_.The<Library>();
     QJsonArray found, missing;
@@ -124,7 +131,7 @@ QJsonObject ImageAPI::ByIDs(const Call& call, const QString& kind) {
     QJsonObject answer{{kind, found}, {kind + "_not_found", missing}};
     if (habits.bothKinds)
         answer[OtherKind(kind)] = answer[OtherKind(kind) + "_not_found"] = QJsonArray();
-    return answer;
+    return WithLists(answer);
 }
 
 QJsonObject ImageAPI::ByArtist(const Call& call, const QString& kind) {
@@ -205,7 +212,7 @@ QJsonObject ImageAPI::Results(const Call& call, const QString& kind, const QStri
     QJsonObject answer{{"result_count", masterIDs.size()}, {kind, hits}};
     if (habits.bothKinds)
         answer[OtherKind(kind)] = QJsonArray();
-    return answer;
+    return WithLists(answer);
 }
 
 } // namespace Velmora

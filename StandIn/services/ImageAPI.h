@@ -20,6 +20,8 @@ public:
         bool boardsByName = false;
         /// A board counts what is no longer on sale, but doesn't list it.
         bool countsWithdrawn = false;
+        /// An answer names only the lists in which there is something.
+        bool omitsEmptyLists = false;
     } habits;
 
     explicit ImageAPI(AgencyServer& server) : server_(server) {}
@@ -33,6 +35,7 @@ private:
         AgencySite brand;
     };
 
+    QJsonObject WithLists(QJsonObject answer) const;
     /// What an answer tells of one work, as far as it was asked for.
     QJsonObject Hit(const Call& call, const Published& work);
     QJsonObject ByIDs(const Call& call, const QString& kind);

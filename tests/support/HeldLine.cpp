@@ -26,9 +26,8 @@ QString HeldLine::Request::Name() const {
     return QString(bytes.left(bytes.indexOf(" HTTP"))).section('?', 0, 0).replace(root, " ");
 }
 
-HeldLine::HeldLine(AgencyServer& agency) {
+HeldLine::HeldLine(AgencyServer& agency) : back_(quint16(QUrl(agency.Address()).port())) {
     front_.listen(QHostAddress::LocalHost);
-    back_.connectToHost(QHostAddress::LocalHost, quint16(QUrl(agency.Address()).port()));
     QObject::connect(&front_, &QTcpServer::newConnection, [this] {
         QTcpSocket* socket = front_.nextPendingConnection();
         QObject::connect(socket, &QTcpSocket::readyRead, [this, socket] {
@@ -63,10 +62,12 @@ void HeldLine::TakeIn() {
 }
 
 QByteArray HeldLine::Ask(const Request& request) {
-    back_.write(request.bytes);
-    while (!IsWhole(back_) && back_.waitForReadyRead()) {
+    QTcpSocket back;
+    back.connectToHost(QHostAddress::LocalHost, back_);
+    back.write(request.bytes);
+    while (!IsWhole(back) && back.waitForReadyRead()) {
     }
-    return back_.readAll();
+    return back.readAll();
 }
 
 void HeldLine::Answer(const Request& request, const QByteArray& answer) {

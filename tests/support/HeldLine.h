@@ -42,12 +42,15 @@ public:
     /// Without an answer, the connection ends.
     static void Answer(const Request& request, const QByteArray& answer);
 
+    /// Ends the connection without a word. The caller may take that for a request that never arrived.
+    static void Drop(const Request& request) { request.socket->disconnectFromHost(); }
+
     std::list<Request> waiting;
 
 private:
     std::list<Request> arrived_;
     QTcpServer front_;
-    QTcpSocket back_;
+    const quint16 back_;
 };
 
 } // namespace Velmora

@@ -51,13 +51,14 @@ public:
 
 private:
     /// From AnswerLost on the portal does what it was asked for, unless the line is down.
-    enum class Mishap { None, Refused, WebPage, Redirected, AnswerLost, CutOff, Outage };
+    enum class Mishap { None, Refused, WebPage, Redirected, AnswerLost, CutOff, Dropped, Outage };
     static constexpr const char* MishapNames[] = {"",
                                                   "refused",
                                                   "answered with a web page",
                                                   "sent to another host",
                                                   "done, but answered with 503",
                                                   "done, but cut off",
+                                                  "done, but the connection ended without a word",
                                                   "line down"};
 
     /// A photo, an illustration or a video: what the user has entered and asked for.

@@ -68,7 +68,8 @@ Content RandomDays::Shown(const Batch& batch) {
 
 Content RandomDays::Written(const PortalBatch& held) {
     const auto text = [&](const char* name) { return held.fields.value(name).toString(); };
-    return {{"name", text("submission_name")}, {"note", text("note")}, {"brief", text("brief_id") + text("event_id")}};
+    const char* brief = held.Type().contains("editorial") ? "event_id" : "brief_id";
+    return {{"name", text("submission_name")}, {"note", text("note")}, {"brief", text(brief)}};
 }
 
 Content RandomDays::Written(const PortalContribution& held) {
@@ -157,6 +158,9 @@ void RandomDays::Check() {
             throw *work.owed;
         if (IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Revise, Active, Rejected}))
             work.seen = work.submissions;
+        else if (const auto held = OnPortal(asset->KRTID());
+                 held && held->AwaitsReview() && work.seen == work.submissions && asset->AllowEdit())
+            throw Violation{"what awaits its review is shown as if it were not submitted", Tag(number)};
         if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
             story << "      " + Tag(number) + " is " + QString::number(int(asset->Status()));
     }
@@ -235,6 +239,7 @@ void RandomDays::CheckTheEnd() {
     CheckTheCatalogue();
     // The last news arrive, whatever the portal has said before.
     agency_.The<Portal>()->ReviewAll(Verdict::Accept);
+    clock_.Advance(20'000);
     for (const Act act : {Act::Sync, Act::RunOut})
         Take({act});
     for (const auto& [number, work] : works_) {

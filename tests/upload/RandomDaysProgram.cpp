@@ -182,7 +182,7 @@ QString RandomDays::Run(const Step& step) {
             return "run until " + next->Name() + " is on its way";
         } else {
             const bool strikes = step.noise && noise.bounded(10) == 0;
-            Pass(next, strikes ? Mishap(1 + noise.bounded(5)) : Mishap::None);
+            Pass(next, strikes ? Mishap(1 + noise.bounded(6)) : Mishap::None);
         }
         Check();
     }
@@ -198,7 +198,9 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
         --downFor_;
         mishap = Mishap::Outage;
     }
-    const bool arrives = mishap == Mishap::None || mishap == Mishap::AnswerLost || mishap == Mishap::CutOff;
+    if (mishap == Mishap::Dropped && agency_.requestsPerConnection == 0)
+        mishap = Mishap::CutOff;
+    const bool arrives = IsOneOf(mishap, {Mishap::None, Mishap::AnswerLost, Mishap::CutOff, Mishap::Dropped});
     if (place->answer.isEmpty() && arrives)
         place->answer = Ask(*place);
     HeldLine::Request request = *place;
@@ -210,7 +212,10 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
         request.answer = AnswerOf(mishap);
         NoteLoss(request);
     }
-    HeldLine::Answer(request, request.answer);
+    if (mishap == Mishap::Dropped)
+        HeldLine::Drop(request);
+    else
+        HeldLine::Answer(request, request.answer);
     clock_.Advance(200);
 }
 

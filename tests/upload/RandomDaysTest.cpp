@@ -2,6 +2,7 @@
 //
 //     SEEDS=1-500 upload_tests --gtest_filter='RandomDays.*'
 //
+// WITHOUT=31,35 plays without these habits of StandIn/Oddities.cpp, to see what lies behind a fault that is known.
 // SHRINK=no leaves it as it is, and STORY=yes tells of each play. tests/upload/play plays them side by side.
 
 #include "upload/RandomDays.h"
@@ -19,8 +20,9 @@ Plan PlanOf(quint32 seed) {
     QRandomGenerator random(seed);
     Plan plan;
     const bool isOdd = random.bounded(8) > 0;
+    static const QStringList without = qEnvironmentVariable("WITHOUT").split(',');
     for (int oddity = 0; oddity < int(Oddity::All().size()); ++oddity)
-        if (random.bounded(4) == 0 && isOdd)
+        if (random.bounded(4) == 0 && isOdd && !without.contains(QString::number(oddity)))
             plan.push_back({Odd, 0, oddity});
     if (isOdd && random.bounded(4) == 0)
         plan.push_back({Quarrin});

@@ -197,7 +197,7 @@ QString RandomDays::Do(const Step& step) {
         if (step.act == Act::Hold)
             next->answer = Ask(*next);
         else
-            Pass(next, Mishap(1 + step.how % 6));
+            Pass(next, Mishap(1 + step.how % 7));
         return name + (step.act == Act::Hold ? " is done, but its answer is slow" : " is disturbed");
     }
     default:
@@ -457,6 +457,7 @@ QString RandomDays::Review(const Asset& asset, int how) {
     // A review takes longer than the attempts of one step do.
     if (const auto held = OnPortal(asset.KRTID()); !held || !held->AwaitsReview() || asset.IsUploading())
         return {};
+    clock_.Advance(20'000);
     const Verdict verdict = how % 8 < 3 ? Verdict(how % 8) : Verdict::Revise;
     agency_.The<Portal>()->Review(asset.KRTID(), verdict);
     return "the portal " + QStringList{"accepts it", "sends it back", "rejects it"}[int(verdict)];
@@ -526,8 +527,11 @@ void RandomDays::WindUp() {
         }
         if (!isAnyQueued && round > 0)
             break;
-        for (const Act act : {Act::Upload, Act::RunOut, Act::Sync, Act::RunOut})
+        for (const Act act : {Act::Upload, Act::RunOut, Act::Sync, Act::RunOut}) {
             Take({act});
+            // By then the portal shows what has become of it.
+            clock_.Advance(10'000);
+        }
     }
     CheckTheEnd();
 }
