@@ -74,6 +74,7 @@ private:
         int submissions = 0;
         /// The submissions that the user has been shown.
         int seen = 0;
+        bool isShownAsSubmitted = false;
         bool isWanted = false;
         /// Whether the history has told of a failure since the last edit.
         bool isTold = false;

@@ -158,9 +158,11 @@ void RandomDays::Check() {
             throw *work.owed;
         if (IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Revise, Active, Rejected}))
             work.seen = work.submissions;
-        else if (const auto held = OnPortal(asset->KRTID());
-                 held && held->AwaitsReview() && work.seen == work.submissions && asset->AllowEdit())
+        const auto held = OnPortal(asset->KRTID());
+        const bool awaitsReview = held && held->AwaitsReview();
+        if (awaitsReview && work.isShownAsSubmitted && asset->AllowEdit())
             throw Violation{"what awaits its review is shown as if it were not submitted", Tag(number)};
+        work.isShownAsSubmitted = awaitsReview && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
         if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
             story << "      " + Tag(number) + " is " + QString::number(int(asset->Status()));
     }

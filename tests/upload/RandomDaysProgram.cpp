@@ -115,8 +115,11 @@ void RandomDays::Open() {
 void RandomDays::Close() {
     onHistory_.disconnect();
     std::ranges::for_each(line_.waiting, [this](const auto& request) { NoteLoss(request); });
-    for (auto& [number, work] : works_)
+    for (auto& [number, work] : works_) {
         work.owed.reset();
+        // A crash may come before that is saved.
+        work.isShownAsSubmitted = false;
+    }
     do {
         Macros::CancelAll();
         for (const auto& request : std::exchange(line_.waiting, {}))
