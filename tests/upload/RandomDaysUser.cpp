@@ -409,14 +409,18 @@ QString RandomDays::PolishBatch(int how) {
 /// The same photo, as it may happen, but nobody here may touch it.
 QString RandomDays::UploadElsewhere(int how) {
     const auto batch = Dbs::Batches()[batches_[how % 2]];
-    const auto assets = batch->Assets();
-    if (isCreationLost_ || !batch->IsOnKRT() || assets.empty() || assets.front()->FileOrigPath().isEmpty())
+    // They come in the order of their IDs, which no seed gives.
+    QStringList names;
+    for (const auto& asset : batch->Assets())
+        names << asset->FileOrigName();
+    names.sort();
+    if (isCreationLost_ || !batch->IsOnKRT() || names.value(0).isEmpty())
         return {};
     const auto portal = agency_.The<Portal>();
     PortalBatch& held = portal->Batch(batch->KRTID());
     if (held.closed)
         return {};
-    const QString name = assets.front()->FileOrigName();
+    const QString& name = names[0];
     elsewhere_
         << portal->Add(held, PortalContribution{.fields = {{"file_name", name}, {"mime_type", "image/jpeg"}}}).id;
     return "the other computer begins to upload " + name + " to " + batch->Name();
