@@ -74,7 +74,8 @@ public:
 
     bool IsUploading() const { return uploadPercentage_ > 0; }
 
-    /// When an edit of it was last stored, in ticks of a clock that never jumps. 0 until this run stores one.
+    /// When an edited copy of it was last stored, be it the user's or a sync's, in ticks of a clock that never jumps. 0
+    /// until this run stores one.
     qint64 ChangeStamp() const { return changeStamp_; }
 
     void SetChangeStamp(qint64 ticks) { changeStamp_ = ticks; }

@@ -37,8 +37,8 @@ enum class AssetFlag : quint32 {
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
     SubmittedWithVL = 0x10000,
-    /// The portal has a contribution for it, but not all of its files and fields yet: an upload is under way, or was
-    /// cut short. The next upload clears that up.
+    /// The portal may have a contribution for it, but not all of its files and fields yet: an upload is under way, or
+    /// was cut short. The next upload clears that up.
     PartlyUploaded = 0x20000,
     /// Nobody knows yet whether its latest submission has reached the portal. The next upload or sync finds out.
     SubmissionInDoubt = 0x40000,
