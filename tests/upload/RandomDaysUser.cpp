@@ -436,7 +436,7 @@ QString RandomDays::MoveToOtherBatch(Work& work) {
     Await(Asset::MoveToBatch(work.id, target->ID()));
     for (const auto& copy : target->Assets())
         if (copy != asset && std::ranges::count(before, copy) == 0)
-            work = {copy->ID(), work.file};
+            work = {.id = copy->ID(), .file = work.file, .copyright = work.copyright, .ledger = work.ledger};
     givenUp_ << asset->KRTID() << name;
     return "move to " + target->Name();
 }
