@@ -68,15 +68,17 @@ void Conclude(AssetFields& f) {
     f.Set(AssetFlag::StockDirty, isEdited || f.Has(AssetFlag::WritesAll));
 }
 
-/// The agency may know a keyword by several IDs.
+/// The agency may know a keyword by several IDs, and two by the same text.
 class Texts {
 public:
-    explicit Texts(const TermRefs& terms) {
+    explicit Texts(const TermRefs& terms) : terms_(terms) {
         for (const qint32 id : terms.IDs)
             ids_[Folded(id)] = id;
     }
 
     std::optional<qint32> Find(qint32 id) const {
+        if (terms_.Exists(id))
+            return id;
         const auto found = ids_.constFind(Folded(id));
         return found == ids_.cend() ? std::nullopt : std::optional(*found);
     }
@@ -84,20 +86,22 @@ public:
 private:
     static QString Folded(qint32 id) { return KeywordText::Fold(Dbs::Terms()[id]->Text()); }
 
+    TermRefs terms_;
     QHash<QString, qint32> ids_;
 };
 
-/// The portal's terms with the user's edits: those that were added since it was known to have them, and without those
-/// that were taken away.
+/// The portal's terms with the user's edits: those that were added since it was known to have them, or since it was
+/// sent others, and without those that were taken away.
 TermRefs Merged(const AssetFields& mine, const TermRefs& theirs) {
     if (mine.TermRefs == theirs)
         return mine.TermRefs;
     const AssetAgreement& agreement = *mine.Agreement;
-    const Texts own(mine.TermRefs), told(theirs), known(agreement.Known ? agreement.Known->TermRefs : mine.TermRefs),
-        sent(agreement.Sent ? agreement.Sent->TermRefs : TermRefs());
+    const TermRefs& lastKnown = agreement.Known ? agreement.Known->TermRefs : mine.TermRefs;
+    const Texts own(mine.TermRefs), told(theirs), known(lastKnown),
+        sent(agreement.Sent ? agreement.Sent->TermRefs : lastKnown);
     TermRefs merged;
     for (const qint32 id : mine.TermRefs.IDs)
-        if (const auto same = told.Find(id); same || !known.Find(id))
+        if (const auto same = told.Find(id); same || !known.Find(id) || !sent.Find(id))
             merged.Add(same.value_or(id));
     for (const qint32 id : theirs.IDs)
         if (!own.Find(id) && !known.Find(id) && !sent.Find(id))

@@ -194,8 +194,8 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
 
     AssetMetadata metadata(context_.Asset, stop_);
     auto contribution = co_await WriteMetadataAsync(&metadata);
-    // What the portal reads out of a video replaces what was written. A submission writes it again anyway.
-    if (asset_.AssetMediaType() == MediaType::Video && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
+    // What the portal has yet to read may replace what was written. A submission writes it again anyway.
+    if (asset_.WritesAll() && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
         co_await WaitForSubmittable();
         contribution = co_await WriteMetadataAsync(&metadata);
     }

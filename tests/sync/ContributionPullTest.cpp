@@ -42,6 +42,18 @@ TEST_F(ContributionPullTest, AKeywordThatThePortalKnowsByAnotherIDStaysOne) {
     EXPECT_THAT(asset->TermRefs().IDs, testing::ElementsAre(912'346, 912'345, 700'002));
 }
 
+TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextStayTwo) {
+    AddBatch("Coast", {State::Open});
+    Sync();
+    QJsonArray keywords;
+    for (const QString text : {"crane", "crane", "gull"}) {
+        keywords << QJsonObject{{"term_id", QString::number(700 + keywords.size())}, {"term", text}, {"valid", true}};
+        ChangeOnPortal(AssetAt(0)->KRTID(), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
+        Sync();
+        EXPECT_EQ(AssetAt(0)->TermCount(), keywords.size());
+    }
+}
+
 TEST_F(ContributionPullTest, ATextThatThePortalRefusesStaysHereAndTheHistorySaysWhy) {
     AddBatch("Coast", {State::Revisable});
     Sync();

@@ -164,6 +164,23 @@ TEST_F(AgreedTest, ATitleThatWasPolishedOnTheWebSiteIsSubmitted) {
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
 }
 
+TEST_F(AgreedTest, ATitleIsPolishedThereWhileAnEmptiedFieldIsHeldAgainstALateReading) {
+    ThePortal()->habits.readsAfter = 20;
+    const auto photo = AddPhoto(Saying("photoshop:City='Bergen'>"));
+    photo->SetCity("Bergen");
+    Set(photo, FieldDef::City, "");
+    Upload({photo});
+    Await(Delay(20'000));
+    ThePortal()->CatchUp();
+    ThePortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+    Sync(true);
+    Sync(true);
+    EXPECT_EQ(Held(*photo, "headline"), "Harbor at dawn");
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+    EXPECT_EQ(photo->Title(), "Harbor at dawn");
+    EXPECT_EQ(photo->City(), "");
+}
+
 TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
     enum Sent { No, WithoutAnswer, Yes };
 
@@ -171,10 +188,13 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
         SCOPED_TRACE(sent);
         const auto photo = UploadPhoto();
         Sync(true);
+        const QStringList keywords = KeywordsOf(*photo);
         Set(photo, FieldDef::Title, "Rash");
+        ChangeKeywords(photo, "pier", "rope");
+        // The first request asks for its news.
         if (sent == WithoutAnswer)
             agency_.Disturb(
-                1, Trouble::FailAfterwards,
+                2, Trouble::FailAfterwards,
                 QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), photo->KRTID()),
                 100);
         if (sent != No)
@@ -182,8 +202,10 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
         agency_.Behave();
         EXPECT_EQ(Held(*photo, "headline"), sent == No ? "Harbor" : "Rash");
         Dbs::UndoHandler().Undo();
+        Dbs::UndoHandler().Undo();
         ThePortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
         Sync(true);
+        EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
         EXPECT_EQ(photo->Title(), "Harbor");
         EXPECT_EQ(photo->Description(), "Polished");
         Set(photo, FieldDef::City, "Bergen");
@@ -191,6 +213,7 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
         EXPECT_EQ(Held(*photo, "headline"), "Harbor");
         EXPECT_EQ(Held(*photo, "caption"), "Polished");
         EXPECT_EQ(Held(*photo, "city"), "Bergen");
+        EXPECT_THAT(KeywordsOf(OnPortal(*photo)), UnorderedElementsAreArray(keywords));
     }
 }
 
