@@ -65,16 +65,15 @@ Batch KRT_SubmissionBatch::AsToldOf(const Batch& batch) const {
 
 KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     const BatchFields& f = batch.Data();
-    if (batch.IsToBeWritten(&BatchFields::Name))
-        submission_name = f.Name;
-    if (batch.IsToBeWritten(&BatchFields::Note))
-        note = f.Note;
-    // Of a new batch, an empty one says nothing.
-    const bool namesEmpty = f.Known || f.Sent;
-    if (batch.IsToBeWritten(&BatchFields::BriefID) && (namesEmpty || !f.BriefID.isEmpty()))
-        brief_id = f.BriefID;
-    if (batch.IsToBeWritten(&BatchFields::EventID) && (namesEmpty || !f.EventID.isEmpty()))
-        event_id = f.EventID;
+    // Only of what is known to have been there before, an empty one says that it was taken away.
+    const auto textOf = [&](QString BatchFields::* field) {
+        const bool isWritten = batch.IsToBeWritten(field) && (f.Known || f.Sent || !(f.*field).isEmpty());
+        return isWritten ? std::optional(f.*field) : std::nullopt;
+    };
+    submission_name = textOf(&BatchFields::Name);
+    note = textOf(&BatchFields::Note);
+    brief_id = textOf(&BatchFields::BriefID);
+    event_id = textOf(&BatchFields::EventID);
     if (const auto index = size_t(f.EventType);
         batch.IsToBeWritten(&BatchFields::EventType) && batch.AllowEventType() && index < PortalWire::EventTypes.size())
         event_type = PortalWire::EventTypes[index].toString();

@@ -81,6 +81,18 @@ TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStaysUntilItIsTakenAway) {
     EXPECT_EQ(batch_->BriefOrEventID(), "");
 }
 
+TEST_F(UpdateBatchesTest, AnEditFromAnOlderCatalogueEmptiesNothing) {
+    ThePortal()->Edit(batch_->KRTID(), {{"note", "All from one morning"}});
+    // Nothing tells what the edit was.
+    batch_->Change([](BatchFields& f) { f.Name = "Quay"; });
+    batch_->SetStockDirtyAndFailCount(true);
+    Macros::UpdateBatches().RequestIfNeeded();
+    Settle();
+    EXPECT_EQ(NameOnPortal(*batch_), "Quay");
+    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
+    EXPECT_EQ(batch_->Note(), "All from one morning");
+}
+
 TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
     // The first tick of the retries is over.
     Await(Delay(10'000));
