@@ -119,8 +119,12 @@ void ThumbWall::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const Item& item : items_)
         painter.drawPixmap(item.frame.translated(Origin()), item.picture, item.picture.rect());
-    if (!picked_)
+    if (!picked_) {
+        // Otherwise the picked one shows it.
+        if (hasFocus())
+            Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
         return;
+    }
     const Item& picked = items_[*picked_];
     // While it is dragged, the ring shows where it would land.
     const size_t marked = dragged_.isNull() ? *picked_ : ItemAt(takenAt_ + dragged_).value_or(*picked_);

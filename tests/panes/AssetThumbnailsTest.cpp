@@ -146,6 +146,11 @@ TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
         QTest::keyClick(&wall, Qt::Key_Delete);
     EXPECT_EQ(ColorAt({100, 200}) + ColorAt({300, 200}), "bluegreen") << "only the one in hand is taken off";
 
+    wall.clearFocus();
+    const QImage without = wall.grab().toImage();
+    wall.setFocus(Qt::TabFocusReason);
+    EXPECT_NE(wall.grab().toImage(), without) << "whoever comes by keyboard sees where that is";
+
     std::vector<std::shared_ptr<Asset>> many;
     for (int i = 0; i < 10; ++i)
         many.push_back(assets[i < 9 ? 0 : 2]);
