@@ -236,7 +236,13 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonPress:
         if (isDivider)
             widthsBeforeDrag_ = wantedWidths_;
-        [[fallthrough]];
+        if (!HoldsBack(watched))
+            return false;
+        // A field that was disabled for the assets before takes no keyboard yet, and the list would go on with it:
+        // there the next Backspace would delete all that are selected.
+        if (!isAncestorOf(QApplication::focusWidget()))
+            setFocus(Qt::MouseFocusReason);
+        return true;
     case QEvent::MouseButtonDblClick:
     case QEvent::ContextMenu:
     case QEvent::InputMethod:

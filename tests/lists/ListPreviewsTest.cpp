@@ -133,6 +133,28 @@ TEST_F(ListPreviewsTest, AFieldThatHasNotSeenThousandsYetTakesNoTextForTheAssetB
     EXPECT_EQ(ash->Title(), "Ash");
 }
 
+TEST_F(ListPreviewsTest, ABackspaceForAFieldThatIsNotReadyYetDeletesNothing) {
+    AllowTitles();
+    AddAsset("Ash")->SetCoreStatus(AssetStatus::Submitted);
+    for (int i = 0; i < 600; ++i)
+        AddAsset("Fir");
+    auto& list = Open(UISection::Assets);
+    window_.Window().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ClickRow(list, "Ash");
+    Press(Qt::Key_E, Qt::ControlModifier);
+    auto& title = Find<NSComboBox>(Pane(), "title");
+    ASSERT_FALSE(title.isEnabled());
+    list.setFocus();
+    list.selectAll();
+    ASSERT_FALSE(title.isEnabled()) << "not ready yet";
+    ASSERT_TRUE(list.hasFocus());
+    // As the window system would bring it: also to a field that is disabled.
+    QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
+                      title.mapTo(&window_.Window(), title.rect().center()));
+    EXPECT_FALSE(list.hasFocus());
+}
+
 TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) {
     AllowTitles();
     for (int i = 0; i < 120; ++i)
