@@ -130,7 +130,10 @@ Task<> Macro_AddStatements::Store(std::shared_ptr<StatementFile> file, size_t pl
     // Somebody may have deleted lines in a spreadsheet.
     if (const qint32 sales = statement->Data().ItemCount; sales < earlierSales)
         Remark(statement->Data().FileOrigPath,
-               Env::rsc(Phrase::FewerSalesThanBefore, statement->ContractAndPeriod(), sales, earlierSales));
+               Env::rsc(Phrase::FewerSalesThanBefore,
+                        QString(statement->PeriodStr() % Literals::CountOpen % Env::rsc(Phrase::Contract) % u' '
+                                % statement->Data().ContractID % Literals::CountClose),
+                        sales, earlierSales));
     if (!earlier.isEmpty())
         co_await statements.Delete(earlier);
 }

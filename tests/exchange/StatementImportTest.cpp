@@ -161,8 +161,9 @@ TEST_F(StatementImportTest, SalesThatAreMissingAreTold) {
     MadeStatement part;
     part.Add({});
     Import({part.WriteTo(Folder("part.txt"))});
-    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1\n\n• part.txt: Sales of 4711 2021-07: 1. "
-                                             "Before this import: 3."));
+    EXPECT_EQ(Platform().alerts,
+              QStringList("Statement files imported: 1\n\n• part.txt: Sales of 2021-07 (Contract 4711): 1. "
+                          "Before this import: 3."));
     Import({whole.WriteTo(Folder("july.txt"))});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
 }
