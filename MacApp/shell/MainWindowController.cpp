@@ -42,7 +42,9 @@ namespace {
 
 /// As WindowMetrics keeps it.
 constexpr int Maximized = 2;
+/// About what the window system puts around a window. It is known only once the window is there.
 constexpr int TitleBar = 32;
+constexpr int Border = 6;
 
 MainWindowController* instance = nullptr;
 
@@ -157,11 +159,14 @@ void MainWindowController::ShowWindow() {
     QRect place(last.Left, last.Top, last.Width, last.Height);
     // Its screen may be gone since, or smaller. The title bar needs room above it.
     const QScreen* screen = QGuiApplication::screenAt(place.center());
-    const QRect room =
-        (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBar, 0, 0);
-    place.setSize(place.size().boundedTo(room.size()));
-    place.moveTo(std::clamp(place.left(), room.left(), room.right() - place.width() + 1),
-                 std::clamp(place.top(), room.top(), room.bottom() - place.height() + 1));
+    QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBar, 0, 0);
+    if (!room.contains(place)) {
+        // One that has to be fitted in can still be resized at its border.
+        room.adjust(Border, 0, -Border, -Border);
+        place.setSize(place.size().boundedTo(room.size()));
+        place.moveTo(std::clamp(place.left(), room.left(), room.right() - place.width() + 1),
+                     std::clamp(place.top(), room.top(), room.bottom() - place.height() + 1));
+    }
     // As it was remembered: without its frame.
     window_->setGeometry(place);
     if (last.State == Maximized)

@@ -246,7 +246,10 @@ TEST_F(MainWindowTest, StandsWhereItStood) {
         return next.Window().geometry();
     };
     EXPECT_EQ(reopen({40, 50, 700, 500}), QRect(40, 50, 700, 500));
-    EXPECT_TRUE(window().screen()->availableGeometry().contains(reopen({300, 200, 3000, 2000})));
+    const QRect room = window().screen()->availableGeometry();
+    EXPECT_TRUE(room.adjusted(5, 20, -5, -5).contains(reopen({300, 200, 3000, 2000}))) << "with its frame";
+    const QRect tall(0, 40, 700, room.height() - 40);
+    EXPECT_EQ(reopen(tall), tall) << "as the window system had fitted it";
 }
 
 class EarlyWindowTest : public TestWorld {
