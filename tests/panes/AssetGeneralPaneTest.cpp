@@ -324,6 +324,14 @@ TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps
     Show({oak}, ThrottleReason::DataChanged);
     EXPECT_LT(place("source").y(), below);
     EXPECT_EQ(place("source").y(), below - (place("collection").y() - place("parentSource").y()));
+
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const FieldDef field : {FieldDef::VisualColor, FieldDef::ShotSpeed, FieldDef::IptcCategory})
+            f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields.erase(field);
+    });
+    Show({oak}, ThrottleReason::DataChanged);
+    EXPECT_EQ(place("siteDestination").y(), place("alternateID").y()) << "without what only videos have";
+    EXPECT_EQ(place("source").x(), place("collection").x()) << "without what only editorial photos have";
 }
 
 TEST_F(AssetGeneralPaneTest, NamesAndTheDateThatWasUnderstoodAreWholeInNarrowColumns) {
