@@ -35,7 +35,7 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
         isMoving_ =
             std::ranges::all_of(assets, [&](const Item& asset) { return std::ranges::binary_search(selected, asset); });
     });
-    onMoved_ = Macros::MoveAssets().Moved.connect([this](const auto& assets) {
+    onMoved_ = Macros::MoveAssets().Ended.connect([this](const auto& assets) {
         // Some are copies that have just come, and the next command is meant for these too.
         if (std::exchange(isMoving_, false))
             SelectItems(assets);

@@ -24,7 +24,7 @@ std::stop_token Stopped() {
 } // namespace
 
 Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch) {
-    Assets moved;
+    Assets now;
     qsizetype left = 0;
     std::exception_ptr failure;
     {
@@ -35,12 +35,11 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch) 
         for (const auto& asset : assets) {
             if (turns.IsOver())
                 co_await turns.Next();
-            // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
-            if (!asset->AllowMove() && !batch->IsPortfolio() && asset->BatchID() != batch->ID())
-                continue;
+            std::shared_ptr<Asset> moved;
             try {
-                if (const auto there = co_await MoveAsset(asset->ID(), batch->ID(), stop))
-                    moved.push_back(there);
+                // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
+                if (asset->AllowMove() || batch->IsPortfolio() || asset->BatchID() == batch->ID())
+                    moved = co_await MoveAsset(asset->ID(), batch->ID(), stop);
             } catch (const TaskCancelled&) {
                 ++left;
             } catch (...) {
@@ -49,8 +48,10 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch) 
                 // A full disk has no room for the next video either.
                 stop = Stopped();
             }
+            if (moved || asset->IsStored())
+                now.push_back(moved ? moved : asset);
         }
-        Moved(moved);
+        Ended(now);
     }
     if (!failure)
         co_return;

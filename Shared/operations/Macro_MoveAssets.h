@@ -16,8 +16,8 @@ public:
 
     /// Those that are to go.
     Event<const Assets&> Begun;
-    /// Those that have gone, as they are in their batch.
-    Event<const Assets&> Moved;
+    /// The same as they are now: those that have moved in their new batch, the others where they were.
+    Event<const Assets&> Ended;
 
     /// Tells the user what could not be copied. Several moves may be under way.
     Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch);

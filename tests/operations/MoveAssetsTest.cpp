@@ -36,6 +36,8 @@ protected:
 
 TEST_F(MoveAssetsTest, WhatTheDiskHasNoRoomForStaysAndTheOthersGo) {
     const Macro_MoveAssets::Assets assets = {Add("7"), Add(), Add("8")};
+    Macro_MoveAssets::Assets toSelect;
+    const Connection onEnded = Macros::MoveAssets().Ended.connect([&](const auto& now) { toSelect = now; });
     {
         const FullDisk disk(5 << 20);
         Await(Macros::MoveAssets().MoveAsync(assets, to));
@@ -46,6 +48,7 @@ TEST_F(MoveAssetsTest, WhatTheDiskHasNoRoomForStaysAndTheOthersGo) {
         EXPECT_FALSE(asset->IsDeleted());
     }
     EXPECT_EQ(Copies(), 3) << "nothing is left of what could not be finished";
+    EXPECT_EQ(toSelect, assets) << "the user frees the disk and moves them again";
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].startsWith("Assets not moved because their files could not be copied: 2\n\n"));
     EXPECT_FALSE(Platform().alerts[0].endsWith('\n')) << "it says why";
