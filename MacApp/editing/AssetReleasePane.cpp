@@ -59,7 +59,9 @@ protected:
 
 private:
     bool KeyDown(const QKeyEvent& event) {
-        const auto release = event.key() == Qt::Key_Space ? list_->SelectedItem() : nullptr;
+        if (event.key() != Qt::Key_Space)
+            return list_->KeyDown(event);
+        const auto release = list_->SelectedItem();
         if (release) {
             ToggleSelection(release);
             table_.viewport()->update();

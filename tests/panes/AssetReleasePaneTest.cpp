@@ -119,6 +119,20 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     EXPECT_EQ(List().EmptyText(), "") << "it would tell of that box";
 }
 
+TEST_F(AssetReleasePaneTest, TheKeyOfItsMenuDeletesAReleaseAndTheNextOneStaysOnTheAsset) {
+    AddRelease("Ada", 0.1);
+    Give(assets_[0], AddRelease("Ben", 0.2));
+    Show({assets_[0]});
+    ASSERT_EQ(Rows(), QStringList({" Ada", "xBen"}));
+    List().SelectRow(0);
+    Platform().answers = {true};
+    QTest::keyClick(&List(), Qt::Key_Delete);
+    Settle();
+    EXPECT_EQ(Rows(), QStringList({"xBen"}));
+    QTest::keyClick(&List(), Qt::Key_Space);
+    EXPECT_EQ(Rows(), QStringList({"xBen"})) << "nobody has chosen it";
+}
+
 TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
     const auto used = AddRelease("Ada of the batch", 30);
     AddRelease("Ben, new", 0.9);
