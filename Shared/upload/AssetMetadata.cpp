@@ -144,16 +144,19 @@ Task<KRT_Contribution> AssetMetadata::SendAsync() {
         throw UnusableFile();
 
     const bool isUnchanged = !HasChanged(copy.Data(), asset_->Data());
-    if (answer.keywords.empty()) {
+    bool hasNews = false;
+    if (WhyNotTaken(answer).isEmpty()) {
+        hasNews = !MayBeReplaced(copy, answer) && asset_->AgreeOn(copy, answer.AsToldOf(copy));
+    } else {
         Asset told = answer.AsToldOf(*asset_);
-        told.SetTermRefs({});
-        asset_->TakeNews(told, answer.MetadataExtractionDone());
-    } else if (!WhyNotTaken(answer).isEmpty()) {
-        TakeNews(*asset_, answer);
-    } else if (!MayBeReplaced(copy, answer)) {
-        if (asset_->AgreeOn(copy, answer.AsToldOf(copy)))
-            Dbs::UndoHandler().Clear();
+        // Or the second attempt would not name them.
+        if (answer.keywords.empty())
+            told.SetTermRefs({});
+        hasNews = asset_->TakeNews(told, answer.MetadataExtractionDone());
     }
+    // An undo would bring back what was replaced.
+    if (hasNews)
+        Dbs::UndoHandler().Clear();
     if (isUnchanged)
         sent_ = asset_->Shared();
     co_return answer;
