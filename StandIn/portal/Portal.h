@@ -45,6 +45,8 @@ public:
         QHash<QString, int> batchSizes = {};
         /// A release and the upload of its file have different IDs.
         bool releaseUploadIDs = false;
+        /// It links a release without looking whether its document has come.
+        bool linksEmptyReleases = false;
         /// Master IDs come with the publication.
         bool lateMasterIDs = false;
         /// States that it tells by another name: {{"awaiting_review", "queued"}}.

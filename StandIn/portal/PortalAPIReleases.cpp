@@ -53,13 +53,14 @@ PortalRelease& PortalAPI::ReleaseOfUpload(const QString& uploadID) {
 QJsonValue PortalAPI::ListReleases() {
     QJsonArray releases;
     for (const PortalRelease& release : OwnBatch(ids_[0]).releases) {
-        // One whose upload broke off would be found by its name, and never be sent again.
-        if (!release.hasFile)
-            continue;
         QJsonObject json = PortalJson::Of(release);
         json["release_id"] = UploadIDOf(release.id);
-        json["storage_url"] =
-            server_.The<ObjectStorage>()->AddressOf(StorageKey(release.id), release.fields["file_name"].toString());
+        const bool isLate =
+            release.fileAt.isValid() && release.fileAt.addSecs(portal_.habits.confirmsAfter) > AgencyNow();
+        // Only this tells one that is whole from one whose upload broke off.
+        if (release.hasFile && !isLate)
+            json["storage_url"] =
+                server_.The<ObjectStorage>()->AddressOf(StorageKey(release.id), release.fields["file_name"].toString());
         releases << json;
     }
     return releases;
@@ -96,6 +97,7 @@ QJsonValue PortalAPI::CompleteRelease() {
         throw Refusal(400, "The completion needs id and etags.");
     server_.The<ObjectStorage>()->Join(StorageKey(release.id), body["etags"].toArray());
     release.hasFile = true;
+    release.fileAt = AgencyNow();
     portal_.Changed(portal_.BatchOf(release.id));
     return {};
 }
@@ -110,7 +112,8 @@ QJsonValue PortalAPI::Associate() {
     if (OwnContribution(ids_[0]).releaseIDs.contains(release))
         throw Refusal(422, PortalWire::Marker::AlreadyAssociated.toString() + ": The contribution has this release.");
     PortalContribution& contribution = EditableContribution(ids_[0]);
-    if (!OwnRelease(release).hasFile || &portal_.BatchOf(release) != &portal_.BatchOf(ids_[0]))
+    const bool isFit = OwnRelease(release).hasFile || portal_.habits.linksEmptyReleases;
+    if (!isFit || &portal_.BatchOf(release) != &portal_.BatchOf(ids_[0]))
         throw Refusal(422, "The release has no file, or is in another batch.");
     contribution.releaseIDs << release;
     Changed(contribution);

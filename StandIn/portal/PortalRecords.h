@@ -90,6 +90,7 @@ struct PortalRelease {
     QString id = {};
     QJsonObject fields = {};
     bool hasFile = false;
+    QDateTime fileAt = {};
 };
 
 enum class Verdict { Accept, Revise, Reject };

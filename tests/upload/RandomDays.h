@@ -93,6 +93,7 @@ private:
     QString EditDetail(Work& work, int how);
     QString ChangeBatch(int how);
     QString UploadElsewhere(int how);
+    QString UploadReleaseElsewhere(const Batch& batch);
     QString MoveToOtherBatch(Work& work);
     QString Delete(int number);
     QString Review(const Asset& asset, int how);
@@ -162,6 +163,9 @@ private:
     QStringList elsewhere_;
     /// Once a creation got no answer here, nobody can tell from ours what they begin later.
     bool isCreationLost_ = false;
+    /// The same of releases.
+    QStringList releasesElsewhere_;
+    bool isReleaseInDoubt_ = false;
     /// Only a crash would miss the save of every second.
     bool saves_ = false;
     int names_ = 0, downFor_ = 0;

@@ -311,6 +311,13 @@ void RandomDays::CheckThePortal() {
         if (!OnPortal(id))
             throw Violation{"an upload that is under way elsewhere is deleted", id};
     const auto portal = agency_.The<Portal>();
+    QStringList releases;
+    for (const auto& [id, batch] : portal->Batches())
+        for (const PortalRelease& release : batch.releases)
+            releases << release.id;
+    for (const QString& id : releasesElsewhere_)
+        if (!releases.contains(id))
+            throw Violation{"a release that is under way elsewhere is deleted", id};
     for (const PortalContribution& held : portal->Contributions()) {
         const bool isBlank = !held.hasFile && !held.hasRaster && held.timesSubmitted == 0;
         const QString name = held.fields["file_name"].toString();

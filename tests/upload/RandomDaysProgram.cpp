@@ -223,6 +223,11 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
 }
 
 void RandomDays::NoteLoss(const HeldLine::Request& request) {
+    // A release of ours whose upload breaks off looks like one that the other computer has begun.
+    if (request.Name().contains("releases") || request.Name().contains("storage")) {
+        isReleaseInDoubt_ = true;
+        releasesElsewhere_.clear();
+    }
     if (request.Name() != "POST contributions")
         return;
     isCreationLost_ = true;

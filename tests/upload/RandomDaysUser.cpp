@@ -406,9 +406,11 @@ QString RandomDays::PolishBatch(int how) {
     return "the web site gives batch " + batch->Name() + " the " + part + " \"" + text + '"';
 }
 
-/// The same photo, as it may happen, but nobody here may touch it.
+/// The same photo or release, as it may happen, but nobody here may touch it.
 QString RandomDays::UploadElsewhere(int how) {
     const auto batch = Dbs::Batches()[batches_[how % 2]];
+    if (how / 2 % 3 == 0)
+        return UploadReleaseElsewhere(*batch);
     // They come in the order of their IDs, which no seed gives.
     QStringList names;
     for (const auto& asset : batch->Assets())
@@ -424,6 +426,19 @@ QString RandomDays::UploadElsewhere(int how) {
     elsewhere_
         << portal->Add(held, PortalContribution{.fields = {{"file_name", name}, {"mime_type", "image/jpeg"}}}).id;
     return "the other computer begins to upload " + name + " to " + batch->Name();
+}
+
+/// Its document never comes.
+QString RandomDays::UploadReleaseElsewhere(const Batch& batch) {
+    const auto portal = agency_.The<Portal>();
+    if (isReleaseInDoubt_ || !batch.IsOnKRT() || portal->Batch(batch.KRTID()).closed)
+        return {};
+    const QString name = Dbs::Releases()[releases_[0]]->GetFilenameForKRT();
+    releasesElsewhere_ << portal
+                              ->Add(portal->Batch(batch.KRTID()),
+                                    PortalRelease{.fields = {{"release_type", "property"}, {"file_name", name}}})
+                              .id;
+    return "the other computer begins to upload the release " + name + " to " + batch.Name();
 }
 
 QString RandomDays::MoveToOtherBatch(Work& work) {
