@@ -41,13 +41,6 @@ std::vector<qint32> KRT_Release::Ethnicities() const {
     return indexes;
 }
 
-QString KRT_Releases::FindReleaseKRTID(const QString& fileName, bool isEnhanced) const {
-    const auto found = std::ranges::find_if(*this, [&](const KRT_Release& release) {
-        return release.file_name == fileName && release.enhanced.value_or(isEnhanced) == isEnhanced;
-    });
-    return found == end() ? QString() : found->id;
-}
-
 KRT_ReleaseCreate::KRT_ReleaseCreate(const Batch& batch, const Release& release)
     : submission_batch_id(batch.KRTID()), file_name(release.GetFilenameForKRT()), mime_type(release.MimeType()) {
     const bool isModel = release.Type() == ReleaseType::Model;

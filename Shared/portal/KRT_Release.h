@@ -24,6 +24,15 @@ struct KRT_Release : KRT_Response {
     /// The stored indexes of those that are known here.
     std::vector<qint32> Ethnicities() const;
 
+    /// Whether its document has come. The portal also lists those whose upload broke off.
+    bool IsWhole() const { return !storage_url.isEmpty(); }
+
+    /// Whether it is about the same document with the same answers. The name of the file tells of all but the one about
+    /// enhanced looks.
+    bool IsAbout(const QString& fileName, bool isEnhanced) const {
+        return file_name == fileName && enhanced.value_or(isEnhanced) == isEnhanced;
+    }
+
     template <class V>
     void Fields(V& v) {
         KRT_Response::Fields(v);
@@ -34,11 +43,7 @@ struct KRT_Release : KRT_Response {
 };
 
 /// The releases of a batch.
-struct KRT_Releases : std::vector<KRT_Release> {
-    /// The name of the file tells of every answer but the one about enhanced looks. Empty when the portal has no such
-    /// release yet.
-    QString FindReleaseKRTID(const QString& fileName, bool enhanced) const;
-};
+struct KRT_Releases : std::vector<KRT_Release> {};
 
 template <>
 inline constexpr bool MayBeMessage<KRT_Releases> = true;

@@ -4,6 +4,7 @@
 #include "store/Earlier.h"
 #include "store/PersistableRootCollection.h"
 
+#include <QMap>
 #include <QSet>
 
 namespace Velmora {
@@ -94,6 +95,9 @@ struct BatchFields : PersistableObject {
     /// what of that has arrived. None while there are no such edits.
     Earlier<BatchFields> Known;
     Earlier<BatchFields> Sent;
+    /// The releases that were begun on the portal from here, and that it hasn't shown with their documents since, by
+    /// what ReleaseUpload calls them. One whose document it has taken has its ID; any other may have broken off.
+    QMap<QString, QString> BegunReleases;
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);

@@ -28,6 +28,11 @@ void BatchFields::PersistData(BinaryWriter& to) const {
     to.WriteInt32(LeftAloneCount);
     Known.Write(to);
     Sent.Write(to);
+    to.WriteInt32(qint32(BegunReleases.size()));
+    for (const auto& [name, id] : BegunReleases.asKeyValueRange()) {
+        to.WriteString(name);
+        to.WriteString(id);
+    }
 }
 
 bool BatchFields::UnpersistData(BinaryReader& from) {
@@ -62,6 +67,10 @@ bool BatchFields::UnpersistData(BinaryReader& from) {
     if (from.MinorVersion() >= 41) {
         Known.Read(from);
         Sent.Read(from);
+        for (qint32 count = from.ReadCount(2); count > 0; --count) {
+            const QString name = from.ReadString();
+            BegunReleases[name] = from.ReadString();
+        }
     }
     return true;
 }

@@ -52,11 +52,14 @@ Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs) {
                 continue;
             run.Doing(Env::rsc(Phrase::GettingReleasesOfBatch, batch->KRTID(), batch->Name()));
             const KRT_Releases messages = co_await KRTCmd::GetReleaseMetadataAsync(batch->KRTID(), run.Token);
-            for (const KRT_Release& message : messages)
+            for (const KRT_Release& message : messages) {
+                if (!message.IsWhole())
+                    continue;
                 if (const auto release = FindOrAdd(message); !release->ThumbsExist()) {
                     release->StorageURL = message.storage_url;
                     Macros::DownloadReleaseThumbs().Request(release->ID());
                 }
+            }
         }
         co_return entry.Succeeded();
     } catch (...) {

@@ -9,7 +9,7 @@
 #include "runtime/Singleton.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
-#include "submission/Batch.h"
+#include "submission/Batches.h"
 #include "upload/AWS.h"
 #include "upload/Attempts.h"
 #include "upload/ChunkedUpload.h"
@@ -23,12 +23,21 @@ namespace {
 constexpr QChar EnhancedMark = u'+';
 constexpr QChar PlainMark = u'-';
 
+/// The portal may be late to tell that a document has come.
+constexpr int MostPolls = 12;
+constexpr qint64 PollPauseMs = 5'000;
+
 QString NameOf(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
 
-QString Find(const KRT_Releases& releases, const QString& name) {
-    return releases.FindReleaseKRTID(name.sliced(1), name.startsWith(EnhancedMark));
+bool Is(const KRT_Release& release, const QString& name) {
+    return release.IsAbout(name.sliced(1), name.startsWith(EnhancedMark));
+}
+
+/// One that was just made has no other.
+QString UploadIDOf(const KRT_Release& release) {
+    return release.release_id.isEmpty() ? release.id : release.release_id;
 }
 
 Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, std::stop_token stop) {
@@ -96,10 +105,16 @@ Task<> ReleaseUpload::LinkEachAsync() {
             const QString name = NameOf(*release);
             const QString id = co_await UploadReleaseWithRetriesAsync(*release);
             co_await NoteLinkAsync(name);
+            // An earlier link may be to one without a document.
+            co_await UnlinkAsync(name, id);
             co_await KRTCmd::CreateReleaseAssociation(contribution, id, stop_);
             context_.Links[contribution] << name;
         } else if (const auto stale = StaleLinkOf(asset_)) {
-            co_await UnlinkAsync(*stale);
+            co_await UnlinkAsync(*stale, {});
+            QStringList noted = asset_.LinkedReleases();
+            noted.removeAll(*stale);
+            asset_.SetCoreLinkedReleases(noted);
+            context_.Links[contribution].remove(*stale);
         } else {
             co_return;
         }
@@ -123,17 +138,16 @@ Task<> ReleaseUpload::NoteLinkAsync(QString name) {
     co_await RequireSavedAsync();
 }
 
-Task<> ReleaseUpload::UnlinkAsync(QString name) {
-    const QString contribution = asset_.KRTID();
-    if (const QString id = Find(onPortal_, name); !id.isEmpty()) {
-        const auto failure = co_await FailureOf(KRTCmd::DeleteReleaseAssociation(contribution, id, false, stop_));
+/// The portal may have several of a name.
+Task<> ReleaseUpload::UnlinkAsync(QString name, QString butID) {
+    for (const KRT_Release& release : onPortal_) {
+        if (!Is(release, name) || release.id == butID)
+            continue;
+        const auto failure =
+            co_await FailureOf(KRTCmd::DeleteReleaseAssociation(asset_.KRTID(), release.id, false, stop_));
         if (failure && !IsNotFound(failure))
             std::rethrow_exception(failure);
     }
-    QStringList noted = asset_.LinkedReleases();
-    noted.removeAll(name);
-    asset_.SetCoreLinkedReleases(noted);
-    context_.Links[contribution].remove(name);
 }
 
 Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
@@ -160,24 +174,93 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
 }
 
 Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
-    if (const QString id = Find(onPortal_, NameOf(release)); !id.isEmpty())
+    const QString name = NameOf(release);
+    if (const QString id = co_await FindAsync(name); !id.isEmpty())
         co_return id;
 
-    const auto batch = asset_.Batch();
-    if (!batch)
-        throw Exception(Env::rsc(Phrase::AssetDeletedMeanwhile));
-    const auto created = co_await KRTCmd::CreateReleaseAsync(*batch, release, stop_);
-    if (created.release_id.isEmpty())
-        throw APIParseException(nullptr);
+    NoteBegun(name, QString());
+    // If the upload breaks off, this alone tells whose the release is.
+    co_await RequireSavedAsync();
+    const auto created = co_await CreateAsync(release);
     if (const auto failure = co_await FailureOf(UploadFileAsync(release.UploadPath(), created.release_id))) {
-        co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), created.release_id);
+        if (co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), created.release_id))
+            NoteBegun(name, {});
         std::rethrow_exception(failure);
     }
+    NoteBegun(name, created.release_id);
     KRT_Release& added = onPortal_.emplace_back();
     added.id = created.release_id;
     added.file_name = release.GetFilenameForKRT();
     added.enhanced = release.EnhancedAsBool();
     co_return created.release_id;
+}
+
+/// The ID of one that has its document. Empty when it is to be sent.
+Task<QString> ReleaseUpload::FindAsync(QString name) {
+    for (int poll = 0;; ++poll) {
+        const auto begun = Begun(name);
+        bool isListed = false;
+        for (const KRT_Release& release : onPortal_) {
+            if (!Is(release, name))
+                continue;
+            if (release.IsWhole())
+                NoteBegun(name, {});
+            if (release.IsWhole() || UploadIDOf(release) == begun)
+                co_return release.id;
+            isListed = true;
+        }
+        const bool hasBrokenOff = begun && begun->isEmpty();
+        if (hasBrokenOff)
+            co_await DeleteBrokenOffAsync(name);
+        // Any other may still be under way on another computer.
+        if (hasBrokenOff || !isListed || poll == MostPolls)
+            co_return QString();
+        co_await Delay(PollPauseMs, stop_);
+        onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
+    }
+}
+
+Task<> ReleaseUpload::DeleteBrokenOffAsync(QString name) {
+    for (const KRT_Release& release : onPortal_)
+        if (Is(release, name))
+            co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), UploadIDOf(release));
+    std::erase_if(onPortal_, [&](const KRT_Release& release) { return Is(release, name); });
+}
+
+Task<KRT_Release> ReleaseUpload::CreateAsync(Release release) const {
+    const auto batch = asset_.Batch();
+    if (!batch)
+        throw Exception(Env::rsc(Phrase::AssetDeletedMeanwhile));
+    try {
+        auto created = co_await KRTCmd::CreateReleaseAsync(*batch, release, stop_);
+        if (created.release_id.isEmpty())
+            throw APIParseException(nullptr);
+        co_return created;
+    } catch (const APIHttpException& refusal) {
+        if (refusal.Status() && !refusal.WorthRetrying())
+            NoteBegun(NameOf(release), {});
+        throw;
+    }
+}
+
+std::optional<QString> ReleaseUpload::Begun(const QString& name) const {
+    const auto batch = asset_.Batch();
+    if (!batch || !batch->Data().BegunReleases.contains(name))
+        return {};
+    return batch->Data().BegunReleases[name];
+}
+
+void ReleaseUpload::NoteBegun(const QString& name, const std::optional<QString>& id) const {
+    if (!asset_.Batch() || Begun(name) == id)
+        return;
+    const auto batch = std::make_shared<Batch>(*asset_.Batch());
+    batch->Change([&](BatchFields& f) {
+        if (id)
+            f.BegunReleases[name] = *id;
+        else
+            f.BegunReleases.remove(name);
+    });
+    Dbs::Batches().AddOrUpdate(batch);
 }
 
 Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {

@@ -34,9 +34,16 @@ private:
     std::shared_ptr<Release> NextToLink() const;
     Task<> LinkEachAsync();
     Task<> NoteLinkAsync(QString name);
-    Task<> UnlinkAsync(QString name);
+    /// Takes all of that name away but this one.
+    Task<> UnlinkAsync(QString name, QString butID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadAsync(Release release);
+    Task<QString> FindAsync(QString name);
+    Task<> DeleteBrokenOffAsync(QString name);
+    Task<KRT_Release> CreateAsync(Release release) const;
+    /// What the batch notes of it in its BegunReleases.
+    std::optional<QString> Begun(const QString& name) const;
+    void NoteBegun(const QString& name, const std::optional<QString>& id) const;
     Task<> UploadFileAsync(QString path, QString releaseID);
 
     KRT_Releases onPortal_;

@@ -31,6 +31,7 @@ BatchFields FullBatch() {
     f.KRTUpdatedAt = At.AddDays(3);
     f.KRTLastSubmittedAt = At.AddDays(4);
     f.LeftAloneCount = 7;
+    f.BegunReleases = {{"+Anna.pdf", "12"}, {"-Quay.jpg", ""}};
     return f;
 }
 
@@ -88,17 +89,18 @@ TEST(SubmissionRecords, ReadBackAsTheyWere) {
 
 /// The bytes that are missing are those of all fields newer than the format: another one adds to each of these numbers.
 TEST(SubmissionRecords, OlderFilesLackTheirLastFields) {
-    const BatchFields whole = FullBatch();
+    BatchFields whole = FullBatch();
+    whole.BegunReleases.clear();
     BatchFields expected = whole;
-    EXPECT_EQ(ReadBack(whole, 40, 2), expected);
+    EXPECT_EQ(ReadBack(whole, 40, 6), expected);
     expected.LeftAloneCount = 0;
-    EXPECT_EQ(ReadBack(whole, 39, 6), expected);
+    EXPECT_EQ(ReadBack(whole, 39, 10), expected);
     expected.EventType = BatchEventType::None;
-    EXPECT_EQ(ReadBack(whole, 31, 10), expected);
+    EXPECT_EQ(ReadBack(whole, 31, 14), expected);
     expected.Flags = expected.UpdateFailCount = 0;
-    EXPECT_EQ(ReadBack(whole, 21, 18), expected);
+    EXPECT_EQ(ReadBack(whole, 21, 22), expected);
     expected.SubmittedCount = 0;
-    EXPECT_EQ(ReadBack(whole, 10, 22), expected);
+    EXPECT_EQ(ReadBack(whole, 10, 26), expected);
 
     EXPECT_EQ(ReadBack(FullRelease(), 34, 4).Enhanced, ReleaseEnhanced::No);
     EXPECT_EQ(ReadBack(FullRelease(), 0, 44).FileHash, QByteArray());
