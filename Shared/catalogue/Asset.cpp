@@ -72,6 +72,10 @@ void Asset::SetCorePartlyUploaded(bool on) {
 void Asset::SetCoreSubmissionInDoubt(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }
+void Asset::SetCoreUnqueuedByEdit(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
+}
+
 
 void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });

@@ -48,6 +48,7 @@ public:
     void TakeFileAsSent();
     void SetCoreSubmittedWithVL(bool on);
     void SetCorePartlyUploaded(bool on);
+    void SetCoreUnqueuedByEdit(bool on);
     void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLinkedReleases(const QStringList& names);
     /// The portal is about to be asked for a contribution for it.

@@ -46,6 +46,9 @@ enum class AssetFlag : quint32 {
     /// sent.
     /// So a write names all that the asset has, until one has gone well.
     WritesAll = 0x80000,
+    /// An edit has taken it out of the upload queue, and nobody else has decided about that since. Taking the edit back
+    /// queues it again.
+    UnqueuedByEdit = 0x100000,
 };
 
 /// What only videos have.

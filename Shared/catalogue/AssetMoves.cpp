@@ -170,6 +170,7 @@ void Asset::MoveToUploadQueue(bool assignOrder) {
     if (move == std::end(QueueMoves))
         return;
     SetCoreStatus(move->queued);
+    SetCoreUnqueuedByEdit(false);
     if (assignOrder)
         SetCoreUploadOrder(NextFreeUploadOrder());
 }

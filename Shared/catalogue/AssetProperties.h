@@ -179,6 +179,7 @@ public:
     FLAG(SubmissionInDoubt)
     FLAG(WritesAll)
 
+    FLAG(UnqueuedByEdit)
 #undef FLAG
 #undef FIELD_IN
 #undef FIELD

@@ -20,6 +20,13 @@ std::shared_ptr<Asset> FindEditable(const QUuid& id) {
     return asset && asset->AllowEdit() ? asset : nullptr;
 }
 
+void SetEditedStatus(Asset& copy, AssetStatus status) {
+    const bool wasInQueue = copy.IsInQueue();
+    copy.SetStatus(status);
+    if (wasInQueue != copy.IsInQueue())
+        copy.SetUnqueuedByEdit(wasInQueue);
+}
+
 QString CountedAssets(qsizetype count) {
     return Env::rsc(Phrase::NumberAndNoun, QLocale().toString(count),
                     Util::PlurifyLabel(int(count), Phrase::Asset, Phrase::Assets, true));
@@ -65,10 +72,10 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
     copy->NoteEdit(*asset);
     const AssetStatus status = asset->Status();
     if (UpdatesStatus())
-        copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
+        SetEditedStatus(*copy, copy->CalcStatusAfterEdit(EditsReleases()));
     const bool goesOn = target.status && target.status->to == status;
     if (!goesOn)
-        target.status = {status, status, asset->UploadOrder()};
+        target.status = {status, status};
     target.status->to = copy->Status();
     PostDo(*Dbs::Assets().AddOrUpdate(copy, true, changeID));
     changedIDs_.insert(copy->ID());
@@ -103,12 +110,9 @@ bool UndoAssetsEntry::UndoOne(Target& target) {
     // What is queued by now as revised would be resubmitted as it was.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
-        copy->SetStatus(StatusBefore(*copy, change));
+        SetEditedStatus(*copy, StatusBefore(*copy, change));
     else if (UpdatesStatus())
-        copy->SetStatus(copy->CalcStatusAfterEdit(EditsReleases()));
-    // So that the undo of an earlier edit doesn't take this for the user's doing.
-    if (asset->IsInQueue() && !copy->IsInQueue())
-        copy->SetUploadOrder(change.uploadOrder);
+        SetEditedStatus(*copy, copy->CalcStatusAfterEdit(EditsReleases()));
     PostUndo(*Dbs::Assets().AddOrUpdate(copy, true));
     return changed || change.from != change.to;
 }
@@ -124,8 +128,7 @@ AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& ch
         return before.CalcStatusAfterEdit(false);
     // An upload that was under way may have got further.
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
-    // Whoever has queued it anew since has also taken it out again.
-    if (!restored.HasErrors() && restored.UploadOrder() == change.uploadOrder)
+    if (!restored.HasErrors() && restored.UnqueuedByEdit())
         restored.MoveToUploadQueue(false);
     return restored.Status();
 }

@@ -105,8 +105,6 @@ private:
     struct StatusChange {
         AssetStatus from;
         AssetStatus to;
-        /// Its place in the queue, if it was there.
-        qint32 uploadOrder;
     };
 
     struct Target {

@@ -50,6 +50,12 @@ HistoryItem UploadStep::NewJob(Phrase first, Phrase again, int retry) const {
 
 void UploadStep::MoveOn(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
+    // From here on it waits for the user, whatever took it out.
+    if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
+        asset_.SetCoreUnqueuedByEdit(false);
+    // What an undo has made one to be revised again must not pass for revised.
+    if (asset_.StoredStatus() == AssetStatus::Revise)
+        return;
     asset_.SetCoreStatus(status);
     if (hasLeftQueue)
         asset_.RemoveFromUploadQueue();
@@ -60,8 +66,7 @@ void UploadStep::MoveOn(AssetStatus status) const {
 
 void UploadStep::MoveOnToSubmission() const {
     const bool goesOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
-    // An edit may have taken it out. Its undo queues it again only in its old place.
-    if (goesOn && asset_.IsInQueue())
+    if (goesOn)
         asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }

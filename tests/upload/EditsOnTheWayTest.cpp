@@ -145,6 +145,34 @@ TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
     EXPECT_EQ(OnPortal(*late).fields["headline"], "T");
 }
 
+TEST_F(EditsOnTheWayTest, WhatIsNoLongerRevisedIsNotReadyToBeResubmitted) {
+    const auto photo = QueuePhoto();
+    Upload({photo});
+    SendBackToRevise(*photo);
+    Retitle(photo, "Revised");
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(2));
+    Dbs::UndoHandler().Undo();
+    Finish();
+    EXPECT_EQ(photo->Status(), AssetStatus::Revise) << Told();
+    EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+}
+
+TEST_F(EditsOnTheWayTest, AnUndoQueuesOnlyWhatTheEditHasTakenOut) {
+    for (const bool isCancelled : {false, true}) {
+        const auto photo = QueuePhoto();
+        ASSERT_TRUE(StartAndStallAt(1, "storage"));
+        Retitle(photo, "");
+        ASSERT_EQ(photo->Status(), AssetStatus::New);
+        if (isCancelled)
+            Macros::UploadAssets().Cancel();
+        Finish();
+        Dbs::UndoHandler().Undo();
+        EXPECT_EQ(photo->Status(), isCancelled ? AssetStatus::Ready : AssetStatus::QueuedSubmit) << Told();
+        photo->RemoveFromUploadQueue();
+    }
+}
+
 TEST_F(EditsOnTheWayTest, WhatThePortalWasTooBusyToTakeCanBeEditedOrKeptBack) {
     const auto refusedOnce = [&] {
         const auto photo = QueueUploadedPhoto();
