@@ -80,8 +80,7 @@ constexpr Oddity Oddities[] = {
      [](AgencyServer& agency) { agency.requestsPerConnection = 19; }},
     {"leaves empty lists out of searches",
      [](AgencyServer& agency) { agency.The<ImageAPI>()->habits.omitsEmptyLists = true; }},
-    {"links releases that have no document",
-     [](AgencyServer& agency) { HabitsOf(agency).linksEmptyReleases = true; }},
+    {"links releases that have no document", [](AgencyServer& agency) { HabitsOf(agency).linksEmptyReleases = true; }},
 };
 
 } // namespace

@@ -9,6 +9,9 @@ namespace Velmora {
 
 namespace {
 
+/// In seconds: until a request gives up, and how long it may still be on its way then.
+constexpr int TimeOut = 60, Lateness = 60;
+
 std::shared_ptr<AssetFields> NewAssetFields() {
     auto fields = std::make_shared<AssetFields>();
     fields->ID = QUuid::createUuid();
@@ -69,27 +72,31 @@ void Asset::SetCorePartlyUploaded(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
 }
 
-void Asset::SetCoreSubmissionInDoubt(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
-}
 void Asset::SetCoreUnqueuedByEdit(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
 }
 
+void Asset::SetCoreSubmissionInDoubt(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
+}
 
 void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }
 
-void Asset::AskForContribution() {
-    // What the first attempt has lost may still be there.
-    if (PartlyUploaded())
-        return;
-    const auto batch = Batch();
+void Asset::AskForContribution(const DateTime& now) {
     ChangeCore([&](AssetFields& f) {
-        f.Contribution.Edit().AskedForAfter = batch ? batch->Data().KRTUpdatedAt : std::nullopt;
+        auto& contribution = f.Contribution.Edit();
+        // What an earlier request has lost may still come.
+        if (!f.Has(AssetFlag::PartlyUploaded) || now > contribution.AskedForUntil)
+            contribution.AskedForAfter = now.AddSeconds(-1);
+        contribution.AskedForUntil = now.AddSeconds(TimeOut + Lateness);
         f.Set(AssetFlag::PartlyUploaded, true);
     });
+}
+
+void Asset::MissContribution(const DateTime& now) {
+    ChangeCore([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(Lateness); });
 }
 
 void Asset::BeginContribution(const QString& krtID, const QStringList& releases) {

@@ -51,8 +51,10 @@ public:
     void SetCoreUnqueuedByEdit(bool on);
     void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLinkedReleases(const QStringList& names);
-    /// The portal is about to be asked for a contribution for it.
-    void AskForContribution();
+    /// The portal is being asked for a contribution for it, at this time by its clock.
+    void AskForContribution(const DateTime& now);
+    /// No answer has come by then.
+    void MissContribution(const DateTime& now);
     /// The portal has made a contribution for it, which holds nothing of it yet but will be linked to these releases.
     void BeginContribution(const QString& krtID, const QStringList& releases);
     /// The asset's contribution is gone.

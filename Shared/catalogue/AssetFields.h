@@ -159,9 +159,10 @@ struct AssetContribution {
     std::optional<DateTime> RevisedSubmission;
     /// The releases that it is linked to, or may be, as ReleaseUpload calls them.
     QStringList LinkedReleases;
-    /// The latest change of its batch there that was known when it was asked for. What the batch had by then is
-    /// somebody else's. Counts only until an answer comes.
+    /// It was asked for between these, by the portal's clock, and the request may still have been on its way. What was
+    /// made before or later is somebody else's. They count only until an answer comes.
     std::optional<DateTime> AskedForAfter;
+    std::optional<DateTime> AskedForUntil;
 
     bool operator==(const AssetContribution&) const = default;
 };

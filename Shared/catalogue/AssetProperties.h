@@ -155,6 +155,7 @@ public:
     FIELD_IN(Contribution, std::optional<DateTime>, RevisedSubmission)
     FIELD_IN(Contribution, QStringList, LinkedReleases)
     FIELD_IN(Contribution, std::optional<DateTime>, AskedForAfter)
+    FIELD_IN(Contribution, std::optional<DateTime>, AskedForUntil)
 
     FIELD_IN(Memory, QString, TempKeywords)
     FIELD_IN(Memory, QString, ThumbnailUrl)
@@ -178,8 +179,8 @@ public:
     FLAG(PartlyUploaded)
     FLAG(SubmissionInDoubt)
     FLAG(WritesAll)
-
     FLAG(UnqueuedByEdit)
+
 #undef FLAG
 #undef FIELD_IN
 #undef FIELD

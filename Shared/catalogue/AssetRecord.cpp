@@ -366,6 +366,7 @@ void Exchange(Stream& stream, Asset asset) {
     stream(agreement.Sent);
     stream(agreement.Emptied);
     stream(agreement.Unlisted);
+    stream(contribution.AskedForUntil);
 }
 
 /// The selection is a record of its own.

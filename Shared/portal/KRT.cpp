@@ -1,5 +1,6 @@
 #include "portal/KRT.h"
 
+#include "base/Clock.h"
 #include "portal/KRTAuth.h"
 #include "portal/PortalWire.h"
 #include "portal/UploadMessages.h"
@@ -45,7 +46,23 @@ struct Line {
                           .reportsHeaders = true,
                           .readsBeforeStatus = true}};
     QByteArray apiKey;
+    /// By how much the portal's clock is ahead of the one here that never jumps, at least.
+    std::optional<qint64> ticksAhead;
 };
+
+qint64 ElapsedTicks() {
+    return Clock::Current().Elapsed() * DateTime::TicksPerMillisecond;
+}
+
+void NoteTime(const HttpResponse& answer) {
+    const QString date = QString::fromLatin1(answer.headers.Get("Date")).replace("GMT", "+0000");
+    const QDateTime now = QDateTime::fromString(date, Qt::RFC2822Date);
+    if (!now.isValid())
+        return;
+    // Some are longer on their way than others, and the clock here stands still while the computer sleeps.
+    auto& ahead = Singleton<Line>::Instance().ticksAhead;
+    ahead = std::max(ahead, std::optional(DateTime::FromQDateTime(now).Ticks() - ElapsedTicks()));
+}
 
 Task<HttpRequest> CreateRequest(HttpRequest request) {
     // First, since a renewal brings the key too.
@@ -56,7 +73,8 @@ Task<HttpRequest> CreateRequest(HttpRequest request) {
     co_return request;
 }
 
-Task<HttpResponse> HeedRefusal(HttpResponse answer) {
+Task<HttpResponse> HeedAnswer(HttpResponse answer) {
+    NoteTime(answer);
     if (answer.status == 401)
         KRTAuth::InvalidateAuthToken();
     // Anything on the way can say "not found", and what is to be taken away would count as gone.
@@ -69,6 +87,11 @@ Task<HttpResponse> HeedRefusal(HttpResponse answer) {
 
 void KRT::SetApiKeyHeader(const QString& key) {
     Singleton<Line>::Instance().apiKey = key.toUtf8();
+}
+
+DateTime KRT::Now() {
+    const auto ahead = Singleton<Line>::Instance().ticksAhead;
+    return ahead ? DateTime::FromTicks(ElapsedTicks() + *ahead, DateTime::Kind::Utc) : DateTime::UtcNow();
 }
 
 void KRT::RefuseForeignAnswer(const HttpResponse& answer) {
@@ -85,7 +108,7 @@ ServiceCall KRT::CallOf(HttpRequest request, std::stop_token stop, std::optional
     return {.request = std::move(request),
             .stop = std::move(stop),
             .authorize = CreateRequest,
-            .answered = HeedRefusal,
+            .answered = HeedAnswer,
             .answerEvent = answerEvent};
 }
 

@@ -12,6 +12,9 @@ public:
     /// The key that a sign-in has brought. It goes with every request from now on.
     static void SetApiKeyHeader(const QString& key);
 
+    /// The time by the portal's clock, as its answers tell it. They cut off the parts of a second.
+    static DateTime Now();
+
     /// Sends a request with the account's token, three times at most, and reads the answer. A failure is reported, and
     /// thrown as APIHttpException with the portal's words, APITimeoutException, APIKRTAuthException, or Exception for
     /// an answer that can't be read. A cancellation is thrown and not reported.

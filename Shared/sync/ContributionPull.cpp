@@ -5,6 +5,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/PortalFields.h"
 #include "operations/Macros.h"
+#include "portal/KRT.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -168,10 +169,12 @@ bool IsBlank(const KRT_Contribution& contribution) {
     return !contribution.file_uploaded && !contribution.submitted_at && !contribution.UploadIsInvalid();
 }
 
-/// Whatever uploads had asked for without an answer is cleared away. The next one of that name is somebody else's.
-void ForgetLostCreations(const Batch& batch) {
+/// Whatever uploads had asked for without an answer is cleared away, but for what may have come about since the portal
+/// was asked.
+void ForgetLostCreations(const Batch& batch, const DateTime& askedAt) {
     for (const auto& asset : batch.Assets())
-        if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading())
+        if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
+            && askedAt > asset->AskedForUntil())
             asset->SetCorePartlyUploaded(false);
 }
 
@@ -186,8 +189,9 @@ int CountLeftAlone(const KRT_Contributions& contributions, const Batch& batch) {
 Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const AsAsked asked(*batch);
     PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
+    const DateTime askedAt = KRT::Now();
     const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
-    bool complete = true, isCleared = true;
+    bool complete = true, isCleared = true, isFreed = false;
     Turns turns;
     for (const KRT_Contribution& contribution : contributions) {
         if (turns.IsOver())
@@ -205,13 +209,19 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             complete = false;
         else if (!IsBlank(contribution) || (found && !isCutShort))
             Store(contribution, found, *batch);
-        else if (found || BatchOnKRT::IsLostCreation(contribution, *batch))
-            isCleared &= co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
+        else if (found || BatchOnKRT::IsLostCreation(contribution, *batch)) {
+            const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
+            isCleared &= isDeleted;
+            isFreed |= isDeleted;
+        }
     }
+    // Or a batch that was full would stay so here.
+    if (isFreed)
+        co_await FailureOf(BatchOnKRT::UpdateFromKRT(batch->ID(), stop));
     if (!complete)
         co_return std::nullopt;
     if (isCleared)
-        ForgetLostCreations(*batch);
+        ForgetLostCreations(*batch, askedAt);
     pulled.LeftAlone = CountLeftAlone(contributions, *batch);
     co_return pulled;
 }

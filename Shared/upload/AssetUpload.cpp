@@ -1,6 +1,7 @@
 #include "upload/AssetUpload.h"
 
 #include "operations/Macros.h"
+#include "portal/KRT.h"
 #include "portal/KRTCmd.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
@@ -147,7 +148,7 @@ void AssetUpload::RequireRoomInBatch() const {
 }
 
 Task<> AssetUpload::CreateContributionAsync(QString bucket) {
-    co_await BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(asset_.BatchID(), stop_);
+    co_await BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(asset_.BatchID(), context_.Asset, stop_);
     RequireRoomInBatch();
     if (asset_.Batch()->StockDirty())
         Macros::UpdateBatches().Request(asset_.BatchID());
@@ -167,17 +168,20 @@ Task<> AssetUpload::AskForContributionAsync(QString bucket) {
         co_await BatchOnKRT::DeleteLostCreationsAsync(context_.Asset, stop_);
     ThrowIfStopped(stop_);
     // If no answer comes, this alone tells whose the contribution is.
-    asset_.AskForContribution();
+    asset_.AskForContribution(KRT::Now());
     co_await RequireSavedAsync();
     try {
         const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
         if (created.contribution_id.isEmpty())
             throw APIParseException(nullptr);
         asset_.BeginContribution(created.contribution_id, ReleaseUpload::NamesOf(asset_));
-    } catch (const APIHttpException& refusal) {
-        const bool isBusy = refusal.Text().contains(PortalWire::Marker::CreationBusy);
-        if (isBusy || (refusal.Status() && !refusal.WorthRetrying()))
+    } catch (const std::exception&) {
+        const auto* refusal = FailureAs<APIHttpException>(std::current_exception());
+        const bool isBusy = refusal && refusal->Text().contains(PortalWire::Marker::CreationBusy);
+        if (isBusy || (refusal && refusal->Status() && !refusal->WorthRetrying()))
             asset_.SetCorePartlyUploaded(false);
+        else
+            asset_.MissContribution(KRT::Now());
         throw;
     }
 }

@@ -36,10 +36,16 @@ bool IsBroken(const KRT_Contribution& contribution) {
 
 /// Whether an upload from here has left it behind. Anything else may be on its way from the web site or from another
 /// computer, and the portal may be late to confirm the file of an asset that counts as uploaded.
-bool IsLeftBehind(const KRT_Contribution& contribution, const Batch& batch) {
+bool IsLeftBehind(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
     if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id))
         return asset->PartlyUploaded() && !asset->IsInQueue() && !asset->IsUploading();
-    return BatchOnKRT::IsLostCreation(contribution, batch);
+    return BatchOnKRT::IsLostCreation(contribution, batch, own);
+}
+
+/// Whether the portal made it while the asset's request for one could arrive.
+bool IsInTimeFor(const Asset& asset, const KRT_Contribution& contribution) {
+    const auto until = asset.AskedForUntil();
+    return contribution.CreatedAt() > asset.AskedForAfter() && (!until || contribution.CreatedAt() <= until);
 }
 
 /// An empty batch like this one, or one without an ID.
@@ -156,7 +162,8 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
     }
 }
 
-Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::stop_token stop) {
+Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> own,
+                                                        std::stop_token stop) {
     const QString krtID = KRTIDOf(batchID);
     if (krtID.isEmpty() || Dbs::Options().Is(Switch::SkipBatchCleanBeforeUpload))
         co_return;
@@ -169,7 +176,7 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::stop
         // Decided at once for all: an upload may end while the first ones are being deleted.
         QStringList broken;
         for (const auto& contribution : contributions)
-            if (IsBroken(contribution) && IsLeftBehind(contribution, *batch))
+            if (IsBroken(contribution) && IsLeftBehind(contribution, *batch, own.get()))
                 broken << contribution.id;
         for (const QString& id : broken)
             co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);
@@ -186,8 +193,7 @@ bool BatchOnKRT::IsLostCreation(const KRT_Contribution& contribution, const Batc
     bool isAskedFor = false;
     for (const auto& asset : batch.Assets()) {
         const bool lacksAnswer = asset->PartlyUploaded() && !asset->IsOnKRT();
-        const bool wasThere = contribution.CreatedAt() <= asset->AskedForAfter();
-        if (!lacksAnswer || wasThere || asset->FileOrigName() != contribution.file_name
+        if (!lacksAnswer || !IsInTimeFor(*asset, contribution) || asset->FileOrigName() != contribution.file_name
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
         // This one's answer may be on its way.

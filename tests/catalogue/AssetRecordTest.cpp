@@ -177,6 +177,7 @@ Asset FilledAsset() {
     Asset known;
     known.SetTitle("Before");
     asset.Change([&](AssetFields& f) { f.Agreement = AssetAgreement{known.Shared(), {}, {FieldDef::City}, {-5, 6}}; });
+    asset.SetAskedForUntil(values.New<DateTime>());
     return asset;
 }
 
@@ -263,6 +264,7 @@ QByteArray RecordOf(const Asset& asset, qint32 format) {
         to.WriteBool(false);
         to.Value(std::vector{qint32(FieldDef::City)});
         to.Value(agreement.Unlisted);
+        to.Value(asset.AskedForUntil());
     }
     return to.TakeBytes();
 }
@@ -304,6 +306,7 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
             asset.Change([](AssetFields& f) {
                 f.Agreement = AssetAgreement{{}, {}, {}, f.TermRefs.IDs};
                 std::erase_if(f.Agreement.Edit().Unlisted, [](qint32 id) { return id >= 0; });
+                f.Contribution.Edit().AskedForUntil.reset();
             });
         EXPECT_EQ(Read(bytes, format), asset.Data());
     }

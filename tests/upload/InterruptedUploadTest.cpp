@@ -42,6 +42,11 @@ protected:
         return QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(batch_->KRTID(), asset.KRTID());
     }
 
+    static void Pass(int minutes) {
+        for (int pause = 0; pause < 2 * minutes; ++pause)
+            Await(Delay(30'000));
+    }
+
     /// Only what is on the disk is left, and nothing that the program does about its end reaches anybody.
     void Kill() {
         const QString dbs = Env::DataPathAccountDbs(), saved = Folder("saved");
@@ -257,6 +262,7 @@ TEST_F(InterruptedUploadTest, WhatAnotherComputerBeganBeforeIsNotTakenForLost) {
         EXPECT_EQ(photo->Status(), Ready) << Told();
     };
     const QString theirs = beginElsewhere(*batch_);
+    Pass(1);
     loseAllAnswers();
     EXPECT_EQ(ThePortal()->Contributions().size(), 4U) << "the latest attempt's too";
     Sync();
@@ -266,11 +272,84 @@ TEST_F(InterruptedUploadTest, WhatAnotherComputerBeganBeforeIsNotTakenForLost) {
     // Nothing was lost where it is moved to.
     loseAllAnswers();
     const QString theirsThere = beginElsewhere(*other);
+    Pass(1);
     Await(Asset::MoveToBatch(photo->ID(), other->ID()));
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << Told();
     EXPECT_NO_THROW(ThePortal()->Contribution(theirs));
     EXPECT_NO_THROW(ThePortal()->Contribution(theirsThere));
+}
+
+TEST_F(InterruptedUploadTest, WhatAnotherComputerBeginsLaterIsNotTakenForLostEither) {
+    Upload({AddAsset(*batch_, "First", Noise(100))});
+    const auto photo = AddWithOriginal("Boats");
+    // It has never got there.
+    agency_.Disturb(1, Trouble::Fail, "portal/api/contributions", 1000);
+    Upload({photo});
+    agency_.Behave();
+    ASSERT_TRUE(photo->PartlyUploaded()) << Told();
+    Pass(3);
+    const PortalContribution same{.fields = {{"file_name", "Boats.jpg"}}};
+    const QString theirs = ThePortal()->Add(ThePortal()->Batch(batch_->KRTID()), same).id;
+    Upload({photo});
+    Sync();
+    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    EXPECT_NO_THROW(ThePortal()->Contribution(theirs));
+}
+
+TEST_F(InterruptedUploadTest, WhatItsOwnUploadHasLostTakesNoPlaceInABatch) {
+    ThePortal()->habits.wholeSeconds = true;
+    Upload({AddAsset(*batch_, "First", Noise(100))});
+    for (int taken = 1; taken < batch_->Slots() - 1; ++taken) {
+        ThePortal()->Add(ThePortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
+    }
+    const auto photo = AddWithOriginal("Boats");
+    const auto loseAnswer = [&] {
+        agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions", 1000);
+        Upload({photo});
+        agency_.Behave();
+        ASSERT_EQ(int(ThePortal()->Contributions().size()), batch_->Slots()) << Told();
+    };
+    loseAnswer();
+    Sync();
+    EXPECT_EQ(batch_->Data().AssetCount, batch_->Slots() - 1);
+    loseAnswer();
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), Submitted) << Told();
+}
+
+TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsAwaitedAndLeftAlone) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto release = AddRelease("Quay", "signed");
+    const QString name = release->GetFilenameForKRT();
+    const QUuid id = AddWithOriginal("Boats")->ID();
+    Cover({Dbs::Assets()[id]}, *release);
+    Upload({Dbs::Assets()[id]});
+    Save();
+    Restart();
+    const auto photo = Dbs::Assets()[id];
+    // Older versions linked photos to such a one.
+    const QString ours = OnPortal(*photo).releaseIDs[0];
+    const QString theirs =
+        ThePortal()->Add(ThePortal()->BatchOf(ours), PortalRelease{.fields = {{"file_name", name}}}).id;
+    ThePortal()->Remove(ours);
+    ThePortal()->Contribution(photo->KRTID()).releaseIDs = {theirs};
+    clock_.pauses.clear();
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    EXPECT_EQ(std::ranges::count(clock_.pauses, 5'000), 12);
+    EXPECT_NO_THROW(ThePortal()->Release(theirs));
+    ASSERT_EQ(OnPortal(*photo).releaseIDs.size(), 1);
+    EXPECT_EQ(ThePortal()->File(OnPortal(*photo).releaseIDs[0]), "signed");
+
+    // What was sent from here is whole, however late the portal says so.
+    ThePortal()->habits.confirmsAfter = 1000;
+    const auto next = AddWithOriginal("Ships");
+    Cover({next}, *Dbs::Releases()[release->ID()]);
+    clock_.pauses.clear();
+    Upload({next});
+    EXPECT_EQ(OnPortal(*next).releaseIDs, OnPortal(*photo).releaseIDs);
+    EXPECT_EQ(std::ranges::count(clock_.pauses, 5'000), 0);
 }
 
 TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "StandIn/Oddities.h"
+#include "StandIn/Wire.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Asset.h"
@@ -117,6 +118,7 @@ private:
     QString Run(const Step& step);
     void Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap);
     void NoteLoss(const HeldLine::Request& request);
+    void NoteLostCreation();
     QByteArray AnswerOf(Mishap mishap) const;
     QByteArray Ask(const HeldLine::Request& request);
 
@@ -161,10 +163,10 @@ private:
     QSet<QString> givenUp_;
     /// The contributions that the user's other computer has begun.
     QStringList elsewhere_;
-    /// Once a creation got no answer here, nobody can tell from ours what they begin later.
-    bool isCreationLost_ = false;
-    /// The same of releases.
+    /// When a creation got no answer here. Nobody can tell from ours what they begin in the next minutes.
+    QDateTime creationLostAt_;
     QStringList releasesElsewhere_;
+    /// Once the upload of one broke off here, nobody can tell from ours what they begin.
     bool isReleaseInDoubt_ = false;
     /// Only a crash would miss the save of every second.
     bool saves_ = false;

@@ -115,6 +115,8 @@ void RandomDays::Open() {
 void RandomDays::Close() {
     onHistory_.disconnect();
     std::ranges::for_each(line_.waiting, [this](const auto& request) { NoteLoss(request); });
+    // One may have been about to be asked for.
+    NoteLostCreation();
     for (auto& [number, work] : works_) {
         work.owed.reset();
         // A crash may come before that is saved.
@@ -228,9 +230,12 @@ void RandomDays::NoteLoss(const HeldLine::Request& request) {
         isReleaseInDoubt_ = true;
         releasesElsewhere_.clear();
     }
-    if (request.Name() != "POST contributions")
-        return;
-    isCreationLost_ = true;
+    if (request.Name() == "POST contributions")
+        NoteLostCreation();
+}
+
+void RandomDays::NoteLostCreation() {
+    creationLostAt_ = AgencyNow();
     // What came after the program's last look at the batch may as well be its own.
     const auto isInDoubt = [this](const QString& id) {
         const auto theirs = OnPortal(id);

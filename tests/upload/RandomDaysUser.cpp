@@ -179,6 +179,7 @@ QString RandomDays::Do(const Step& step) {
     case Act::Cancel:
         return If(IsBusy(), upload.Running() ? "cancel upload" : "cancel sync", [&] {
             std::ranges::for_each(line_.waiting, [this](const auto& request) { NoteLoss(request); });
+            NoteLostCreation();
             upload.Running() ? upload.Cancel() : sync.Cancel();
         });
     case Act::Restart:
@@ -416,7 +417,8 @@ QString RandomDays::UploadElsewhere(int how) {
     for (const auto& asset : batch->Assets())
         names << asset->FileOrigName();
     names.sort();
-    if (isCreationLost_ || !batch->IsOnKRT() || names.value(0).isEmpty())
+    const bool isInDoubt = creationLostAt_.isValid() && creationLostAt_.secsTo(AgencyNow()) < 130;
+    if (isInDoubt || !batch->IsOnKRT() || names.value(0).isEmpty())
         return {};
     const auto portal = agency_.The<Portal>();
     PortalBatch& held = portal->Batch(batch->KRTID());

@@ -188,7 +188,7 @@ TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfWhatSomebodyNeeds) {
     agency_.Answer("portal/api/batches/" + batch_->KRTID() + "/contributions",
                    AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
 
-    Await(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}));
+    Await(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}, {}));
     for (const size_t i : {0, 1, 2})
         EXPECT_NO_THROW(OnPortal(*photos[i])) << i;
     EXPECT_ANY_THROW(OnPortal(*photos[3]));
