@@ -336,10 +336,6 @@ public:
     /// Makes a copy, or an asset that isn't stored yet, one of this batch: its type too, and its brief or event.
     void FitToBatch(const Velmora::Batch& batch);
 
-    /// Moves an asset of the catalogue. One that the agency has already stays behind, deleted, and a new one takes its
-    /// place in the other batch.
-    static Task<> MoveToBatch(QUuid assetID, QUuid batchID);
-
     /// With `assignOrder` it goes to the queue's end.
     void MoveToUploadQueue(bool assignOrder);
     void RemoveFromUploadQueue();
@@ -384,10 +380,6 @@ public:
     void DeleteFullResFiles() const;
 
     // Assets as a whole.
-
-    /// A new asset like it that the agency knows nothing of, with the same pictures. It is not in the catalogue. None
-    /// if the asset is gone by the time that its pictures are copied.
-    static Task<std::shared_ptr<Asset>> Clone(QUuid assetID);
 
     /// Takes it out of the catalogue with its pictures, its copies and what reviews say of it.
     void Delete();

@@ -161,10 +161,6 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     co_return std::shared_ptr(stored);
 }
 
-Task<> Asset::MoveToBatch(QUuid assetID, QUuid batchID) {
-    co_await MoveAsset(assetID, batchID);
-}
-
 void Asset::MoveToUploadQueue(bool assignOrder) {
     const auto move = std::ranges::find(QueueMoves, Status(), &QueueMove::outside);
     if (move == std::end(QueueMoves))

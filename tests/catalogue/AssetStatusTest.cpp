@@ -154,7 +154,7 @@ TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
 
     // The batch itself changes its type, as its form can do.
     batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
-    Await(Asset::MoveToBatch(id, batch->ID()));
+    Await(MoveAsset(id, batch->ID()));
     const auto asset = Dbs::Assets()[id];
     EXPECT_EQ(asset->Type(), AssetType::Illustration);
     EXPECT_EQ(asset->FileOrigPath() + asset->RasterOrigPath(), "a.jpg");
@@ -163,7 +163,7 @@ TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
     EXPECT_EQ(asset->FileSize(), 0);
 
     const auto photos = AddBatch(BatchType::Photo);
-    Await(Asset::MoveToBatch(id, photos->ID()));
+    Await(MoveAsset(id, photos->ID()));
     asset->SetBatchID(batch->ID());
     EXPECT_EQ(asset->Data(), photo);
     EXPECT_TRUE(photos->AssetIDs().contains(id));
@@ -193,7 +193,7 @@ TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
     WriteFile(original->LocalCopyFilePath());
     WriteFile(original->LargeThumbFilePath());
 
-    Await(Asset::MoveToBatch(id, to->ID()));
+    Await(MoveAsset(id, to->ID()));
     EXPECT_EQ(original->Status(), Deleted);
     EXPECT_TRUE(from->AssetIDs().contains(id));
     ASSERT_EQ(to->AssetIDs().size(), 1);
@@ -216,7 +216,7 @@ TEST_F(AssetStatusTest, WhatIsSubmittedWhileItsFilesAreCopiedStaysAsItIs) {
         f.KRTID = "1";
         f.Status = ReadySubmit;
     });
-    auto move = Asset::MoveToBatch(asset->ID(), to->ID());
+    auto move = MoveAsset(asset->ID(), to->ID());
     asset->SetCoreStatus(Submitted);
     Await(std::move(move));
     EXPECT_FALSE(asset->IsDeleted());

@@ -2,6 +2,7 @@
 #include "appkit/NSToolbar.h"
 #include "appkit/StatusStrip.h"
 #include "base/Clock.h"
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
@@ -99,7 +100,7 @@ TEST_F(MainToolbarTest, TheCountsFollowAMove) {
     // The news of the new asset would refresh the chooser anyhow.
     clock.Advance(2000);
     controller_.Activate();
-    Await(Asset::MoveToBatch(asset->ID(), to->ID()));
+    Await(MoveAsset(asset->ID(), to->ID()));
     clock.Advance(2000);
     EXPECT_EQ(Entries(), QStringList({"All Batches", "From (0)", "To (1)"}));
 }

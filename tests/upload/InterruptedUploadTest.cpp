@@ -1,3 +1,4 @@
+#include "catalogue/AssetMoves.h"
 #include "submission/Releases.h"
 #include "support/FullDisk.h"
 #include "upload/UploadTest.h"
@@ -273,7 +274,7 @@ TEST_F(InterruptedUploadTest, WhatAnotherComputerBeganBeforeIsNotTakenForLost) {
     loseAllAnswers();
     const QString theirsThere = beginElsewhere(*other);
     Pass(1);
-    Await(Asset::MoveToBatch(photo->ID(), other->ID()));
+    Await(MoveAsset(photo->ID(), other->ID()));
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << Told();
     EXPECT_NO_THROW(ThePortal()->Contribution(theirs));

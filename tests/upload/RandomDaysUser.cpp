@@ -1,5 +1,6 @@
 // What the contributor does, and can do just then.
 
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
@@ -321,7 +322,7 @@ QString RandomDays::ChangeBatch(int how) {
         edited->SetBriefOrEventID(briefOrEvent);
         Dbs::Batches().AddOrUpdate(edited);
         for (const auto& asset : stored->Assets())
-            Await(Asset::MoveToBatch(asset->ID(), stored->ID()));
+            Await(MoveAsset(asset->ID(), stored->ID()));
         return stored->Name() + " is for " + stored->TypeStr();
     }
     if (!stored->AllowEdit())
@@ -450,7 +451,7 @@ QString RandomDays::MoveToOtherBatch(Work& work) {
         return {};
     const auto before = target->Assets();
     const QString name = asset->FileOrigName();
-    Await(Asset::MoveToBatch(work.id, target->ID()));
+    Await(MoveAsset(work.id, target->ID()));
     for (const auto& copy : target->Assets())
         if (copy != asset && std::ranges::count(before, copy) == 0)
             work = {.id = copy->ID(), .file = work.file, .copyright = work.copyright, .ledger = work.ledger};

@@ -1,4 +1,5 @@
 #include "backend/APIExceptions.h"
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
 #include "portal/PortalWire.h"
@@ -231,7 +232,7 @@ TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
     const auto copy = std::make_shared<Batch>(*batch_);
     copy->Change([](BatchFields& f) { f.Type = BatchType::EditorialPhoto; });
     Dbs::Batches().AddOrUpdate(copy);
-    Await(Asset::MoveToBatch(photos[0]->ID(), batch_->ID()));
+    Await(MoveAsset(photos[0]->ID(), batch_->ID()));
     Queue(photos);
     Finish();
     EXPECT_EQ(batch_->Type(), BatchType::EditorialPhoto);
