@@ -104,7 +104,9 @@ Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chun
                                     response ? QString::fromUtf8(response->body) : QString()));
         API::Rethrow(std::current_exception(), Env::rsc(Phrase::FileNotSentToStorage));
     }
-    co_return QString::fromUtf8(response->headers.Get("ETag")).remove('"');
+    // One that is marked as weak, as W/"…", is known by the quoted text too.
+    const QString tag = QString::fromUtf8(response->headers.Get("ETag"));
+    co_return tag.sliced(tag.startsWith("W/") ? 2 : 0).remove('"');
 }
 
 Task<HttpResponse> AWS::ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop) {
