@@ -119,7 +119,9 @@ void Asset::TakeOutcome(AssetStatus status, std::optional<DateTime> submittedAt)
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
-        f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
+        // The portal may go on to show the former submission for a while.
+        if (status != AssetStatus::Resubmitted)
+            f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
     });
 }
 

@@ -59,13 +59,17 @@ bool Take(Asset& asset, const KRT_Contribution& contribution) {
     return asset.TakeNews(told, contribution.MetadataExtractionDone());
 }
 
-/// Whether the user has taken it a step further than the portal can know.
+/// Whether it is a step further than the portal can know, or than it shows.
 bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
     const AssetStatus status = mine.StoredStatus();
     const AssetStatus portals = contribution.Status();
     const auto revised = mine.RevisedSubmission();
     if (portals == Revise)
-        return status == ReadyResubmit && (!revised || *revised == contribution.SubmittedAt());
+        return (status == ReadyResubmit && !revised)
+               || (IsOneOf(status, {ReadyResubmit, Resubmitted}) && revised == contribution.SubmittedAt());
+    // No submission is ever taken back.
+    if (IsOneOf(portals, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
+        return true;
     // A state that isn't known here says nothing, unless it was submitted meanwhile.
     if (portals == Unknown)
         return !mine.AllowEdit() || !contribution.submitted_at || revised == contribution.SubmittedAt();
