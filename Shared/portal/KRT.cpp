@@ -78,7 +78,7 @@ Task<HttpResponse> HeedAnswer(HttpResponse answer) {
     if (answer.status == 401)
         KRTAuth::InvalidateAuthToken();
     // Anything on the way can say "not found", and what is to be taken away would count as gone.
-    if (answer.status == 404 && !answer.body.isEmpty())
+    if ((answer.status == 404 || answer.status == 410) && !answer.body.isEmpty())
         API::Deserialize<JsonValue>(answer.body);
     co_return answer;
 }

@@ -53,8 +53,10 @@ struct TextReader {
     }
 };
 
+/// Once a run: a thousand contributions may have it.
 void ReportUnknown(AppEvent event, const QString& what, const C& contribution) {
-    VL::ReportAppEvent(event, nullptr, what + " in " + QString::fromUtf8(Json::Write(contribution)));
+    if (VL::IsNews(event, what))
+        VL::ReportAppEvent(event, nullptr, what + " in " + QString::fromUtf8(Json::Write(contribution)));
 }
 
 std::vector<qint32> IndexesOf(FieldDef field, const std::vector<QString>& texts) {

@@ -30,7 +30,7 @@ struct KRT_Reason {
 struct KRT_Review : KRT_Response {
     QString id, status, note;
     std::vector<QString> contribution_ids;
-    std::vector<KRT_Reason> review_rejection_reasons, review_revision_reasons;
+    std::optional<std::vector<KRT_Reason>> review_rejection_reasons, review_revision_reasons;
     std::optional<DateTime> updated_at;
 
     template <class V>

@@ -137,26 +137,24 @@ private:
     std::optional<DateTime> lastChange_;
 };
 
-Task<bool> IsGoneAsync(QString krtID, std::stop_token stop) {
-    try {
-        co_await KRTCmd::GetSubmissionBatchAsync(krtID, stop);
-        co_return false;
-    } catch (const APIHttpException&) {
-        if (!IsNotFound(std::current_exception()))
-            throw;
-        co_return true;
-    }
-}
-
-/// Those that lack assets, or that an earlier run did not get through. Some may stand on pages that weren't read.
+/// Those that lack assets, or that an earlier run did not get through. Some may stand on pages that weren't read, and
+/// what the portal doesn't tell of one now it is asked for again the next time.
 Task<> AddIncompleteAsync(BatchList* list, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
         if (!batch->IsStored() || !IsListed(batch) || !(batch->PullDue() || batch->LacksAssets()))
             continue;
-        if (!list->HasMet(*batch) && co_await IsGoneAsync(batch->KRTID(), stop))
-            list->AddLost(*batch);
-        else
+        StepEntry own(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()), batch->Name());
+        try {
+            if (!list->HasMet(*batch))
+                co_await KRTCmd::GetSubmissionBatchAsync(batch->KRTID(), stop);
             list->AddIncomplete(*batch);
+        } catch (...) {
+            if (IsNotFound(std::current_exception()))
+                list->AddLost(*batch);
+            else
+                own.Failed(AppEvent::SyncBatchFailed);
+            ThrowIfStopped(stop);
+        }
     }
 }
 

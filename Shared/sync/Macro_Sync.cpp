@@ -66,6 +66,10 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     // The next sync skips batches that are older than this time, so it moves only when all of them were listed.
     if (co_await PortalStepsAsync(run, asked) && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
+    // By now the portal has told which IDs those got that the portfolio already had.
+    for (const bool byLumbreID : {false, true})
+        if (!run.Cancelled() && !Dbs::Options().Is(Switch::SkipAssetDedup))
+            co_await DedupAssets(byLumbreID);
     if (!run.Cancelled() && asked.Is(AdminFlag::AllowV2Import) && Macro_ImportV2Data::CanBeImported())
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
@@ -89,9 +93,6 @@ Task<> Macro_Sync::PrepareAsync(SyncRun run, AdminFlags asked) {
         co_await ResetNominationsAndPubStates();
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ResetNominations, false); });
     }
-    for (const bool byLumbreID : {false, true})
-        if (!run.Cancelled() && !Dbs::Options().Is(Switch::SkipAssetDedup))
-            co_await DedupAssets(byLumbreID);
 }
 
 Task<bool> Macro_Sync::PortalStepsAsync(SyncRun run, AdminFlags asked) {

@@ -26,11 +26,16 @@ void Store(const std::vector<KRT_Reason>& messages, ReasonType type) {
 }
 
 /// The portal may go on with a review in place of making another one.
-void DropFormerReasons(const Review& review, const KRT_Review& message) {
+void StoreReasons(const Review& review, const KRT_Review& message) {
+    if (!message.review_revision_reasons && !message.review_rejection_reasons)
+        return;
+    const std::vector<KRT_Reason> none, toRevise = message.review_revision_reasons.value_or(none),
+                                        toReject = message.review_rejection_reasons.value_or(none);
+    Store(toRevise, ReasonType::Revision);
+    Store(toReject, ReasonType::Rejection);
     for (const auto& reason : review.ReasonList()) {
         const auto isThis = [&](const KRT_Reason& given) { return given.Id() == reason->KRTID(); };
-        if (std::ranges::none_of(message.review_revision_reasons, isThis)
-            && std::ranges::none_of(message.review_rejection_reasons, isThis))
+        if (std::ranges::none_of(toRevise, isThis) && std::ranges::none_of(toReject, isThis))
             Dbs::Reasons().Remove(reason);
     }
 }
@@ -44,9 +49,7 @@ void Store(const KRT_Review& message, const QUuid& batchID) {
         review->Change([&](ReviewFields& f) { f.BatchID = batchID; });
     ReadFromKRT(*review, message);
     Dbs::Reviews().AddOrUpdate(review);
-    Store(message.review_revision_reasons, ReasonType::Revision);
-    Store(message.review_rejection_reasons, ReasonType::Rejection);
-    DropFormerReasons(*review, message);
+    StoreReasons(*review, message);
 }
 
 Task<> GetReviewsOfAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {

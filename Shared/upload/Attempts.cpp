@@ -14,12 +14,13 @@ namespace Velmora {
 bool Attempts::IsWorthRetrying(const std::exception_ptr& failure) {
     if (const auto* http = FailureAs<APIHttpException>(failure))
         return http->WorthRetrying();
-    return !FailureAs<TaskCancelled>(failure) && !FailureAs<APIFatalException>(failure);
+    return !FailureAs<TaskCancelled>(failure) && !FailureAs<APIFatalException>(failure)
+           && !FailureAs<APIKRTAuthException>(failure);
 }
 
 bool IsNotFound(const std::exception_ptr& failure) {
     const auto* http = FailureAs<APIHttpException>(failure);
-    return http && http->Status() == 404;
+    return http && (http->Status() == 404 || http->Status() == 410);
 }
 
 QString ResultOf(const std::exception_ptr& failure) {

@@ -29,7 +29,7 @@ private:
     int failed_ = 0;
 };
 
-/// Whether a request was answered with 404.
+/// Whether a request was answered with 404, or with 410.
 bool IsNotFound(const std::exception_ptr& failure);
 
 /// What the history says of a job that ended with this failure, or without one.

@@ -220,7 +220,7 @@ TEST_F(MessagesTest, AReviewFindsItsAssetsAndAReasonItsReview) {
     EXPECT_EQ(review->Status(), ReviewStatus::ToRevise);
     EXPECT_THAT(review->AssetIDs(), ElementsAre(asset->ID()));
     Reason reason;
-    ReadFromKRT(reason, told.review_revision_reasons.at(0));
+    ReadFromKRT(reason, told.review_revision_reasons->at(0));
     EXPECT_EQ(std::tuple(reason.ReviewID(), reason.KRTID(), reason.Title()), std::tuple(review->ID(), "57", "Noise"));
 }
 

@@ -193,22 +193,31 @@ TEST_F(ContributionPullTest, WhatWasDeletedBeforeItWasSubmittedComesBackDeletedU
 
 TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
     AddBatch("Coast", {State::AwaitingReview});
-    const auto lost = std::make_shared<Batch>();
-    lost->Change([](BatchFields& f) {
-        f.KRTID = "9999";
-        f.Status = BatchStatus::Active;
-        f.AssetCount = 3;
-        f.Name = "Lost";
-    });
-    Dbs::Batches().AddOrUpdate(lost);
+    // The answers about the others don't say what has become of them, and hold up nobody.
+    const std::map<QString, int> answers{{"9996", 403}, {"9997", 500}, {"9998", 410}, {"9999", 404}};
+    const auto countOf = [&](const QString& id) { return agency_->CountOf("portal/api/batches/" + id); };
+    for (const auto& [id, status] : answers) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.KRTID = id;
+            f.Status = BatchStatus::Active;
+            f.AssetCount = 3;
+            f.Name = "Lost";
+        });
+        Dbs::Batches().AddOrUpdate(batch);
+        agency_->Answer("portal/api/batches/" + id, AgencyAnswer::Json("{}", status));
+    }
     ThePortal()->Review(ContributionID(0), Verdict::Reject);
     Sync();
-    EXPECT_THAT(Failures(), IsEmpty());
-    EXPECT_EQ(Told().filter(Env::rsc(Phrase::BatchGoneFromPortal)).size(), 1);
+    EXPECT_EQ(Failures().size(), 2) << Told().join('\n').toStdString();
+    EXPECT_EQ(Told().filter(Env::rsc(Phrase::BatchGoneFromPortal)).size(), 2);
     EXPECT_EQ(Dbs::Reviews().Count(), 1);
-    const int asked = agency_->CountOf("portal/api/batches/9999");
+    std::map<QString, int> asked;
+    for (const auto& [id, status] : answers)
+        asked[id] = countOf(id);
     Sync();
-    EXPECT_EQ(agency_->CountOf("portal/api/batches/9999"), asked);
+    for (const auto& [id, status] : answers)
+        EXPECT_EQ(countOf(id) > asked[id], status == 403 || status == 500) << status;
 }
 
 TEST_F(ContributionPullTest, TheReviewsOfOneBatchDoNotWaitForThoseOfAnother) {
@@ -260,7 +269,7 @@ TEST_F(ContributionPullTest, TheReasonsAreThoseOfTheLatestVerdict) {
     const auto reason = [](int id, int review, const char* title) {
         return QJsonObject{{"id", id}, {"contribution_review_id", review}, {"title", title}};
     };
-    const auto review = [&](const char* id, const char* status, int day, const QJsonArray& reasons) {
+    const auto review = [&](const char* id, const char* status, int day, const QJsonValue& reasons) {
         return QJsonObject{{"id", id},
                            {"status", status},
                            {"contribution_ids", QJsonArray{asset->KRTID()}},
@@ -273,12 +282,14 @@ TEST_F(ContributionPullTest, TheReasonsAreThoseOfTheLatestVerdict) {
         QJsonArray reviews;
         QStringList reasons;
     } cases[] = {
-        {"sent back", {review("7", "to_revise", 10, {reason(1, 7, "Title")})}, {"Title"}},
+        {"sent back", {review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")})}, {"Title"}},
         {"once more, and under review again",
-         {review("9", "awaiting_review", 30, {}), review("7", "to_revise", 10, {reason(1, 7, "Title")}),
-          review("8", "to_revise", 20, {reason(2, 8, "Focus")})},
+         {review("9", "awaiting_review", 30, QJsonArray()),
+          review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")}),
+          review("8", "to_revise", 20, QJsonArray{reason(2, 8, "Focus")})},
          {"Focus"}},
-        {"a review goes on", {review("8", "to_revise", 31, {reason(3, 8, "Noise")})}, {"Noise"}},
+        {"a review goes on", {review("8", "to_revise", 31, QJsonArray{reason(3, 8, "Noise")})}, {"Noise"}},
+        {"the reasons aren't told again", {review("8", "to_revise", 31, QJsonValue::Undefined)}, {"Noise"}},
     };
 
     for (const auto& test : cases) {
