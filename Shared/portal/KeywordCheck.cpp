@@ -6,7 +6,6 @@
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
-#include "runtime/Literals.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
 
@@ -14,18 +13,18 @@ namespace Velmora {
 
 namespace {
 
-/// Empty for a term that nothing is known of.
-QString TextOf(qint32 id) {
-    const QString text = Dbs::Terms()[id]->Text();
-    return text == Literals::UnknownCode ? QString() : text;
-}
-
 void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
     VL::ReportAppEvent(AppEvent::KeywordDiffersOnPortal, nullptr,
                        QStringLiteral("%1: %2 \"%3\" %4").arg(what, QString::number(id), text, QString(answer)));
 }
 
 } // namespace
+
+QString KeywordCheck::TextOf(qint32 id) {
+    const auto term = Dbs::Terms()[id];
+    // Which has just taken it in if the vocabulary has it.
+    return Dbs::Terms().ContainsKey(id) ? term->Text() : QString();
+}
 
 QStringList KeywordCheck::TextsToLookUp(const TermRefs& terms) {
     QStringList texts;

@@ -12,6 +12,8 @@ namespace Velmora {
 struct KeywordCheck {
     KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount);
 
+    /// Empty for a term that nothing is known of.
+    static QString TextOf(qint32 id);
     static QStringList TextsToLookUp(const TermRefs& terms);
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;

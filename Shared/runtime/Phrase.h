@@ -1323,6 +1323,7 @@ enum class Phrase {
     DeleteAssetsConsequence = 1502,
     AskResetPreferences = 1503,
     NotEditable = 1504,
+    KeywordNotLookedUp = 1505,
 };
 
 } // namespace Velmora

@@ -25,7 +25,7 @@ namespace {
 constexpr int MostKeywords = 50;
 
 bool LacksTexts(const TermRefs& terms) {
-    return std::ranges::any_of(terms.IDs, [](qint32 id) { return Dbs::Terms()[id]->Text() == Literals::UnknownCode; });
+    return std::ranges::any_of(terms.IDs, [](qint32 id) { return KeywordCheck::TextOf(id).isEmpty(); });
 }
 
 std::shared_ptr<Gate> GateOf(const QUuid& assetID) {
@@ -99,10 +99,16 @@ Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, st
 Task<KRT_Contribution> AssetMetadata::WriteAsync() {
     const auto gate = GateOf(asset_->ID());
     const auto pass = co_await gate->Enter(stop_);
-    // Keywords are written as a whole, and nobody knows what of an unanswered write has arrived.
+    // Keywords are written as a whole, and nobody knows what of an unanswered write has arrived. So the portal's news
+    // come last before the write.
     if (!asset_->WritesAll() && (asset_->Data().Agreement->Sent || WritesKeywords(*asset_)))
-        if (const auto batch = asset_->Batch())
+        while (const auto batch = asset_->Batch()) {
+            if (WritesKeywords(*asset_))
+                co_await CheckKeywordsAsync(asset_->TermRefs());
             TakeNews(*asset_, co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_));
+            if (!WritesKeywords(*asset_) || checked_ == asset_->TermRefs())
+                break;
+        }
     auto answer = co_await SendAsync();
     if (IsRefused(answer)) {
         const auto second = co_await SendAsync();

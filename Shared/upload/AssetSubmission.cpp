@@ -1,6 +1,9 @@
 #include "upload/AssetSubmission.h"
 
 #include "base/Clock.h"
+#include "catalogue/Tags.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -56,7 +59,7 @@ Task<> AssetSubmission::SubmitAsync() {
         co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
     } else {
         // The next one links the releases that this one could not.
-        MoveOn(AssetStatus::ReadySubmit);
+        LeaveQueue(AssetStatus::ReadySubmit, failure);
     }
     std::rethrow_exception(failure);
 }
@@ -73,7 +76,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         }
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if (!attempts.MayFollow(failure)) {
-            MoveOn(AssetStatus::ReadyResubmit);
+            LeaveQueue(AssetStatus::ReadyResubmit, failure);
             std::rethrow_exception(failure);
         }
     }
@@ -168,6 +171,21 @@ bool AssetSubmission::IsBeingEdited() const {
            || (editedAt > 0 && Clock::Current().Elapsed() - editedAt < AfterEditMs);
 }
 
+/// Typed keywords reach the portal only by the terms that they turn out to mean.
+Task<> AssetSubmission::LookUpKeywordsAsync() const {
+    const auto isUnknown = [](const QString& text) { return !Dbs::Tags().ContainsKey(text); };
+    QStringList unknown = asset_.Keywords().Texts;
+    unknown.removeIf(std::not_fn(isUnknown));
+    if (unknown.isEmpty())
+        co_return;
+    Macros::LookupKeywords().Request(unknown, {context_.Asset});
+    while (Macros::LookupKeywords().Running())
+        co_await Delay(100, stop_);
+    for (const QString& text : asset_.Keywords().Texts)
+        if (isUnknown(text))
+            throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, text));
+}
+
 Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
     // Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may
     // be an error.
@@ -176,6 +194,7 @@ Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
     do {
         while (IsBeingEdited())
             co_await Delay(AfterEditMs, stop_);
+        co_await LookUpKeywordsAsync();
         RequireFit();
         if (!AreReleasesLinked())
             co_await LinkReleasesAsync();

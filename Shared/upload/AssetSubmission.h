@@ -34,6 +34,7 @@ private:
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
     Task<> SendWithRetriesAsync(AssetStatus submitted);
     bool IsBeingEdited() const;
+    Task<> LookUpKeywordsAsync() const;
     Task<> WriteLastEditsAndSendAsync(AssetStatus submitted);
     Task<> SendSubmitAsync(AssetStatus submitted);
     Task<> SendLateEditsAsync();

@@ -55,7 +55,7 @@ Task<KRT_SubmissionBatch> FindEmptyAsync(Batch batch, std::stop_token stop) {
         for (const KRT_SubmissionBatch& found : answer.items) {
             const auto known = Dbs::Batches().GetForKRTID(found.id);
             if (found.submission_name == batch.Name() && found.Type() == batch.Type() && found.contributions_count == 0
-                && (!known || known->LocalAssetCount() == 0))
+                && found.Status() != BatchStatus::Closed && (!known || known->LocalAssetCount() == 0))
                 co_return found;
         }
         if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * PortalWire::BatchPageSize)

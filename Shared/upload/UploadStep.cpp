@@ -5,11 +5,14 @@
 #include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
 #include "upload/AssetMetadata.h"
+
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -64,11 +67,29 @@ void UploadStep::MoveOn(AssetStatus status) const {
         asset_.UpdateStatusAfterEdit(false);
 }
 
+void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const {
+    if (!FailureAs<APIKRTAuthException>(failure))
+        MoveOn(status);
+}
+
 void UploadStep::MoveOnToSubmission() const {
     const bool goesOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
     if (goesOn)
         asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
+}
+
+Task<> UploadStep::WriteRestAsync() const {
+    if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
+        co_return;
+    const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
+    try {
+        co_await AssetMetadata::PushAsync(context_.Asset, stop_);
+        AddToHistory(job, {});
+    } catch (...) {
+        AddToHistory(job, std::current_exception());
+        throw;
+    }
 }
 
 Task<KRT_Contribution> UploadStep::GetContributionAsync(std::stop_token stop) const {

@@ -42,8 +42,15 @@ protected:
     /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out.
     void MoveOn(AssetStatus status) const;
 
+    /// After a failure the asset leaves the queue with that status. When only the sign-in is missing, it waits there.
+    void LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const;
+
     /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.
     void MoveOnToSubmission() const;
+
+    /// Writes what the portal has not taken of an asset that is uploaded, and tells how that went. A submission that
+    /// follows does so itself.
+    Task<> WriteRestAsync() const;
 
     Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
 
