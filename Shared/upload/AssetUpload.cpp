@@ -51,24 +51,16 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         if (goesOn)
             co_await attempts.PauseAsync(stop_);
         else if (failure)
-            MoveOn(AssetStatus::Ready);
+            LeaveQueue(AssetStatus::Ready, failure);
 
         // Only its counts are at stake, and the client has reported what went wrong.
         if (!stop_.stop_requested())
             co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
-            co_return TellOfRefusal();
+            co_return co_await WriteRestAsync();
         if (!goesOn)
             std::rethrow_exception(failure);
     }
-}
-
-/// The file has arrived, but not all that the asset says. A submission that follows tries once more, and tells itself.
-void AssetUpload::TellOfRefusal() const {
-    if (!refusal_ || asset_.IsInQueue())
-        return;
-    AddToHistory(NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_)), refusal_);
-    std::rethrow_exception(refusal_);
 }
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
@@ -216,14 +208,12 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
 
 Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadata* metadata) {
     KRT_Contribution answer;
-    refusal_ = {};
     try {
         answer = co_await metadata->WriteAsync();
     } catch (const MetadataRefused& refusal) {
         answer = refusal.Answer();
         if (!IsMendable(answer))
             throw;
-        refusal_ = std::current_exception();
     }
     if (!answer.file_uploaded)
         VL::ReportAppEvent(AppEvent::FileNotMarkedUploaded, nullptr,

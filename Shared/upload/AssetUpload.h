@@ -28,13 +28,10 @@ private:
     Task<> FillContributionAsync(HistoryItem* job, bool hasFiles);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
     void LeaveToSubmission() const;
-    void TellOfRefusal() const;
 
     /// The files were sent, and then the portal confirmed them.
     bool portalGotFiles_ = false;
     bool portalHasFiles_ = false;
-    /// What the portal has not taken of a whole upload.
-    std::exception_ptr refusal_;
 };
 
 } // namespace Velmora

@@ -100,7 +100,7 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
 }
 
 Task<> Macro_UploadAssets::AddNextUploadTasks() {
-    while (state_.RunningSteps < state_.SlotLimit && !state_.Stop.stop_requested()) {
+    while (state_.RunningSteps < state_.SlotLimit && !state_.Stop.stop_requested() && !state_.IsSignedOut) {
         const auto asset = Dbs::Assets().GetNextUploadAsset([this](const Asset& next) { return MayStart(next); });
         if (!asset)
             co_return;
@@ -191,6 +191,7 @@ void Macro_UploadAssets::ShowProgress(int ofFile) {
 void Macro_UploadAssets::ReportFailure(AppEvent event, const std::exception_ptr& failure) {
     if (!FailureAs<TaskCancelled>(failure))
         ++state_.FailureCount;
+    state_.IsSignedOut |= FailureAs<APIKRTAuthException>(failure) != nullptr;
     ReportAction(ResultOf(failure));
     VL::ReportAppEvent(event, failure);
 }

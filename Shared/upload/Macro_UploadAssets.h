@@ -29,6 +29,8 @@ private:
         int RunningSteps = 0;
         int FailureCount = 0;
         bool VideoInFlight = false;
+        /// All that is still queued waits for the next run.
+        bool IsSignedOut = false;
         /// Batches that the portal didn't take, and assets that a step didn't move on.
         QSet<QUuid> Skipped = {};
         /// The assets whose file has arrived in this run, and that are queued for their next step.

@@ -80,10 +80,11 @@ Task<> ReleaseUpload::UploadReleasesAsync() {
     if (const auto failure = co_await FailureOf(NoticingLossAsync(LinkReleasesAsync()))) {
         if (!isTold_)
             AddToHistory(job, failure);
-        MoveOn(AssetStatus::ReadyReleases);
+        LeaveQueue(AssetStatus::ReadyReleases, failure);
         std::rethrow_exception(failure);
     }
     MoveOnToSubmission();
+    co_await WriteRestAsync();
 }
 
 Task<> ReleaseUpload::LinkReleasesAsync() {

@@ -1,3 +1,4 @@
+#include "StandIn/portal/ObjectStorage.h"
 #include "catalogue/Terms.h"
 #include "upload/AssetMetadata.h"
 #include "upload/UploadTest.h"
@@ -113,6 +114,40 @@ TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {
     EXPECT_EQ(OnPortal(*photo).fields["headline"], "A harbor");
 }
 
+TEST_F(OddPortalTest, ARefusalIsToldOfAPhotoWithAReleaseToo) {
+    ThePortal()->habits.refusedText = "cheap";
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photo = AddAsset(*AddBatch("One"), "A cheap harbor", "file");
+    Cover({photo}, *AddRelease("Quay", "signed"));
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
+    EXPECT_THAT(Jobs().last().toStdString(), HasSubstr("must not contain \"cheap\""));
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
+TEST_F(OddPortalTest, TypedKeywordsAreSubmittedHoweverTheirLookUpWentBefore) {
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    photo->Change([](AssetFields& f) {
+        f.Keywords.Edit().Texts << "beach";
+        f.TermRefs.Add(Dbs::Terms().FindOrAddTerm("?")->ID());
+    });
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    QStringList held;
+    for (const QJsonValue keyword : OnPortal(*photo).fields["keywords"].toArray())
+        held << keyword["term"].toString();
+    EXPECT_THAT(held, testing::IsSupersetOf(QStringList{"beach", "?"}));
+
+    const auto other = AddAsset(*photo->Batch(), "Quay", "other");
+    other->Change([](AssetFields& f) { f.Keywords.Edit().Texts << "lake"; });
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    Upload({other});
+    agency_.Disturb(1, Trouble::Fail, "portal/api/keywords/lookup", 1000);
+    Upload({other});
+    EXPECT_EQ(other->Status(), AssetStatus::ReadySubmit);
+    EXPECT_THAT(Jobs().last().toStdString(), HasSubstr(Env::rsc(Phrase::KeywordNotLookedUp, "lake").toStdString()));
+}
+
 TEST_F(OddPortalTest, AKeywordWithoutATextIsToldAndTheOthersArrive) {
     const auto photo = UploadOnly("Harbor");
     const qsizetype before = OnPortal(*photo).fields["keywords"].toArray().size();
@@ -178,6 +213,28 @@ TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
     EXPECT_EQ(ThePortal()->File(photo->KRTID()), "sound");
+}
+
+TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStaysOne) {
+    ThePortal()->habits.showsSubmissionsAfter = 25;
+    agency_.The<ObjectStorage>()->hasWeakETags = true;
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    Upload({photo});
+    Sync();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+
+    const auto review = [&] {
+        Await(Delay(30'000));
+        ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+        Sync();
+        ASSERT_EQ(photo->Status(), AssetStatus::Revise) << Told();
+    };
+    review();
+    Retitle(photo, "Quay");
+    Upload({photo});
+    Sync();
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
+    review();
 }
 
 TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteMeanwhileIsNoFailure) {

@@ -212,13 +212,14 @@ void RandomDays::CheckBatches(bool isTheEnd) {
         const auto batch = Dbs::Batches()[id];
         Ledger& ledger = batchLedgers_[id];
         const Content now = Shown(*batch);
-        if (ledger.TakeNews(now))
-            Save();
+        bool hasNews = ledger.TakeNews(now);
         const auto portals = batch->IsLocal() ? PortalBatch() : agency_.The<Portal>()->Batch(batch->KRTID());
         const Content held = Written(portals);
         // Nobody can edit a closed one any more.
         if (portals.closed && now == held)
-            ledger.entered = now;
+            hasNews |= std::exchange(ledger.entered, now) != now;
+        if (hasNews)
+            Save();
         if (const auto lost = Difference("the catalogue loses a batch's ", ledger.entered, now))
             throw *lost;
         if (batch->IsLocal())

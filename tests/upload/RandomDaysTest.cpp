@@ -20,8 +20,7 @@ Plan PlanOf(quint32 seed) {
     QRandomGenerator random(seed);
     Plan plan;
     const bool isOdd = random.bounded(8) > 0;
-    // The faults that these still bring up are being mended. WITHOUT= plays with them.
-    static const QStringList without = qEnvironmentVariable("WITHOUT", "32,35").split(',');
+    static const QStringList without = qEnvironmentVariable("WITHOUT").split(',');
     for (int oddity = 0; oddity < int(Oddity::All().size()); ++oddity)
         if (random.bounded(4) == 0 && isOdd && !without.contains(QString::number(oddity)))
             plan.push_back({Odd, 0, oddity});

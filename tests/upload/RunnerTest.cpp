@@ -2,6 +2,7 @@
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
+#include "portal/AccountRefresh.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
 #include "upload/AWS.h"
@@ -328,6 +329,29 @@ TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_FALSE(Macros::UploadAssets().Running());
     EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\n" + APIKRTAuthException().Message()));
+}
+
+TEST_F(RunnerTest, ASignOutEndsTheRunAndLeavesTheRestQueued) {
+    OpenBatch();
+    const auto photos = AddPhotos(3);
+    for (const bool isRefused : {false, true}) {
+        Queue(photos);
+        ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+        if (isRefused)
+            agency_.The<SignInRelay>()->RevokeAll();
+        else
+            SignOut();
+        Finish();
+        for (const auto& photo : photos)
+            EXPECT_EQ(photo->Status(), AssetStatus::Queued) << Told();
+        EXPECT_THAT(clock_.pauses, testing::Not(testing::Contains(3000))) << "another attempt";
+        EXPECT_THAT(std::exchange(Platform().alerts, {}), ElementsAre(Alert(1)));
+        SignIn(agency_);
+    }
+    Upload(photos);
+    for (const auto& photo : photos)
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(ThePortal()->Contributions().size(), 1U + photos.size());
 }
 
 } // namespace
