@@ -36,7 +36,7 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
     if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && activeWindow())
         activeWindow()->update();
     // The main window takes files before any widget in it can. A text field would take their names as text.
-    if (receiver->isWidgetType() && BringsFiles(*event)) {
+    if (BringsFiles(*event) && receiver->isWidgetType()) {
         event->ignore();
         return true;
     }

@@ -49,20 +49,28 @@ public:
 
     void Unwatch(clockid_t processorTime) {
         const std::lock_guard lock(mutex_);
+        // Its time must not go with it, or the end of work could look like a standstill.
+        passed_ += MillisecondsOf(processorTime);
         watched_.erase(std::ranges::find(watched_, processorTime));
     }
 
     quint64 Movement() {
         const std::lock_guard lock(mutex_);
-        quint64 movement = begun_ + ended_;
+        quint64 movement = begun_ + ended_ + passed_;
         // Work that copies or computes takes processor time, and work that waits for a drive takes none.
         for (const clockid_t processorTime : watched_)
-            if (timespec used; ::clock_gettime(processorTime, &used) == 0)
-                movement += quint64(used.tv_sec) * 1'000 + quint64(used.tv_nsec) / 1'000'000;
+            movement += MillisecondsOf(processorTime);
         return movement;
     }
 
 private:
+    /// None of a program that has ended.
+    static quint64 MillisecondsOf(clockid_t processorTime) {
+        timespec used;
+        const bool isThere = ::clock_gettime(processorTime, &used) == 0;
+        return isThere ? quint64(used.tv_sec) * 1'000 + quint64(used.tv_nsec) / 1'000'000 : 0;
+    }
+
     void Look() {
         constexpr int MostFurther = 64;
         const quint64 begun = begun_;
@@ -85,6 +93,7 @@ private:
     quint64 begunBefore_ = 0;
     std::mutex mutex_;
     std::vector<clockid_t> watched_;
+    quint64 passed_ = 0;
 };
 
 // Neither is ever destroyed, as something may still hang when the program ends.

@@ -1,3 +1,4 @@
+#include "base/Pool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "media/Img.h"
@@ -298,7 +299,12 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     EXPECT_LT(seconds, 10);
     EXPECT_FALSE(import.isReady());
     drive.Wake();
-    EXPECT_TRUE(RunUntil([&] { return import.isReady(); }));
+    // So does what was given up.
+    int turns = 0;
+    EXPECT_TRUE(RunUntil([&] {
+        clock.Advance(20);
+        return import.isReady() && !Pool::IsBusy() && ++turns > 100;
+    }));
 }
 
 TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
