@@ -98,6 +98,12 @@ TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
     FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
     EXPECT_EQ(folder_, Folder("camera"));
 
+    const auto isThere = [] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(),
+                                   [](QWidget* window) { return qobject_cast<QFileDialog*>(window) != nullptr; });
+    };
+    // Those before would look at it too.
+    EXPECT_TRUE(RunUntil([&] { return !isThere(); }));
     QDir().mkpath(Folder("camera/network"));
     HungDrive drive(Folder("camera/network"));
     Expect([](QFileDialog& dialog) {
@@ -105,10 +111,6 @@ TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
         QTest::keyClick(&dialog, Qt::Key_Escape);
     });
     EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), "") << "nor waits at its end";
-    const auto isThere = [] {
-        return std::ranges::any_of(QApplication::topLevelWidgets(),
-                                   [](QWidget* window) { return qobject_cast<QFileDialog*>(window) != nullptr; });
-    };
     RunDue();
     EXPECT_TRUE(isThere());
     drive.Wake();
