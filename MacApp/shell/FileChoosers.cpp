@@ -18,14 +18,12 @@
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 
-#include <QAbstractItemView>
-#include <QCompleter>
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFileSystemModel>
-#include <QLineEdit>
 #include <QMimeDatabase>
 #include <QStandardPaths>
+#include <QTimer>
 
 namespace Velmora {
 
@@ -78,32 +76,26 @@ private:
     }
 };
 
-/// At its end a chooser waits for a thread of its own, which looks at all that lies in the folders on the way to the
-/// files. Something there may be on a drive that doesn't answer. So a look of ours takes the same way first, and until
-/// it has come back the chooser stays, unseen.
-struct EndWhenAnswered {
+/// At its end the list of a chooser waits for its own thread, and that one may be looking at something on a drive that
+/// doesn't answer. So the list ends apart from the windows, where it may wait for good.
+struct EndApart {
     void operator()(QFileDialog* dialog) const {
-        const auto* files = dialog->findChild<QFileSystemModel*>();
-        auto* name = dialog->findChild<QLineEdit*>();
-        if (!files || !name)
-            return delete dialog;
-        dialog->setParent(nullptr);
-        if (auto* completer = name->completer()) {
-            QObject::disconnect(files, nullptr, completer, nullptr);
-            completer->popup()->hide();
+        // A desktop's own chooser has none.
+        auto* files = dialog->findChild<QFileSystemModel*>();
+        if (files) {
+            files->setOption(QFileSystemModel::DontWatchForChanges);
+            files->setParent(nullptr);
         }
-        const QStringList ways{dialog->directory().path(), name->text().remove('"').section('/', 0, -2)};
-        Pool::StartLook([dialog, ways] {
-            for (const QString& way : ways)
-                for (QString folder = way; folder.startsWith('/'); folder = folder.section('/', 0, -2))
-                    for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot))
-                        file.lastModified(); // That it exists is known from the list.
-            PostToMainThread([dialog] { delete dialog; });
-        });
+        delete dialog;
+        if (!files)
+            return;
+        files->moveToThread(nullptr);
+        // It may just have set a timer without delay, which only this thread can end.
+        QTimer::singleShot(1, [files] { Pool::StartLook([files] { delete files; }); });
     }
 };
 
-using Chooser = std::unique_ptr<QFileDialog, EndWhenAnswered>;
+using Chooser = std::unique_ptr<QFileDialog, EndApart>;
 
 Chooser MakeChooser(Phrase title, const QString& folder, const QString& filter) {
     return Chooser(new QFileDialog(MainWindowController::ForDialogs(), Env::rsc(title), folder, filter));

@@ -2,6 +2,7 @@
 
 #include "StandIn/MadeStatement.h"
 #include "agency/Statements.h"
+#include "base/Pool.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
@@ -97,24 +98,34 @@ TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
     AnswerWith({});
     FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
     EXPECT_EQ(folder_, Folder("camera"));
+}
 
-    const auto isThere = [] {
-        return std::ranges::any_of(QApplication::topLevelWidgets(),
-                                   [](QWidget* window) { return qobject_cast<QFileDialog*>(window) != nullptr; });
-    };
-    // Those before would look at it too.
-    EXPECT_TRUE(RunUntil([&] { return !isThere(); }));
-    QDir().mkpath(Folder("camera/network"));
-    HungDrive drive(Folder("camera/network"));
-    Expect([](QFileDialog& dialog) {
-        EXPECT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+TEST_F(FileChoosersTest, NoneWaitsAtItsEndForADriveThatDoesNotAnswer) {
+    const auto ask = [] { return FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"); };
+    AnswerWith(Folder("camera/mine.csv"));
+    ask();
+    std::optional<HungDrive> drive;
+    Expect([&](QFileDialog& dialog) {
+        drive.emplace(Folder("camera"));
         QTest::keyClick(&dialog, Qt::Key_Escape);
     });
-    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), "") << "nor waits at its end";
-    RunDue();
-    EXPECT_TRUE(isThere());
-    drive.Wake();
-    EXPECT_TRUE(RunUntil([&] { return !isThere(); }));
+    EXPECT_EQ(ask(), "");
+    EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+
+    QDir().mkpath(Folder("camera/network"));
+    drive.emplace(Folder("camera/network"));
+    int hanging = 0;
+    // The user may stay in the folder that has it, or have gone on to another.
+    for (const QString& last : {Folder("camera"), Folder()}) {
+        ++hanging;
+        Expect([=](QFileDialog& dialog) {
+            EXPECT_TRUE(RunUntil([=] { return HungDrive::Waiting() == hanging; }));
+            dialog.setDirectory(last);
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+        EXPECT_EQ(ask(), "");
+    }
+    EXPECT_TRUE(RunUntil([] { return Pool::IsBusy(); }));
 }
 
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
