@@ -21,6 +21,8 @@
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFileSystemModel>
+#include <QLineEdit>
+#include <QListView>
 #include <QMimeDatabase>
 #include <QStandardPaths>
 #include <QTimer>
@@ -76,6 +78,34 @@ private:
     }
 };
 
+/// Qt's chooser looks at each selected file again with every change of the selection, and twice more as it takes them.
+/// For a drive that thinks the window would have to wait. This one takes them as its list knows them.
+class ListedFiles final : public QFileDialog {
+public:
+    ListedFiles(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
+        : QFileDialog(parent, title, folder, filter) {
+        const auto* name = findChild<QLineEdit*>();
+        if (!name || !disconnect(name, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString))))
+            return;
+        connect(name, &QLineEdit::textChanged, this, [this, name](const QString& text) {
+            // Otherwise the text is what the selection has just made it.
+            if (name->hasFocus() || !name->isVisible() || text.isEmpty())
+                QMetaObject::invokeMethod(this, "_q_autoCompleteFileName", Q_ARG(QString, text));
+        });
+    }
+
+    void accept() override {
+        const auto* files = findChild<QFileSystemModel*>();
+        const auto* list = findChild<QListView*>(QStringLiteral("listView"));
+        const auto chosen = files && list ? list->selectionModel()->selectedRows() : QModelIndexList();
+        const auto isFolder = [&](const QModelIndex& row) { return files->isDir(row); };
+        if (acceptMode() == AcceptSave || chosen.isEmpty() || std::ranges::any_of(chosen, isFolder))
+            QFileDialog::accept();
+        else
+            QDialog::accept();
+    }
+};
+
 /// At its end the list of a chooser waits for its own thread, and that one may be looking at something on a drive that
 /// doesn't answer. So the list ends apart from the windows, where it may wait for good.
 struct EndApart {
@@ -98,7 +128,7 @@ struct EndApart {
 using Chooser = std::unique_ptr<QFileDialog, EndApart>;
 
 Chooser MakeChooser(Phrase title, const QString& folder, const QString& filter) {
-    return Chooser(new QFileDialog(MainWindowController::ForDialogs(), Env::rsc(title), folder, filter));
+    return Chooser(new ListedFiles(MainWindowController::ForDialogs(), Env::rsc(title), folder, filter));
 }
 
 /// Each kind of chooser has its own button, and its own size and place on the screen.

@@ -17,10 +17,13 @@
 #include "support/HungDrive.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTimer>
+#include <QTreeView>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -126,6 +129,44 @@ TEST_F(FileChoosersTest, NoneWaitsAtItsEndForADriveThatDoesNotAnswer) {
         EXPECT_EQ(ask(), "");
     }
     EXPECT_TRUE(RunUntil([] { return Pool::IsBusy(); }));
+}
+
+TEST_F(FileChoosersTest, ListedFilesAreTakenWithoutAFurtherLook) {
+    PaintPhoto(Folder("camera/PIER.JPG"));
+    Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+    Dbs::Admin().SetLastPathAsset(AssetType::Photo, Folder("camera"));
+    std::optional<HungDrive> drive;
+    const auto selectAll = [&](QFileDialog& dialog) {
+        auto& list = Find<QTreeView>(dialog, "treeView");
+        EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == 2; }));
+        drive.emplace(Folder("camera"));
+        list.setFocus();
+        QTest::keyClick(&list, Qt::Key_A, Qt::ControlModifier);
+    };
+    const auto countAdded = [&] {
+        const int before = Dbs::Assets().Count();
+        FileChoosers::AddAssets(nullptr);
+        drive->Wake();
+        EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
+        return Dbs::Assets().Count() - before;
+    };
+    Expect([&](QFileDialog& dialog) {
+        selectAll(dialog);
+        Find<QDialogButtonBox>(dialog, "buttonBox").button(QDialogButtonBox::Open)->click();
+    });
+    EXPECT_EQ(countAdded(), 2);
+    EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+
+    Expect([&](QFileDialog& dialog) {
+        selectAll(dialog);
+        auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
+        name.setFocus();
+        EXPECT_TRUE(RunUntil([&] { return name.hasFocus(); }));
+        name.selectAll();
+        QTest::keyClicks(&name, "PIER.JPG");
+        QTest::keyClick(&name, Qt::Key_Return);
+    });
+    EXPECT_EQ(countAdded(), 1) << "what is typed holds";
 }
 
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
