@@ -57,7 +57,7 @@ protected:
     void ExecCommand(int command) override {
         // A command may lead to another section, which takes the list away.
         const auto selected = this->TakeSelected();
-        Exec(Command(command), *selected);
+        Exec(Command(command), selected);
     }
 
     typename GridVM<T>::Sort Sorter(int direction, const QString& property) const override {
@@ -65,11 +65,13 @@ protected:
     }
 
 private:
-    void Exec(Command command, const std::vector<std::shared_ptr<T>>& items) {
-        if constexpr (requires { Grid::CommandExec(command, items, this->GetViewSectionID()); })
-            Grid::CommandExec(command, items, this->GetViewSectionID());
-        else
+    void Exec(Command command, const Selected<T>& items) {
+        if constexpr (requires { Grid::CommandExec(command, items); })
             Grid::CommandExec(command, items);
+        else if constexpr (requires { Grid::CommandExec(command, *items, this->GetViewSectionID()); })
+            Grid::CommandExec(command, *items, this->GetViewSectionID());
+        else
+            Grid::CommandExec(command, *items);
     }
 };
 

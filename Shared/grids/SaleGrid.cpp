@@ -53,19 +53,19 @@ CommandState SaleGrid::CommandAllow(SaleGridCommand command, const Selection& sa
     }
 }
 
-void SaleGrid::CommandExec(SaleGridCommand command, const Selection& sales) {
+void SaleGrid::CommandExec(SaleGridCommand command, const Selected<Sale>& sales) {
     using enum SaleGridCommand;
     switch (command) {
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::SaleGoToBatch);
-        return ListCommands::GoToBatch(ListCommands::AssetOfOnlyBatch(sales, std::mem_fn(&Sale::Asset)));
+        return ListCommands::GoToBatch(ListCommands::AssetOfOnlyBatch(*sales, std::mem_fn(&Sale::Asset)));
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteSales);
         return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SalesCannotBeDeleted), AlertStyle::Warning);
     case Copy:
-        return ListCommands::Copy(UIEvent::CopySales, ViewSectionID::Sales, Select(sales));
+        return ListCommands::Copy(UIEvent::CopySales, ViewSectionID::Sales, sales);
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportSales, Select(sales));
+        return ListCommands::ExecExport(UIEvent::ExportSales, sales);
     default:
         return;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "grids/GridCommand.h"
+#include "grids/Selected.h"
 #include "runtime/Enum.h"
 
 #include <memory>
@@ -35,7 +36,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(SaleGridCommand command, const Selection& sales);
-    static void CommandExec(SaleGridCommand command, const Selection& sales);
+    static void CommandExec(SaleGridCommand command, const Selected<Sale>& sales);
 };
 
 } // namespace Velmora

@@ -14,7 +14,9 @@ void ExecPageAction(const QString& action, const QString& argument, Selected<T> 
         // A thumbnail's link is about its own asset, whatever is selected.
         if (name != action || (name != u"GoToBatch" && !Grid::CommandAllow(command, *records).IsAllowed))
             continue;
-        if constexpr (requires { Grid::CommandExec(command, *records, argument); })
+        if constexpr (requires { Grid::CommandExec(command, records); })
+            Grid::CommandExec(command, records);
+        else if constexpr (requires { Grid::CommandExec(command, *records, argument); })
             Grid::CommandExec(command, *records, argument);
         else
             Grid::CommandExec(command, *records);

@@ -97,7 +97,7 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
 TEST_F(StatementSaleCommandsTest, SalesAreOnlyDeletedWithTheirStatement) {
     const auto sale = AddSale({});
     EXPECT_TRUE(SaleGrid::CommandAllow(SaleGridCommand::Delete, {sale}).IsAllowed);
-    SaleGrid::CommandExec(SaleGridCommand::Delete, {sale});
+    SaleGrid::CommandExec(SaleGridCommand::Delete, Select<Sale>({sale}));
     EXPECT_EQ(Platform().alerts.size(), 1);
     EXPECT_EQ(Dbs::Sales().Count(), 1);
 }
@@ -127,10 +127,10 @@ TEST_F(StatementSaleCommandsTest, GoesToTheBatchOfTheSoldAssets) {
         EXPECT_EQ(state.Title, isAllowed ? "Go to Batch “Sea”" : "") << what;
     }
 
-    SaleGrid::CommandExec(GoToBatch, {unknown, beach});
+    SaleGrid::CommandExec(GoToBatch, Select<Sale>({unknown, beach}));
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
     EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, beach->Asset()->ID())}));
-    SaleGrid::CommandExec(GoToBatch, {unknown});
+    SaleGrid::CommandExec(GoToBatch, Select<Sale>({unknown}));
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "There is none to go to";
 }
 

@@ -34,7 +34,10 @@ protected:
         EXPECT_FALSE(Grid::CommandAllow(Command::Export, {}).IsAllowed);
         const typename Grid::Selection two(2);
         EXPECT_TRUE(Grid::CommandAllow(Command::Export, two).IsAllowed);
-        Grid::CommandExec(Command::Export, two);
+        if constexpr (requires { Grid::CommandExec(Command::Export, Select(two)); })
+            Grid::CommandExec(Command::Export, Select(two));
+        else
+            Grid::CommandExec(Command::Export, two);
         EXPECT_EQ(Platform().exported.Type(), type);
         EXPECT_EQ(Platform().exported.Count(), 2);
         EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(event)], 1);
