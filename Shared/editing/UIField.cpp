@@ -101,18 +101,22 @@ void UIField::Changed() {
 
 void UIField::LostFocus() {
     saveDelay_.Cancel();
-    if (const AssetList assets = EditedAssets(); !assets.empty())
-        SaveChange(assets);
+    if (const auto assets = EditedAssets(); !assets->empty())
+        SaveChange(*assets);
 }
 
-auto UIField::EditedAssets() const -> AssetList {
-    return digest_->Filter([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); });
+Selected<Asset> UIField::EditedAssets() const {
+    const auto hasField = [&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); };
+    // Mostly that is all of them, which may be too many to copy.
+    if (digest_->AllFieldsAre(hasField))
+        return {digest_, &digest_->EditableAssets()};
+    return Select(digest_->Filter(hasField));
 }
 
 bool UIField::AllEditedHave(const FieldValue& value) const {
-    const AssetList assets = EditedAssets();
-    return !assets.empty()
-           && std::ranges::all_of(assets, [&](const auto& asset) { return asset->GetField(field_) == value; });
+    const auto assets = EditedAssets();
+    return !assets->empty()
+           && std::ranges::all_of(*assets, [&](const auto& asset) { return asset->GetField(field_) == value; });
 }
 
 void UIField::UpdateUI() {

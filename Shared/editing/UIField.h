@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetDigest.h"
+#include "grids/Selected.h"
 #include "runtime/Throttles.h"
 #include "viewmodels/ControlInterfaces.h"
 
@@ -82,7 +83,8 @@ protected:
     const AssetDigest& Digest() const { return *digest_; }
 
 private:
-    AssetList EditedAssets() const;
+    /// Those of the editable assets that have the field.
+    Selected<Asset> EditedAssets() const;
     QString FieldErrors() const;
 
     const FieldDef field_;

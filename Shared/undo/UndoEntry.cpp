@@ -41,11 +41,11 @@ QString UndoEntry::Steps::TakeAll() const {
 }
 
 UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
-    // The edit before this one belongs to how they were.
+    // What this one does may rest on the edit before it.
     Dbs::UndoHandler().Finish();
     targets_.reserve(assets.size());
     for (const auto& asset : assets)
-        targets_.push_back({*asset});
+        targets_.push_back({asset->ID()});
 }
 
 auto UndoAssetsEntry::DoInSteps(std::optional<QUuid> changeID) -> Steps {
@@ -62,12 +62,14 @@ auto UndoAssetsEntry::DoInSteps(std::optional<QUuid> changeID) -> Steps {
 }
 
 void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
-    const auto asset = FindEditable(target.before.ID());
+    const auto asset = FindEditable(target.id);
     if (!asset)
         return;
     const auto copy = std::make_shared<Asset>(*asset);
     if (!Apply(*copy))
         return;
+    if (!target.before)
+        target.before = asset->Shared();
     copy->SetUpdatedAt(DateTime::Now());
     copy->NoteEdit(*asset);
     const AssetStatus status = asset->Status();
@@ -86,7 +88,7 @@ auto UndoAssetsEntry::UndoInSteps() -> Steps {
     return {targets_.size(),
             [this, restoredIDs](size_t step) {
                 if (UndoOne(targets_[step]))
-                    restoredIDs->insert(targets_[step].before.ID());
+                    restoredIDs->insert(targets_[step].id);
             },
             [this, restoredIDs] {
                 isDone_ = false;
@@ -98,10 +100,10 @@ auto UndoAssetsEntry::UndoInSteps() -> Steps {
 }
 
 bool UndoAssetsEntry::UndoOne(Target& target) {
-    const Asset& before = target.before;
-    const auto asset = FindEditable(before.ID());
+    const auto asset = FindEditable(target.id);
     if (!asset || !target.status)
         return false;
+    const Asset before(target.before);
     const auto change = *std::exchange(target.status, {});
     const auto copy = std::make_shared<Asset>(*asset);
     const bool changed = Restore(*copy, before);
@@ -149,8 +151,7 @@ QString UndoAssetsEntry::ShareText(Phrase phrase) const {
 }
 
 bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& other) const {
-    const auto id = [](const Target& target) { return target.before.ID(); };
-    return std::ranges::equal(targets_, other.targets_, {}, id, id);
+    return std::ranges::equal(targets_, other.targets_, {}, &Target::id, &Target::id);
 }
 
 } // namespace Velmora

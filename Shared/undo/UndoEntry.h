@@ -57,7 +57,7 @@ protected:
     QSet<QUuid> changedIDs_;
 };
 
-/// An edit that does the same to each of some assets. It remembers how they were when it was made.
+/// An edit that does the same to each of some assets. It remembers how each was before.
 ///
 /// What may not be edited any more by the time that it is done, undone or redone stays as it is.
 class UndoAssetsEntry : public UndoEntry {
@@ -108,8 +108,10 @@ private:
     };
 
     struct Target {
-        /// The asset when the edit was made. Its value is shared with the catalogue until it changes there.
-        Asset before;
+        QUuid id;
+        /// The asset's value until it was first edited. None is taken earlier: for all of a large selection that would
+        /// hold the window.
+        std::shared_ptr<const AssetFields> before = {};
         /// Only while the edit is in force.
         std::optional<StatusChange> status = {};
     };

@@ -351,6 +351,21 @@ TEST_F(UndoTest, AnEditOfManyAssetsGoesInTurnsAndWhatFollowsWaitsForIt) {
     EXPECT_FALSE(undo.UndoIsPossible());
 }
 
+TEST_F(UndoTest, AnAssetThatChangesBeforeItsTurnGetsBackWhatItHadThen) {
+    AssetList assets;
+    while (assets.size() < 1500)
+        assets.push_back(Add("Old"));
+    SetTitle(assets, "New");
+    ASSERT_TRUE(undo.IsBusy());
+    assets.back()->SetTitle("Corrected");
+    undo.Finish();
+    EXPECT_EQ(assets.back()->Title(), "New");
+    undo.Undo();
+    undo.Finish();
+    EXPECT_EQ(assets.front()->Title(), "Old");
+    EXPECT_EQ(assets.back()->Title(), "Corrected");
+}
+
 } // namespace
 
 } // namespace Velmora
