@@ -12,11 +12,19 @@
 
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <mutex>
 
 namespace Velmora {
 
 namespace {
+
+/// What this thread has worked until now. Beside other work on the machine that says more than the clock.
+double BusyMs() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
 
 /// Tells how long each event keeps the main thread.
 class BenchApplication : public QApplication {
@@ -34,11 +42,13 @@ protected:
         bool accepted = false;
         const auto type = event->type();
         const char* to = receiver->metaObject()->className();
+        const double busyBefore = BusyMs();
         const double hold = TimeOf([&] { accepted = QApplication::notify(receiver, event); });
         longestMs = std::max(longestMs, hold);
         if (tellAboveMs_ > 0 && isCounting && hold > tellAboveMs_) {
             const std::chrono::duration<double> now = std::chrono::steady_clock::now().time_since_epoch();
-            std::fprintf(stderr, "held %.1f ms until %.6f by event %d to %s\n", hold, now.count(), type, to);
+            std::fprintf(stderr, "held %.1f ms, %.1f ms of them at work, until %.6f by event %d to %s\n", hold,
+                         BusyMs() - busyBefore, now.count(), type, to);
         }
         return accepted;
     }
