@@ -101,7 +101,6 @@ void ExportFormVM::Localize() {
     controls_.format.Clear();
     controls_.format.AddItem("CSV (" + Env::rsc(Phrase::SeparatedByCommas) + ')');
     controls_.format.AddItem("TSV (" + Env::rsc(Phrase::SeparatedByTabs) + ')');
-    controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
     controls_.ok.SetText(Env::rsc(Phrase::OK));
     for (const KindControls& row : controls_.kinds) {
         row.box->SetText(Env::rsc(row.kind->Title));
@@ -136,7 +135,7 @@ void ExportFormVM::UpdateEnableStates() {
     const size_t count = CheckedKinds().size();
     controls_.filesWritten.SetText(Env::rsc(Phrase::FilesToWrite, count));
     controls_.progress.SetVisible(isWriting_);
-    controls_.cancel.SetEnabled(!isWriting_);
+    controls_.cancel.SetText(Env::rsc(isWriting_ ? Phrase::Close : Phrase::Cancel));
     controls_.ok.SetEnabled(count > 0 && !isWriting_ && !isLooking_);
 }
 
@@ -173,7 +172,8 @@ Task<> ExportFormVM::WriteExportFiles() {
     if (!mayWrite)
         co_return;
 
-    // The files are written to their end, also when the window is closed meanwhile.
+    // The files are written to their end, also when the window is closed meanwhile: the drive may have stopped to
+    // answer, and the user has other work.
     isWriting_ = true;
     UpdateEnableStates();
     const auto pass = co_await ExportGate().Enter();

@@ -44,7 +44,8 @@ protected:
     void ClickAndAwaitWriting() {
         Click({"ok"});
         EXPECT_FALSE(Button("ok").isEnabled());
-        EXPECT_TRUE(RunUntil([this] { return !Button("cancel").isEnabled(); }));
+        EXPECT_EQ(Button("cancel").text(), "Cancel");
+        EXPECT_TRUE(RunUntil([this] { return Button("cancel").text() == "Close"; }));
     }
 
     const QDir out_{Folder("my-All-*")};
@@ -124,7 +125,7 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     Open<ExportFormController>(ExportItems());
     ClickAndAwaitWriting();
     QTest::keyClick(&Window(), Qt::Key_Escape);
-    EXPECT_TRUE(Window().isVisible()) << "the user could delete what is yet to be written";
+    EXPECT_FALSE(Window().isVisible()) << "the drive may never answer";
     dialog_.reset();
     EXPECT_TRUE(RunUntil([this] { return Read("VL-Sales.tsv").size() > 100; })) << "it goes on without its window";
 }
