@@ -79,7 +79,8 @@ private:
 };
 
 /// Qt's chooser looks at each selected file again with every change of the selection, and twice more as it takes them.
-/// For a drive that thinks the window would have to wait. This one takes them as its list knows them.
+/// For a drive that thinks the window would have to wait. This one takes them as its list knows them, and looks only on
+/// its way into a folder, and at names that are typed.
 class ListedFiles final : public QFileDialog {
 public:
     ListedFiles(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
