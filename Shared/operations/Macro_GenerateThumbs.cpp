@@ -28,12 +28,16 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
     const auto asset = assets[assetID];
     if (!asset)
         co_return;
+    const QByteArray hash = asset->FileHash();
     const auto made = co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(),
                                                              asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());
     if (made && !made->Error.isEmpty())
         throw Exception(made->Error);
     if (!made || !assets.ContainsKey(assetID))
         co_return;
+    // The frame is one of a file that was replaced meanwhile.
+    if (asset->FileHash() != hash)
+        Enqueue(assetID);
     Env::Platform().InvalidateForAssetID(assetID);
     const auto copy = std::make_shared<Asset>(*assets[assetID]);
     copy->SetUpdatedAt(DateTime::Now());

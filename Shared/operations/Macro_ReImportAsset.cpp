@@ -146,6 +146,11 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
             throw NotReplaced(refusal);
         throw NotReplaced(isThere ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
     }
+    // Moved to another kind of batch meanwhile, it takes other files, or has another place for them.
+    if (asset->AssetMediaType() != made->AssetMediaType()) {
+        co_await intake.Undo();
+        co_return co_await ReplaceFileAsync(item);
+    }
 
     // An older copy of the file must go even if there is no new one, since it would be uploaded in its place.
     Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(item.path));

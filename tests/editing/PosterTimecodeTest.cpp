@@ -73,6 +73,16 @@ TEST_F(PosterTimecodeTest, ThePicturesFollowTheChosenFrameAndUndo) {
     EXPECT_TRUE(Events().empty());
 }
 
+TEST_F(PosterTimecodeTest, AVideoThatIsReplacedMeanwhileShowsItsNewFile) {
+    Choose(film_, 1'000);
+    MakeVideo(Folder("new.mp4"), 4, "blue", "blue");
+    film_->Change([&](AssetFields& f) {
+        f.FileOrigPath = Folder("new.mp4");
+        f.FileHash = "new";
+    });
+    EXPECT_EQ(ColorOf(film_), "blue");
+}
+
 TEST_F(PosterTimecodeTest, AVideoThatIsGoneKeepsItsPicturesAndHoldsUpNoOther) {
     const auto lost = AddVideo(Folder("lost.mp4"));
     const auto removed = AddVideo(Folder("film.mp4"));

@@ -1,5 +1,6 @@
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_MoveAssets.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
@@ -111,6 +112,19 @@ TEST_F(ReImportTest, ARefusedFileChangesNothing) {
     EXPECT_EQ(Bytes(asset->LargeThumbFilePath()), preview);
     asset->SetCoreStatus(AssetStatus::Submitted);
     EXPECT_EQ(Replace(Paint("good.jpg")), "The file of this asset cannot be replaced in its current status.");
+}
+
+TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPicture) {
+    const auto illustrations = std::make_shared<Batch>();
+    illustrations->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
+    Dbs::Batches().AddOrUpdate(illustrations);
+    const QString path = Paint("sea 2.jpg", 3000, 2000);
+    Macros::ReImportAsset().Request(asset->ID(), path);
+    Await(Macros::MoveAssets().MoveAsync({asset}, illustrations));
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(asset->RasterOrigPath(), path);
+    EXPECT_EQ(asset->FileOrigPath(), "");
+    EXPECT_EQ(asset->ImageWidth(), 3000);
 }
 
 TEST_F(ReImportTest, AnAssetDeletedMeanwhileStaysDeleted) {
