@@ -10,6 +10,8 @@
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
+#include "media/Img.h"
+#include "media/UnownedFiles.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
@@ -185,6 +187,7 @@ Task<bool> Dbs::PersistToFileAsync() {
     // All are caught at the same moment, so that no file speaks of a record that another one lacks.
     const quint64 asked = Members::Get().savesAsked;
     const auto royalties = Members::Royalties();
+    const QStringList marks = UnownedFiles::TakeEnded();
     std::vector<std::vector<PersistableRootObject::Save>> groups;
     for (const Member* member : Members::Get().InOrder(&Places::saved)) {
         if (!std::ranges::count(royalties, member->root))
@@ -199,8 +202,10 @@ Task<bool> Dbs::PersistToFileAsync() {
     for (const Member* member : Members::Get().InOrder(&Places::saved))
         if (trouble.isEmpty())
             trouble = member->root->SaveTrouble();
-    if (trouble.isEmpty())
+    if (trouble.isEmpty()) {
         Members::Get().savesDone = asked;
+        std::ranges::for_each(marks, Img::DeleteIfExists);
+    }
     if (std::exchange(Members::Get().saveTrouble, trouble).isEmpty() != trouble.isEmpty())
         SaveTroubleChanged();
     co_return written;

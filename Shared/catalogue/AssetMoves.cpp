@@ -3,6 +3,7 @@
 #include "agency/Briefs.h"
 #include "base/Failure.h"
 #include "catalogue/Assets.h"
+#include "media/UnownedFiles.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
 
@@ -63,6 +64,21 @@ void MakeNew(Asset& copy, const QUuid& id) {
         statistics.ViewsIndication = f.Statistics->ViewsIndication;
         f.Statistics = std::move(statistics);
     });
+}
+
+/// Copies an asset's files as they are in the end: one may be replaced while it is copied.
+Task<Failure> CopyFiles(QUuid from, QUuid to, std::stop_token stop) {
+    const auto hashes = [from] {
+        const auto asset = Dbs::Assets()[from];
+        return asset ? std::pair(asset->FileHash(), asset->RasterHash()) : std::pair<QByteArray, QByteArray>();
+    };
+    for (;;) {
+        const auto before = hashes();
+        Failure failure = co_await FailureOf(OnPool([=] { Img::CopyAll(from, to, stop); }));
+        if (hashes() == before)
+            co_return failure;
+        co_await OnPool([to] { Img::DeleteAll(to); });
+    }
 }
 
 } // namespace
@@ -137,8 +153,10 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     const bool staysBehind = !source->IsLocal() && !source->IsPortfolio();
     const QUuid movedID = staysBehind ? QUuid::createUuid() : assetID;
     Failure failure;
+    std::optional<UnownedFiles> copies;
     if (staysBehind) {
-        failure = co_await FailureOf(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
+        copies.emplace(movedID);
+        failure = co_await CopyFiles(assetID, movedID, stop);
         source = assets[assetID];
     }
     const auto batch = Dbs::Batches()[batchID];

@@ -1,6 +1,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
+#include "media/UnownedFiles.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -124,6 +125,7 @@ Task<> Assets::Loaded() {
     }
     if (!lost.empty())
         Recover(lost);
+    UnownedFiles::DeleteLeft([this](const QUuid& id) { return ContainsKey(id) || Dbs::Releases().ContainsKey(id); });
 }
 
 /// Assets without a batch would be seen nowhere: they get one of their kind.

@@ -77,7 +77,7 @@ void Take(QString& field, const QString& text) {
 } // namespace
 
 AssetIntake::AssetIntake(std::shared_ptr<Asset> asset, FileGroup group, qint64 minPixels)
-    : asset_(std::move(asset)), group_(std::move(group)), minPixels_(minPixels) {}
+    : asset_(std::move(asset)), unowned_(asset_->ID()), group_(std::move(group)), minPixels_(minPixels) {}
 
 qint64 AssetIntake::MinPixels(BatchType type, bool hasVectorFile) {
     if (type != BatchType::Illustration)

@@ -3,6 +3,7 @@
 #include "catalogue/Asset.h"
 #include "exchange/CSV_Metadata.h"
 #include "media/EmbeddedMetaData.h"
+#include "media/UnownedFiles.h"
 #include "operations/FileGroup.h"
 
 namespace Velmora {
@@ -18,7 +19,8 @@ public:
     using Exception::Exception;
 };
 
-/// Makes an asset out of files. What fails is thrown as Exception, with a message for the user.
+/// Makes an asset out of files. What fails is thrown as Exception, with a message for the user. It goes in the same
+/// moment as the asset comes into the catalogue.
 class AssetIntake {
 public:
     /// The asset is not in the catalogue yet; its ID is that of the files in the cache.
@@ -67,6 +69,7 @@ private:
     bool FillInMetaData();
 
     std::shared_ptr<Asset> asset_;
+    const UnownedFiles unowned_;
     FileGroup group_;
     qint64 minPixels_;
     Facts facts_;

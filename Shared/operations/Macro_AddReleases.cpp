@@ -4,6 +4,7 @@
 #include "media/EmbeddedMetaData.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
+#include "media/UnownedFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -79,6 +80,7 @@ Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
     ReportAction(item.Action);
     item.FileSize = (co_await LookAt(path)).Size;
     const auto release = std::make_shared<Release>();
+    const UnownedFiles unowned(release->ID());
     std::exception_ptr failure;
     try {
         const Facts facts =

@@ -2,6 +2,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "media/Img.h"
+#include "media/UnownedFiles.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_MoveAssets.h"
 #include "operations/Macros.h"
@@ -323,6 +324,26 @@ TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
     EXPECT_FALSE(video->IsDeleted());
     EXPECT_EQ(Dbs::Assets().Count(), 1);
     EXPECT_EQ(QDir(Env::DataPathAccountAssets() + "/Full").entryList(QDir::Files).size(), 1);
+}
+
+TEST_F(Storing, WhatAKilledImportWasMakingIsDeletedButNothingThatHasAnOwner) {
+    Start();
+    AddBatch("first");
+    const auto photo = std::make_shared<Asset>(*Dbs::Batches().AsList().front());
+    Dbs::Assets().AddOrUpdate(photo, true);
+    const QUuid lost = QUuid::createUuid();
+    // They live on, as after a kill.
+    const std::array marks = {std::make_unique<UnownedFiles>(photo->ID()), std::make_unique<UnownedFiles>(lost)};
+    const auto pathFor = [](const QUuid& id) { return Img::GetFilePathForImage(ImgSize::Full, id, ImgType::jpg); };
+    for (const QUuid& id : {photo->ID(), lost, QUuid()})
+        WriteFileWhole(pathFor(id), "photo");
+    Await(Dbs::PersistIfDirtyAsync(true));
+    StartAgain();
+    EndWork();
+    EXPECT_TRUE(QFile::exists(pathFor(Dbs::Assets().AsList().front()->ID())));
+    EXPECT_TRUE(QFile::exists(pathFor({}))) << "the record may be in another catalogue, which comes back later";
+    EXPECT_FALSE(QFile::exists(pathFor(lost)));
+    EXPECT_TRUE(QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).isEmpty());
 }
 
 TEST_F(Storing, NewAccountsTakeTheNextFreeNumber) {

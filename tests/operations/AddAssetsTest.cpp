@@ -93,6 +93,7 @@ protected:
     }
 
     QStringList FilesInCache() const {
+        Await(Dbs::PersistIfDirtyAsync(true));
         QStringList files;
         QDirIterator all(Env::DataPathAccountAssets(), QDir::Files, QDirIterator::Subdirectories);
         while (all.hasNext())
