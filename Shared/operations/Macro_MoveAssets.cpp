@@ -4,11 +4,15 @@
 #include "base/Turns.h"
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macros.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 
 namespace Velmora {
@@ -21,9 +25,17 @@ std::stop_token Stopped() {
     return stop.get_token();
 }
 
+void TakeAway(const std::shared_ptr<Batch>& batch, const QUuid& activeBefore) {
+    const QUuid active = Dbs::Admin().ActiveBatchID();
+    Dbs::Batches().Remove(batch);
+    // None is active then, whichever it was.
+    Dbs::Admin().SetActiveBatchID(active == batch->ID() ? activeBefore : active);
+}
+
 } // namespace
 
-Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch) {
+Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore) {
+    const auto made = batch->Shared();
     Assets now;
     qsizetype left = 0;
     std::exception_ptr failure;
@@ -51,6 +63,10 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch) 
             if (moved || asset->IsStored())
                 now.push_back(moved ? moved : asset);
         }
+        // The user may have worked with it meanwhile, and files may be on their way into it.
+        if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->Shared() == made
+            && !Macros::AddAssets().HasRun())
+            TakeAway(batch, *activeBefore);
         Ended(now);
     }
     if (!failure)

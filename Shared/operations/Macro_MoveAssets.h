@@ -19,8 +19,9 @@ public:
     /// The same as they are now: those that have moved in their new batch, the others where they were.
     Event<const Assets&> Ended;
 
-    /// Tells the user what could not be copied. Several moves may be under way.
-    Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch);
+    /// Tells the user what could not be copied. Several moves may be under way. A batch that was made for this one
+    /// names the batch that was active before: when none of the assets could go there, it is taken away again.
+    Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore = {});
 
     /// Reaches all of them.
     void Cancel() override { std::exchange(stop_, {}).request_stop(); }

@@ -226,10 +226,13 @@ void MoveFormVM::OkClicked() {
     if (std::ranges::count_if(allowed, &Asset::TakesUpVirtualSlot) + batch->VirtualAssetCount() > batch->Slots()) {
         Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
     } else {
-        if (!target)
+        std::optional<QUuid> activeBefore;
+        if (!target) {
+            activeBefore = Dbs::Admin().ActiveBatchID();
             batch = Dbs::Batches().AddOrUpdate(batch);
+        }
         // It goes on behind the closed dialog.
-        Forget(Macros::MoveAssets().MoveAsync(std::move(allowed), batch));
+        Forget(Macros::MoveAssets().MoveAsync(std::move(allowed), batch, activeBefore));
         if (makeActive)
             Dbs::Admin().SetActiveBatch(batch);
     }

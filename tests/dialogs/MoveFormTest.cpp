@@ -4,6 +4,8 @@
 #include "dialogs/BatchFormController.h"
 #include "dialogs/MoveFormController.h"
 #include "grids/AssetGrid.h"
+#include "store/RootFiles.h"
+#include "support/FullDisk.h"
 #include "undo/UndoEntry.h"
 
 #include <QLineEdit>
@@ -141,6 +143,21 @@ TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {
     OpenOnTab(0, assets);
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(RunUntil([&] { return harbour_->LocalAssetCount() == 1; }));
+}
+
+TEST_F(MoveFormTest, ANewBatchGoesAgainWhenTheDiskHasNoRoomForItsAssets) {
+    Dbs::Admin().SetActiveBatch(harbour_);
+    const auto asset = AddAsset(harbour_, AssetStatus::Rejected, "7");
+    WriteFileWhole(asset->LocalCopyFilePath(), QByteArray(5000, 'x'));
+    OpenOnTab(0, {asset});
+    {
+        const FullDisk disk(1000);
+        ASSERT_TRUE(Confirm());
+        EXPECT_TRUE(RunUntil([&] { return !Platform().alerts.empty(); }));
+    }
+    EXPECT_EQ(asset->Batch(), harbour_);
+    EXPECT_EQ(Dbs::Batches().Count(), 1);
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), harbour_);
 }
 
 TEST_F(MoveFormTest, ThePortfolioMovesIntoAPortfolioBatch) {
