@@ -220,6 +220,9 @@ Task<> Env::HandleApplicationClosing() {
     } while (
         !why.isEmpty()
         && !Platform().UserConfirmsDialog(rsc(Phrase::AskQuitUnsaved, why), Phrase::Quit, Phrase::Retry, Phrase::Quit));
+    Macros::AddAssets().ShowFailures();
+    Macros::AddReleases().ShowFailures();
+    Macros::AddStatements().ShowFailures();
 }
 
 } // namespace Velmora

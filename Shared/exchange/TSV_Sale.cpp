@@ -93,9 +93,11 @@ QStringList RequiredColumns(StatementType type) {
 }
 
 [[noreturn]] void ThrowInvalid(const QString& column, QStringView text) {
-    throw Exception(text.isEmpty()
-                        ? Env::rsc(Phrase::FieldRequired, column)
-                        : Env::rsc(Phrase::InvalidValueFor, column) % Literals::LabelSeparator % text.left(100));
+    if (text.isEmpty())
+        throw Exception(Env::rsc(Phrase::FieldRequired, column));
+    // The agency's programs write numbers and dates in one way only.
+    throw Exception(Env::rsc(Phrase::InvalidValueFor, column) % Literals::LabelSeparator % text.left(100) % ". "
+                    % Env::rsc(Phrase::ImportOriginalStatement));
 }
 
 /// Elsewhere a comma parts the decimals: a spreadsheet in German makes "0,81" of "0.81".

@@ -66,14 +66,22 @@ void IntakeFailures::AddMisread(const QString& fileName, const QString& what) {
     Add(misread_, fileName % separator % what.first(begin), what.sliced(begin, end - begin), what.sliced(end));
 }
 
-void IntakeFailures::ShowAlert() {
-    if (IsEmpty())
+void IntakeFailures::AddLeft(const QString& fileName) {
+    Add(left_, {}, fileName, {});
+    ++leftCount_;
+}
+
+void IntakeFailures::ShowAlert(const QStringList& more) {
+    if (IsEmpty() && more.isEmpty())
         return;
     QStringList message;
     AddTo(message, Env::rsc(Phrase::ImportPartlyFailed, std::exchange(failures_, 0)), failed_);
     AddTo(message, Env::rsc(Phrase::MetadataMisread), misread_);
+    AddTo(message, Env::rsc(Phrase::FilesNotAdded, std::exchange(leftCount_, 0)), left_);
     failed_.clear();
     misread_.clear();
+    left_.clear();
+    message << more;
     Env::Platform().ShowAlertDialog(message.join(Literals::AlertLineBreak.toString().repeated(2)), AlertStyle::Warning);
 }
 

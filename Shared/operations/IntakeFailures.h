@@ -18,10 +18,14 @@ public:
     /// Notes what was not understood in a metadata file.
     void AddMisread(const QString& fileName, const QString& what);
 
-    bool IsEmpty() const { return failed_.empty() && misread_.empty(); }
+    /// Notes a file that wasn't taken in because the import was stopped.
+    void AddLeft(const QString& fileName);
 
-    /// Tells the user and forgets them. Without any it does nothing. The event loop runs meanwhile.
-    void ShowAlert();
+    bool IsEmpty() const { return failed_.empty() && misread_.empty() && left_.empty(); }
+
+    /// Tells the user and forgets them, with what else there is to say of the import. Without anything to tell it does
+    /// nothing. The event loop runs meanwhile.
+    void ShowAlert(const QStringList& more = {});
 
 private:
     /// A sentence with a list in the middle.
@@ -39,6 +43,8 @@ private:
     std::vector<Line> failed_;
     qsizetype failures_ = 0;
     std::vector<Line> misread_;
+    std::vector<Line> left_;
+    qsizetype leftCount_ = 0;
 };
 
 } // namespace Velmora

@@ -102,10 +102,17 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
             jobs_.pop_front();
             co_await ImportJobAsync(job, run.Token());
         }
+        if (run.Token().stop_requested())
+            co_return;
     }
-    failures_.ShowAlert();
+    ShowFailures();
+}
+
+void Macro_AddAssets::ShowFailures() {
+    QStringList lacks;
     for (const Phrase lack : std::exchange(lacks_, {}))
-        Env::Platform().ShowAlertDialog(Env::rsc(lack), AlertStyle::Warning);
+        lacks << Env::rsc(lack);
+    failures_.ShowAlert(lacks);
 }
 
 Task<std::optional<Phrase>> Macro_AddAssets::FindLackAsync(MediaType type, std::stop_token stop) {
@@ -135,15 +142,14 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
     for (const QString& sheet : job->rows.FindUnrelated(mediaFiles))
         failures_.AddMisread(sheet, Env::rsc(Phrase::SheetNamesNoneOfTheFiles));
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
-    if (const std::optional<Phrase> lack = co_await FindLackAsync(job->batch.BatchMediaType(), stop)) {
-        if (!stop.stop_requested()) {
-            lacks_.insert(*lack);
-            HistoryItem item(HistoryItemType::AssetImport);
-            item.BatchName = job->batch.Name();
-            item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
-            item.Failed = true;
-            Dbs::History().Add(std::move(item), Env::rsc(*lack));
-        }
+    const std::optional<Phrase> lack = co_await FindLackAsync(job->batch.BatchMediaType(), stop);
+    if (lack && !stop.stop_requested()) {
+        lacks_.insert(*lack);
+        HistoryItem item(HistoryItemType::AssetImport);
+        item.BatchName = job->batch.Name();
+        item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
+        item.Failed = true;
+        Dbs::History().Add(std::move(item), Env::rsc(*lack));
         co_return;
     }
     std::vector<Task<>> workers;
@@ -151,6 +157,8 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         workers.push_back(ImportGroupsAsync(job, stop));
     for (auto& worker : workers)
         co_await std::move(worker);
+    while (job->next < job->groups.size())
+        failures_.AddLeft(job->groups[job->next++].FileName());
 }
 
 void Macro_AddAssets::NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile,
@@ -198,7 +206,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     if (failure) {
         co_await intake.Undo();
         if (stop.stop_requested())
-            co_return;
+            co_return failures_.AddLeft(group.FileName());
         VL::ReportAppEvent(AppEvent::FileNotImported, failure);
         Dbs::History().Add(std::move(item), failures_.Add(group.FileName(), failure));
         co_return;

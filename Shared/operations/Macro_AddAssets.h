@@ -18,6 +18,9 @@ public:
     /// once, and these files follow them.
     Task<> ImportAsync(std::shared_ptr<Batch> batch, QStringList paths);
 
+    /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
+    void ShowFailures();
+
 private:
     struct Job;
 

@@ -58,16 +58,20 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
             jobs_.pop_front();
             co_await ImportJobAsync(job, run.Token());
         }
+        if (run.Token().stop_requested())
+            co_return;
     }
-    failures_.ShowAlert();
+    ShowFailures();
 }
 
 Task<> Macro_AddReleases::ImportJobAsync(Job job, std::stop_token stop) {
     ReportAction(Env::rsc(Phrase::ImportingReleases, job.paths.size()) % Literals::Ellipsis);
     qsizetype done = 0;
     for (const QString& path : job.paths) {
-        if (stop.stop_requested())
-            co_return;
+        if (stop.stop_requested()) {
+            failures_.AddLeft(QFileInfo(path).fileName());
+            continue;
+        }
         co_await ImportFileAsync(path, job);
         SetProgress(++done, job.paths.size());
     }

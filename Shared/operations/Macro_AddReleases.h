@@ -18,6 +18,9 @@ public:
     /// others are being added it returns at once, and these documents follow them.
     Task<> ImportAsync(QStringList paths, ReleaseType type, std::optional<QUuid> assetID = {});
 
+    /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
+    void ShowFailures() { failures_.ShowAlert(); }
+
 private:
     struct Job {
         QStringList paths;

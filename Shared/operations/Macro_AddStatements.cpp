@@ -42,13 +42,14 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
         if (all == 0 || run.Token().stop_requested())
             co_return;
     }
-    const QStringList remarks = std::exchange(remarks_, {});
     const bool hasFailures = !failures_.IsEmpty();
-    failures_.ShowAlert();
-    if (!hasFailures || !remarks.isEmpty())
-        Env::Platform().ShowAlertDialog(
-            (QStringList(Env::rsc(Phrase::StatementFilesImported, imported)) + remarks).join(QStringLiteral("\n\n")),
-            AlertStyle::Information);
+    if (!hasFailures || !remarks_.isEmpty())
+        remarks_.prepend(Env::rsc(Phrase::StatementFilesImported, imported));
+    if (hasFailures)
+        ShowFailures();
+    else
+        Env::Platform().ShowAlertDialog(std::exchange(remarks_, {}).join(QStringLiteral("\n\n")),
+                                        AlertStyle::Information);
 }
 
 void Macro_AddStatements::Remark(const QString& path, const QString& what) {
@@ -59,8 +60,10 @@ Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop
     ReportAction(Env::rsc(Phrase::ImportingStatements, paths.size()) % Literals::Ellipsis);
     qsizetype imported = 0;
     for (const QString& path : paths) {
-        if (stop.stop_requested())
-            break;
+        if (stop.stop_requested()) {
+            failures_.AddLeft(QFileInfo(path).fileName());
+            continue;
+        }
         SetProgress(imported, paths.size());
         imported += co_await ImportFileAsync(path, stop) ? 1 : 0;
     }
@@ -94,6 +97,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
                           % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }
     } catch (const TaskCancelled&) {
+        failures_.AddLeft(file.fileName());
         co_return false;
     } catch (...) {
         failure = std::current_exception();

@@ -23,6 +23,9 @@ public:
     /// While others are being imported it returns at once, and these files follow them.
     Task<> ImportAsync(QStringList paths);
 
+    /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
+    void ShowFailures() { failures_.ShowAlert(std::exchange(remarks_, {})); }
+
 private:
     /// Returns how many came in.
     Task<qsizetype> ImportJobAsync(QStringList paths, std::stop_token stop);

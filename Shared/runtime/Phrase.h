@@ -1324,6 +1324,8 @@ enum class Phrase {
     AskResetPreferences = 1503,
     NotEditable = 1504,
     KeywordNotLookedUp = 1505,
+    ImportOriginalStatement = 1506,
+    FilesNotAdded = 1507,
 };
 
 } // namespace Velmora

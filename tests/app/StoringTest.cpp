@@ -274,8 +274,12 @@ TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
     Await(Env::HandleApplicationClosing());
     EXPECT_TRUE(import.isReady());
+    const qsizetype left = photos.size() - qsizetype(Dbs::Assets().Count());
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::FilesNotAdded, left)))
+        << Platform().alerts[0].toStdString();
     StartAgain();
-    EXPECT_LT(Dbs::Assets().Count(), photos.size());
+    EXPECT_GT(left, 0);
     for (const char* size : {"Full", "Large", "Small"})
         EXPECT_EQ(QDir(Env::DataPathAccountAssets() + '/' + size).entryList(QDir::Files).size(), Dbs::Assets().Count())
             << size;

@@ -166,6 +166,10 @@ TEST_F(StatementImportTest, SalesThatAreMissingAreTold) {
                           "Before this import: 3."));
     Import({whole.WriteTo(Folder("july.txt"))});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
+    Import({Write("cut.txt", "ContractID"), part.WriteTo(Folder("part.txt"))});
+    ASSERT_EQ(Platform().alerts.size(), 1) << "one alert tells both";
+    EXPECT_TRUE(Platform().alerts[0].contains("• cut.txt: "));
+    EXPECT_TRUE(Platform().alerts[0].contains("\n\nStatement files imported: 1\n\n• part.txt: "));
 }
 
 TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
@@ -279,8 +283,11 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     const auto& history = Dbs::History().AsList();
     ASSERT_EQ(history.size(), std::size(cases) + 2);
     EXPECT_TRUE(history[0]->Result.contains("No such file"));
-    for (size_t i = 0; i < std::size(cases); ++i)
-        EXPECT_EQ(history[i + 1]->Result, QStringLiteral("Error: ") + cases[i].second) << cases[i].first.toStdString();
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        const QString& why = cases[i].second;
+        const QString hint = why.contains("Invalid value") ? ". " + Env::rsc(Phrase::ImportOriginalStatement) : "";
+        EXPECT_EQ(history[i + 1]->Result, "Error: " + why + hint) << cases[i].first.toStdString();
+    }
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
@@ -311,7 +318,8 @@ TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
         EXPECT_EQ(Dbs::Statements().AsList()[0]->Data().Actual_GrossRoyalty, Decimal::Of("302.81"));
         EXPECT_EQ(Dbs::Sales().Count(), 3);
         if (*refusal)
-            EXPECT_TRUE(Platform().alerts.value(0).contains(name + ": ") && Platform().alerts[0].endsWith(refusal))
+            EXPECT_TRUE(Platform().alerts.value(0).contains(name + ": ") && Platform().alerts[0].contains(refusal)
+                        && Platform().alerts[0].endsWith(Env::rsc(Phrase::ImportOriginalStatement)))
                 << Platform().alerts.value(0).toStdString();
         else
             EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
