@@ -204,7 +204,8 @@ Task<bool> Dbs::PersistToFileAsync() {
             trouble = member->root->SaveTrouble();
     if (trouble.isEmpty()) {
         Members::Get().savesDone = asked;
-        std::ranges::for_each(marks, Img::DeleteIfExists);
+        if (!marks.isEmpty())
+            co_await OnPool([marks] { std::ranges::for_each(marks, Img::DeleteIfExists); });
     }
     if (std::exchange(Members::Get().saveTrouble, trouble).isEmpty() != trouble.isEmpty())
         SaveTroubleChanged();
