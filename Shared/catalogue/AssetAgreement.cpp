@@ -1,8 +1,5 @@
 #include "catalogue/Asset.h"
-#include "catalogue/KeywordText.h"
 #include "catalogue/PortalFields.h"
-#include "catalogue/Terms.h"
-#include "runtime/Dbs.h"
 
 namespace Velmora {
 
@@ -45,8 +42,8 @@ bool HasOtherFiles(const AssetFields& a, const AssetFields& b) {
 /// the answer was lost or that it never came there: nothing is newer.
 bool WasReplaced(const AssetFields& f, const PortalField& field, const AssetFields& theirs) {
     const AssetAgreement& agreement = *f.Agreement;
-    return agreement.Known && agreement.Sent && field.IsSame(f, *agreement.Sent)
-           && !field.IsSame(*agreement.Known, theirs);
+    return !f.Has(AssetFlag::WritesAll) && agreement.Sent && !Differs(agreement.Sent, f, field)
+           && Differs(agreement.Known, theirs, field);
 }
 
 /// Draws the conclusions from a new value, or from a new agreement.
@@ -68,43 +65,21 @@ void Conclude(AssetFields& f) {
     f.Set(AssetFlag::StockDirty, isEdited || f.Has(AssetFlag::WritesAll));
 }
 
-/// The agency may know a keyword by several IDs, and two by the same text.
-class Texts {
-public:
-    explicit Texts(const TermRefs& terms) : terms_(terms) {
-        for (const qint32 id : terms.IDs)
-            ids_[Folded(id)] = id;
-    }
-
-    std::optional<qint32> Find(qint32 id) const {
-        if (terms_.Exists(id))
-            return id;
-        const auto found = ids_.constFind(Folded(id));
-        return found == ids_.cend() ? std::nullopt : std::optional(*found);
-    }
-
-private:
-    static QString Folded(qint32 id) { return KeywordText::Fold(Dbs::Terms()[id]->Text()); }
-
-    TermRefs terms_;
-    QHash<QString, qint32> ids_;
-};
-
 /// The portal's terms with the user's edits: those that were added since it was known to have them, or since it was
 /// sent others, and without those that were taken away.
-TermRefs Merged(const AssetFields& mine, const TermRefs& theirs) {
-    if (mine.TermRefs == theirs)
-        return mine.TermRefs;
-    const AssetAgreement& agreement = *mine.Agreement;
-    const TermRefs& lastKnown = agreement.Known ? agreement.Known->TermRefs : mine.TermRefs;
-    const Texts own(mine.TermRefs), told(theirs), known(lastKnown),
-        sent(agreement.Sent ? agreement.Sent->TermRefs : lastKnown);
+TermRefs Merged(const AssetFields& f, const TermRefs& theirs) {
+    const TermRefs& mine = f.TermRefs;
+    // The portal loses all keywords now and then. Nobody takes the last one away there.
+    if (theirs.Count() == 0 || theirs == mine)
+        return mine;
+    const TermRefs& known = f.Agreement->Known ? f.Agreement->Known->TermRefs : mine;
+    const TermRefs& sent = f.Agreement->Sent ? f.Agreement->Sent->TermRefs : known;
     TermRefs merged;
-    for (const qint32 id : mine.TermRefs.IDs)
-        if (const auto same = told.Find(id); same || !known.Find(id) || !sent.Find(id))
+    for (const qint32 id : mine.IDs)
+        if (const auto same = theirs.Find(id, mine); same || !known.Find(id, mine) || !sent.Find(id, mine))
             merged.Add(same.value_or(id));
     for (const qint32 id : theirs.IDs)
-        if (!own.Find(id) && !known.Find(id) && !sent.Find(id))
+        if (!mine.Find(id, theirs) && !known.Find(id, theirs) && !sent.Find(id, theirs))
             merged.Add(id);
     return merged;
 }
@@ -143,18 +118,13 @@ bool Asset::TakeNews(const Asset& theirs, bool isFileRead) {
     ChangeCore([&](AssetFields& f) {
         bool hasAll = true;
         for (const PortalField& field : PortalField::All()) {
-            const bool isUsers = IsUsers(*before, field)
-                                 && (before->Has(AssetFlag::WritesAll) || !WasReplaced(*before, field, theirs.Data()));
-            if (field.Def != FieldDef::Keywords || before->Has(AssetFlag::WritesAll)) {
-                if (!isUsers)
-                    field.Copy(theirs.Data(), f);
-            } else if (theirs.TermCount() > 0) {
-                // The portal loses all keywords now and then. Nobody takes the last one away there.
-                f.TermRefs = Merged(*before, theirs.TermRefs());
-            }
+            if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs.Data()))
+                field.Copy(theirs.Data(), f);
             hasAll = hasAll && field.IsSame(f, theirs.Data());
         }
-        if (hasAll && isFileRead)
+        if (!before->Has(AssetFlag::WritesAll))
+            f.TermRefs = Merged(*before, theirs.TermRefs());
+        else if (hasAll && isFileRead)
             f.Set(AssetFlag::WritesAll, false);
         AssetAgreement& agreement = f.Agreement.Edit();
         agreement.Known = Alone(theirs.Shared());
@@ -169,16 +139,13 @@ bool Asset::TakeNews(const Asset& theirs, bool isFileRead) {
 bool Asset::AgreeOn(const Asset& written, const Asset& told) {
     Asset theirs(written);
     theirs.Change([&](AssetFields& f) {
+        for (const PortalField& field : PortalField::All())
+            if (!IsUsers(written.Data(), field))
+                field.Copy(told.Data(), f);
         AssetAgreement agreement;
         agreement.Unlisted = told.Data().Agreement->Unlisted;
-        for (const PortalField& field : PortalField::All())
-            if (!IsUsers(written.Data(), field)) {
-                field.Copy(told.Data(), f);
-            } else if (field.Def == FieldDef::Keywords) {
-                const Texts listed(told.TermRefs());
-                std::ranges::copy_if(f.TermRefs.IDs, std::back_inserter(agreement.Unlisted),
-                                     [&](qint32 id) { return !listed.Find(id); });
-            }
+        std::ranges::copy_if(f.TermRefs.IDs, std::back_inserter(agreement.Unlisted),
+                             [&](qint32 id) { return !told.TermRefs().Find(id, f.TermRefs); });
         f.Agreement = std::move(agreement);
     });
     Change([&](AssetFields& f) {

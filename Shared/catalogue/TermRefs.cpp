@@ -84,12 +84,18 @@ void TermRefs::RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& ter
     }
 }
 
+std::optional<qint32> TermRefs::Find(qint32 id, const TermRefs& others) const {
+    if (Exists(id))
+        return id;
+    const auto isSame = [&, hasText = HasText(TextOf(id))](qint32 own) { return !others.Exists(own) && hasText(own); };
+    const auto found = std::ranges::find_if(IDs, isSame);
+    return found == IDs.end() ? std::nullopt : std::optional(*found);
+}
+
 void TermRefs::Unite(const TermRefs& theirs) {
     TermRefs united;
-    for (const qint32 id : IDs) {
-        const auto same = theirs.Exists(id) ? theirs.IDs.end() : std::ranges::find_if(theirs.IDs, HasText(TextOf(id)));
-        united.Add(same == theirs.IDs.end() ? id : *same);
-    }
+    for (const qint32 id : IDs)
+        united.Add(theirs.Find(id, *this).value_or(id));
     for (const qint32 id : theirs.IDs)
         united.Add(id);
     IDs = std::move(united.IDs);

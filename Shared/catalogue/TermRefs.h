@@ -3,6 +3,7 @@
 #include "store/Records.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace Velmora {
@@ -65,8 +66,11 @@ struct TermRefs : PersistableObject {
     /// its text, since its ID means nothing here.
     void RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& terms);
 
-    /// Adds the terms that the agency has for the same asset. It may know a keyword by another ID: that one takes the
-    /// place of the term with the same text.
+    /// The term that is the same keyword as this one of another list. The agency may know it by another ID, and two
+    /// keywords of an asset may have the same text.
+    std::optional<qint32> Find(qint32 id, const TermRefs& others) const;
+
+    /// Adds the terms that the agency has for the same asset. Those that are here by other IDs get the agency's.
     void Unite(const TermRefs& theirs);
 };
 

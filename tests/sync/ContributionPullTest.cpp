@@ -48,8 +48,6 @@ TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextStayTwo) {
     QJsonArray keywords;
     for (const QString text : {"crane", "crane", "gull"}) {
         keywords << QJsonObject{{"term_id", QString::number(700 + keywords.size())}, {"term", text}, {"valid", true}};
-        if (keywords.size() == 1)
-            continue;
         ChangeOnPortal(AssetAt(0)->KRTID(), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
         Sync();
         EXPECT_EQ(AssetAt(0)->TermCount(), keywords.size());
