@@ -81,14 +81,17 @@ private:
         std::optional<HttpResponse> answer;
         try {
             answer = co_await Send(client, call);
-            if (!client.rules_.readsBeforeStatus)
+            // Whoever sends it once goes by the status, also where a page from somewhere on the way stands for it.
+            const bool mayFollow = call.isSentOnce && API::WorthRetrying(answer->status);
+            const bool readsFirst = client.rules_.readsBeforeStatus && !mayFollow;
+            if (!readsFirst)
                 RequireSuccess(call, *answer);
             T result;
             if constexpr (std::same_as<T, QByteArray>)
                 result = answer->body;
             else
                 result = co_await DeserializeAsync<T>(answer->body);
-            if (client.rules_.readsBeforeStatus)
+            if (readsFirst)
                 RequireSuccess(call, *answer);
             if (accept)
                 accept(result);

@@ -296,8 +296,9 @@ Task<bool> KRTCmd::SafeDeleteContributionAsync(const QString& batchID, const QSt
 
 Task<KRT_Release> KRTCmd::CreateReleaseAsync(const Batch& batch, const Release& release, Stop stop) {
     const KRT_ReleaseCreate message(batch, release);
-    return Ask<KRT_Release>(CreateReleaseFailed, With("POST", Path::Releases.toString(), message), stop,
-                            "Date of birth: " + message.model_date_of_birth.value_or("none"));
+    return ReportingAs(CreateReleaseFailed,
+                       KRT::SendOnceAsync<KRT_Release>(With("POST", Path::Releases.toString(), message), stop),
+                       "Date of birth: " + message.model_date_of_birth.value_or("none"));
 }
 
 Task<KRT_ReleaseAuth> KRTCmd::AuthorizeReleaseAsync(const QString& releaseID, int part, const QString& digest,

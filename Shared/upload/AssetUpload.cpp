@@ -144,15 +144,7 @@ Task<> AssetUpload::CreateContributionAsync(QString bucket) {
     RequireRoomInBatch();
     if (asset_.Batch()->StockDirty())
         Macros::UpdateBatches().Request(asset_.BatchID());
-    // As often as other requests, but with a look each time at what came of the one before.
-    for (Attempts attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
-        const auto failure = co_await FailureOf(AskForContributionAsync(bucket));
-        if (!failure)
-            co_return;
-        const auto* refusal = FailureAs<APIHttpException>(failure);
-        if (!refusal || !refusal->Status() || !attempts.MayFollow(failure))
-            std::rethrow_exception(failure);
-    }
+    co_await AskWhileBusyAsync([&] { return AskForContributionAsync(bucket); }, stop_);
 }
 
 Task<> AssetUpload::AskForContributionAsync(QString bucket) {
@@ -170,7 +162,7 @@ Task<> AssetUpload::AskForContributionAsync(QString bucket) {
     } catch (const std::exception&) {
         const auto* refusal = FailureAs<APIHttpException>(std::current_exception());
         const bool isBusy = refusal && refusal->Text().contains(PortalWire::Marker::CreationBusy);
-        if (isBusy || (refusal && refusal->Status() && !refusal->WorthRetrying()))
+        if (isBusy || (refusal && !refusal->WorthRetrying()))
             asset_.SetCorePartlyUploaded(false);
         else
             asset_.MissContribution(KRT::Now());

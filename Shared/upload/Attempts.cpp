@@ -23,6 +23,21 @@ bool IsNotFound(const std::exception_ptr& failure) {
     return http && (http->Status() == 404 || http->Status() == 410);
 }
 
+bool IsBusy(const std::exception_ptr& failure) {
+    const auto* http = FailureAs<APIHttpException>(failure);
+    return http && http->Status() && http->WorthRetrying();
+}
+
+Task<> AskWhileBusyAsync(std::function<Task<>()> ask, std::stop_token stop) {
+    for (Attempts attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop)) {
+        const auto failure = co_await FailureOf(ask());
+        if (!failure)
+            co_return;
+        if (!IsBusy(failure) || !attempts.MayFollow(failure))
+            std::rethrow_exception(failure);
+    }
+}
+
 QString ResultOf(const std::exception_ptr& failure) {
     if (!failure)
         return Env::rsc(Phrase::OK);

@@ -32,6 +32,13 @@ private:
 /// Whether a request was answered with 404, or with 410.
 bool IsNotFound(const std::exception_ptr& failure);
 
+/// Whether a request was answered, with a refusal that may pass.
+bool IsBusy(const std::exception_ptr& failure);
+
+/// Asks for what must not be asked for twice as often as a client sends other requests while the portal is busy. So
+/// `ask` looks each time what came of the one before.
+Task<> AskWhileBusyAsync(std::function<Task<>()> ask, std::stop_token stop);
+
 /// What the history says of a job that ended with this failure, or without one.
 QString ResultOf(const std::exception_ptr& failure);
 

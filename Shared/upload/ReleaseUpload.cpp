@@ -176,24 +176,22 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
 
 Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
     const QString name = NameOf(release);
-    if (const QString id = co_await FindAsync(name); !id.isEmpty())
+    QString id = co_await FindAsync(name);
+    if (!id.isEmpty())
         co_return id;
 
-    NoteBegun(name, QString());
-    // If the upload breaks off, this alone tells whose the release is.
-    co_await RequireSavedAsync();
-    const auto created = co_await CreateAsync(release);
-    if (const auto failure = co_await FailureOf(UploadFileAsync(release.UploadPath(), created.release_id))) {
-        if (co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), created.release_id))
+    co_await AskWhileBusyAsync([&] { return CreateAsync(release, &id); }, stop_);
+    if (const auto failure = co_await FailureOf(UploadFileAsync(release.UploadPath(), id))) {
+        if (co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), id))
             NoteBegun(name, {});
         std::rethrow_exception(failure);
     }
-    NoteBegun(name, created.release_id);
+    NoteBegun(name, id);
     KRT_Release& added = onPortal_.emplace_back();
-    added.id = created.release_id;
+    added.id = id;
     added.file_name = release.GetFilenameForKRT();
     added.enhanced = release.EnhancedAsBool();
-    co_return created.release_id;
+    co_return id;
 }
 
 /// The ID of one that has its document. Empty when it is to be sent.
@@ -210,36 +208,41 @@ Task<QString> ReleaseUpload::FindAsync(QString name) {
                 co_return release.id;
             isListed = true;
         }
-        const bool hasBrokenOff = begun && begun->isEmpty();
-        if (hasBrokenOff)
-            co_await DeleteBrokenOffAsync(name);
-        // Any other may still be under way on another computer.
-        if (hasBrokenOff || !isListed || poll == MostPolls)
+        // One that wasn't begun from here may still be under way on another computer.
+        if (begun == QString() || !isListed || poll == MostPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);
         onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
     }
 }
 
+/// The portal may have made one for a request that it didn't answer, or whose upload broke off.
 Task<> ReleaseUpload::DeleteBrokenOffAsync(QString name) {
+    onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
+    const auto isBrokenOff = [&](const KRT_Release& release) { return Is(release, name) && !release.IsWhole(); };
     for (const KRT_Release& release : onPortal_)
-        if (Is(release, name))
+        if (isBrokenOff(release))
             co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), UploadIDOf(release));
-    std::erase_if(onPortal_, [&](const KRT_Release& release) { return Is(release, name); });
+    std::erase_if(onPortal_, isBrokenOff);
 }
 
-Task<KRT_Release> ReleaseUpload::CreateAsync(Release release) const {
+Task<> ReleaseUpload::CreateAsync(Release release, QString* id) {
+    const QString name = NameOf(release);
+    if (Begun(name) == QString())
+        co_await DeleteBrokenOffAsync(name);
+    NoteBegun(name, QString());
+    // If the upload breaks off, this alone tells whose the release is.
+    co_await RequireSavedAsync();
     const auto batch = asset_.Batch();
     if (!batch)
         throw Exception(Env::rsc(Phrase::AssetDeletedMeanwhile));
     try {
-        auto created = co_await KRTCmd::CreateReleaseAsync(*batch, release, stop_);
-        if (created.release_id.isEmpty())
+        *id = (co_await KRTCmd::CreateReleaseAsync(*batch, release, stop_)).release_id;
+        if (id->isEmpty())
             throw APIParseException(nullptr);
-        co_return created;
     } catch (const APIHttpException& refusal) {
-        if (refusal.Status() && !refusal.WorthRetrying())
-            NoteBegun(NameOf(release), {});
+        if (!refusal.WorthRetrying())
+            NoteBegun(name, {});
         throw;
     }
 }

@@ -40,7 +40,7 @@ private:
     Task<QString> FindOrUploadAsync(Release release);
     Task<QString> FindAsync(QString name);
     Task<> DeleteBrokenOffAsync(QString name);
-    Task<KRT_Release> CreateAsync(Release release) const;
+    Task<> CreateAsync(Release release, QString* id);
     /// What the batch notes of it in its BegunReleases.
     std::optional<QString> Begun(const QString& name) const;
     void NoteBegun(const QString& name, const std::optional<QString>& id) const;

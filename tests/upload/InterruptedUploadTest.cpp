@@ -353,6 +353,17 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsAwaitedAndLeftAlo
     EXPECT_EQ(std::ranges::count(clock_.pauses, 5'000), 0);
 }
 
+TEST_F(InterruptedUploadTest, AReleaseThatThePortalMakesThoughItIsBusyLeavesNoEmptyOne) {
+    const auto photo = AddWithOriginal("Boats");
+    Cover({photo}, *AddRelease("Quay", "signed"));
+    agency_.Disturb(1, Trouble::FailAfterwards, "portal/api/releases", 2);
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    const auto releases = ThePortal()->Batch(batch_->KRTID()).releases;
+    ASSERT_EQ(releases.size(), 1);
+    EXPECT_EQ(ThePortal()->File(releases[0].id), "signed");
+}
+
 TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
     for (const bool syncsFirst : {false, true}) {
         const auto batch = AddBatch(syncsFirst ? "Found by a sync" : "Found");
