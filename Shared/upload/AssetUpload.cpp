@@ -57,7 +57,7 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         if (!stop_.stop_requested())
             co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
-            co_return co_await WriteRestAsync();
+            co_return co_await WriteRestAsync(refusal_);
         if (!goesOn)
             std::rethrow_exception(failure);
     }
@@ -183,7 +183,8 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
     AssetMetadata metadata(context_.Asset, stop_);
     auto contribution = co_await WriteMetadataAsync(&metadata);
     // What the portal has yet to read may replace what was written. A submission writes it again anyway.
-    if (asset_.WritesAll() && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
+    if (asset_.WritesAll() && !contribution.MetadataExtractionDone()
+        && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
         co_await WaitForSubmittable();
         contribution = co_await WriteMetadataAsync(&metadata);
     }
@@ -200,12 +201,14 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
 
 Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadata* metadata) {
     KRT_Contribution answer;
+    refusal_ = {};
     try {
         answer = co_await metadata->WriteAsync();
     } catch (const MetadataRefused& refusal) {
         answer = refusal.Answer();
         if (!IsMendable(answer))
             throw;
+        refusal_ = std::current_exception();
     }
     if (!answer.file_uploaded)
         VL::ReportAppEvent(AppEvent::FileNotMarkedUploaded, nullptr,

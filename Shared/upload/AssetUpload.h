@@ -32,6 +32,8 @@ private:
     /// The files were sent, and then the portal confirmed them.
     bool portalGotFiles_ = false;
     bool portalHasFiles_ = false;
+    /// Why the portal has not taken all of the metadata.
+    std::exception_ptr refusal_;
 };
 
 } // namespace Velmora

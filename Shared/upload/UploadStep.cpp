@@ -79,10 +79,12 @@ void UploadStep::MoveOnToSubmission() const {
     MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
-Task<> UploadStep::WriteRestAsync() const {
+Task<> UploadStep::WriteRestAsync(std::exception_ptr refusal) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
+        if (refusal)
+            std::rethrow_exception(refusal);
     try {
         co_await AssetMetadata::PushAsync(context_.Asset, stop_);
         AddToHistory(job, {});

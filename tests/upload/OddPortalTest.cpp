@@ -102,6 +102,8 @@ TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {
         EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0) << when;
     };
     expectTold("after the upload");
+    const auto isWrite = [](const AgencyRequest& request) { return request.method == "PUT"; };
+    EXPECT_EQ(std::ranges::count_if(agency_.Requests(PathOf(*photo)), isWrite), 2) << "a second refusal is final";
     Upload({photo});
     expectTold("after a submission");
     EXPECT_THAT(MessageOf(Push(photo)).toStdString(), HasSubstr(words.toStdString()));
