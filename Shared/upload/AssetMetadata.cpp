@@ -9,7 +9,6 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/FieldRestrictions.h"

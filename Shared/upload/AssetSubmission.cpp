@@ -30,25 +30,49 @@ constexpr qint64 AfterEditMs = 2'000;
 
 } // namespace
 
-void AssetSubmission::Log(const HistoryItem& job, const std::exception_ptr& failure) {
-    if (IsSubmittedAlready(failure))
-        Dbs::History().Add(job, Env::rsc(Phrase::OK) % u", " % Env::rsc(Phrase::AlreadySubmitted));
-    else
+bool AssetSubmission::IsSubmitted(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted) {
+    if (!IsSubmittedAlready(failure)) {
         AddToHistory(job, failure);
+        return !failure;
+    }
+    Dbs::History().Add(job, Env::rsc(Phrase::OK) % u", " % Env::rsc(Phrase::AlreadySubmitted));
+    if (const auto* already = FailureAs<SubmittedAlready>(failure))
+        TakeSubmission(already->Contribution());
+    else
+        MarkSubmitted(submitted);
+    return true;
+}
+
+void AssetSubmission::TakeSubmission(const KRT_Contribution& contribution) {
+    if (!contribution.master_id.isEmpty())
+        asset_.SetCoreMasterID(contribution.master_id);
+    // What an upload had written before it was cut short still counts as unsent.
+    AssetMetadata::TakeNews(asset_, contribution);
+    // A state that isn't known here says only that it is on its way.
+    const AssetStatus outcome = contribution.Status();
+    MarkSubmitted(outcome == AssetStatus::Unknown ? AssetStatus::Submitted : outcome, contribution.SubmittedAt());
+}
+
+void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at) {
+    // A moment later the form would drop what was typed. Other assets can wait until it is whole.
+    if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
+        Dbs::UndoHandler().EditsDue();
+    hadErrors_ = asset_.HasErrors();
+    asset_.SetCoreSubmittedWithVL(true);
+    asset_.TakeOutcome(outcome, at);
 }
 
 Task<> AssetSubmission::SubmitAsync() {
     HistoryItem job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
-    const auto failure = co_await FailureOf(NoticingLossAsync(SubmitWithNewFilesAsync(&job)));
-    Log(job, failure);
-    if (!failure || IsSubmittedAlready(failure)) {
-        MarkSubmitted(AssetStatus::Submitted);
+    const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
+    const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Submitted, bucket, &job)));
+    if (IsSubmitted(job, failure, AssetStatus::Submitted)) {
         // They are still there if the portal was late to confirm the files.
         if (!asset_.ReImported())
             co_await DeleteFullResFilesAsync();
         co_return co_await SendLateEditsAsync();
     }
-    if (FailureAs<UnusableFile>(failure) || (portalLacksFiles_ && co_await AreFilesThereAsync())) {
+    if (FailureAs<UnusableFile>(failure) || (FailureAs<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
         // No further submission could succeed, but another upload can, with another file if need be.
         MoveOn(AssetStatus::Ready);
         asset_.SetCorePartlyUploaded(true);
@@ -65,16 +89,18 @@ Task<> AssetSubmission::SubmitAsync() {
 }
 
 Task<> AssetSubmission::ResubmitWithRetriesAsync() {
+    // Somebody may have taken releases off on the web site since.
+    context_.Links.remove(asset_.KRTID());
     for (Attempts attempts;; co_await attempts.PauseAsync(stop_)) {
         HistoryItem job = NewJob(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.Retry());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
-        const auto failure = co_await FailureOf(NoticingLossAsync(ResubmitAsync(bucket, &job)));
-        Log(job, failure);
-        if (!failure || IsSubmittedAlready(failure)) {
-            MarkSubmitted(AssetStatus::Resubmitted);
+        const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Resubmitted, bucket, &job)));
+        if (IsSubmitted(job, failure, AssetStatus::Resubmitted))
             co_return co_await SendLateEditsAsync();
-        }
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
+        if ((FailureAs<FilesNotConfirmed>(failure) || FailureAs<UnusableFile>(failure))
+            && co_await AreFilesThereAsync())
+            asset_.SetCoreReImported(true);
         if (!attempts.MayFollow(failure)) {
             LeaveQueue(AssetStatus::ReadyResubmit, failure);
             std::rethrow_exception(failure);
@@ -82,51 +108,24 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     }
 }
 
-/// An uploaded asset can get another file while it has errors.
-Task<> AssetSubmission::SubmitWithNewFilesAsync(HistoryItem* job) {
-    if (asset_.ReImported())
-        co_await TakeNewsAsync();
-    co_await ReplaceFilesIfNewAsync(Dbs::Options().UploadRegionBucket(asset_.Type(), false), job);
-    co_await WriteAndSubmitAsync(AssetStatus::Submitted);
-}
-
-/// Before the portal gets another file, since what it reads there may take the place of what it has.
-Task<> AssetSubmission::TakeNewsAsync() {
-    const auto contribution = co_await GetContributionAsync(stop_);
-    RequireUnsubmitted(contribution);
-    AssetMetadata::TakeNews(asset_, contribution);
-}
-
-Task<> AssetSubmission::ResubmitAsync(QString bucket, HistoryItem* job) {
-    co_await TakeNewsAsync();
-    co_await ReplaceFilesIfNewAsync(bucket, job);
-    const auto failure = co_await FailureOf(ResubmitWithFilesAsync());
-    if ((portalLacksFiles_ || FailureAs<UnusableFile>(failure)) && co_await AreFilesThereAsync())
-        asset_.SetCoreReImported(true);
-    if (failure)
-        std::rethrow_exception(failure);
-}
-
-Task<> AssetSubmission::ResubmitWithFilesAsync() {
-    try {
-        co_await AssetMetadata::PushAsync(context_.Asset, stop_);
-    } catch (const MetadataRefused&) {
-        // It may only lack the releases. The last write before the submission will tell.
+/// With its new files, if it has any. An uploaded asset can get another file while it has errors.
+Task<> AssetSubmission::SendAsync(AssetStatus submitted, QString bucket, HistoryItem* job) {
+    if (asset_.ReImported()) {
+        // What the portal reads in another file may take the place of what it has.
+        const auto contribution = co_await GetContributionAsync(stop_);
+        RequireUnsubmitted(contribution);
+        AssetMetadata::TakeNews(asset_, contribution);
+        AssetFileUpload files(context_, *job);
+        co_await files.ReplaceAsync(bucket);
+        files.RequireUnchanged();
+        asset_.TakeFileAsSent();
     }
-    co_await LinkReleasesAsync();
-    co_await WriteAndSubmitAsync(AssetStatus::Resubmitted);
-}
-
-Task<> AssetSubmission::ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job) {
-    if (!asset_.ReImported())
-        co_return;
-    AssetFileUpload files(context_, *job);
-    co_await files.ReplaceAsync(bucket);
-    files.RequireUnchanged();
-    asset_.TakeFileAsSent();
+    co_await WriteAndSubmitAsync(submitted);
 }
 
 Task<> AssetSubmission::LinkReleasesAsync() {
+    if (ReleaseUpload::AreLinked(context_))
+        co_return;
     ReleaseUpload releases(context_);
     co_await releases.LinkReleasesAsync();
 }
@@ -141,27 +140,21 @@ void AssetSubmission::RequireFit() const {
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
 }
 
-Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
-    portalLacksFiles_ = isInDoubt_ = false;
-    co_await WaitForSubmittable();
-    // Also after a kill nobody would know.
-    asset_.SetCoreSubmissionInDoubt(true);
-    const auto failure = co_await FailureOf(SendWithRetriesAsync(submitted));
-    if (asset_.SubmissionInDoubt() && !isInDoubt_)
-        asset_.SetCoreSubmissionInDoubt(false);
-    if (failure)
-        std::rethrow_exception(failure);
-}
-
 /// While the portal is busy the user may cancel, or go on editing. So each attempt starts with the asset as it is then.
-Task<> AssetSubmission::SendWithRetriesAsync(AssetStatus submitted) {
+Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
+    co_await WaitForSubmittable();
     for (Attempts attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
-        isPortalBusy_ = false;
-        const auto failure = co_await FailureOf(WriteLastEditsAndSendAsync(submitted));
-        if (!failure)
-            co_return;
-        if (!isPortalBusy_ || !attempts.MayFollow(failure))
+        // Also after a kill nobody would know.
+        asset_.SetCoreSubmissionInDoubt(true);
+        if (const auto failure = co_await FailureOf(WriteLastEditsAsync())) {
+            asset_.SetCoreSubmissionInDoubt(false);
             std::rethrow_exception(failure);
+        }
+        const auto refusal = co_await SendSubmitAsync(submitted);
+        if (!refusal)
+            co_return;
+        if (!IsBusy(refusal) || !attempts.MayFollow(refusal))
+            std::rethrow_exception(refusal);
     }
 }
 
@@ -186,9 +179,9 @@ Task<> AssetSubmission::LookUpKeywordsAsync() const {
             throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, text));
 }
 
-Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
-    // Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may
-    // be an error.
+/// Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may be
+/// an error.
+Task<> AssetSubmission::WriteLastEditsAsync() {
     AssetMetadata metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
     do {
@@ -196,46 +189,46 @@ Task<> AssetSubmission::WriteLastEditsAndSendAsync(AssetStatus submitted) {
             co_await Delay(AfterEditMs, stop_);
         co_await LookUpKeywordsAsync();
         RequireFit();
-        if (!AreReleasesLinked())
-            co_await LinkReleasesAsync();
+        co_await LinkReleasesAsync();
         contribution = co_await metadata.WriteAsync();
         // After a kill nothing else would tell what the reviewers got.
         co_await RequireSavedAsync();
-    } while (!metadata.IsCurrent() || !AreReleasesLinked() || IsBeingEdited());
+    } while (!metadata.IsCurrent() || !ReleaseUpload::AreLinked(context_) || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
     RequireFit();
     if (!contribution.submittable) {
-        portalLacksFiles_ = !contribution.file_uploaded;
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
                            QStringLiteral("Batch: %1, contribution: %2").arg(BatchKRTID(), asset_.KRTID()));
-        throw Exception((Env::rsc(Phrase::PortalDoesNotAcceptYet) + ' ' + contribution.ErrorStr()).trimmed());
+        const QString reason = (Env::rsc(Phrase::PortalDoesNotAcceptYet) + ' ' + contribution.ErrorStr()).trimmed();
+        if (!contribution.file_uploaded)
+            throw FilesNotConfirmed(reason);
+        throw Exception(reason);
     }
-    co_await SendSubmitAsync(submitted);
+    ThrowIfStopped(stop_);
 }
 
-/// From here on nobody may cancel it, or the asset would be in doubt.
-Task<> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
-    ThrowIfStopped(stop_);
-    isInDoubt_ = true;
-    const auto failure = co_await FailureOf(KRTCmd::SubmitContributionAsync(asset_, {}));
+/// Returns why the portal has not taken it. Nobody may cancel it, or the asset would be in doubt, as it is when this
+/// throws.
+Task<Failure> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
+    auto failure = co_await FailureOf(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
         // At once, or the user could go on editing what the portal no longer takes.
         MarkSubmitted(submitted);
         co_await BatchOnKRT::LogReleases(asset_.BatchID(), AppEvent::SubmittedReleases, stop_);
-        co_return;
+        co_return failure;
     }
     // It may be only the answer that got lost.
     const auto now = co_await GetContributionAsync({});
-    isInDoubt_ = false;
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
-    if (TakeUnknownSubmission(now))
-        co_return;
-    const auto* refusal = FailureAs<APIHttpException>(failure);
-    isPortalBusy_ = refusal && refusal->Status() && refusal->WorthRetrying();
-    std::rethrow_exception(failure);
+    if (HasUnknownSubmission(now)) {
+        TakeSubmission(now);
+        co_return {};
+    }
+    asset_.SetCoreSubmissionInDoubt(false);
+    co_return failure;
 }
 
 /// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as
@@ -256,8 +249,7 @@ Task<> AssetSubmission::SendLateEditsAsync() {
 }
 
 Task<> AssetSubmission::WriteLateEditsAsync() {
-    if (!AreReleasesLinked())
-        co_await LinkReleasesAsync();
+    co_await LinkReleasesAsync();
     co_await AssetMetadata::PushAsync(context_.Asset, stop_);
 }
 

@@ -20,31 +20,24 @@ public:
     Task<> ResubmitWithRetriesAsync();
 
 private:
-    static void Log(const HistoryItem& job, const std::exception_ptr& failure);
-    Task<> SubmitWithNewFilesAsync(HistoryItem* job);
-    Task<> TakeNewsAsync();
-    Task<> ResubmitAsync(QString bucket, HistoryItem* job);
-    Task<> ResubmitWithFilesAsync();
-    Task<> ReplaceFilesIfNewAsync(QString bucket, HistoryItem* job);
+    /// Tells how the job went. Where the portal had taken the asset before, it is marked now.
+    bool IsSubmitted(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted);
+    /// Takes over what came of a submission that the asset knew nothing of.
+    void TakeSubmission(const KRT_Contribution& contribution);
+    void MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at = {});
+    Task<> SendAsync(AssetStatus submitted, QString bucket, HistoryItem* job);
     Task<> LinkReleasesAsync();
-
-    bool AreReleasesLinked() const { return ReleaseUpload::AreLinked(context_); }
-
     void RequireFit() const;
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
-    Task<> SendWithRetriesAsync(AssetStatus submitted);
     bool IsBeingEdited() const;
     Task<> LookUpKeywordsAsync() const;
-    Task<> WriteLastEditsAndSendAsync(AssetStatus submitted);
-    Task<> SendSubmitAsync(AssetStatus submitted);
+    Task<> WriteLastEditsAsync();
+    Task<Failure> SendSubmitAsync(AssetStatus submitted);
     Task<> SendLateEditsAsync();
     Task<> WriteLateEditsAsync();
 
-    bool portalLacksFiles_ = false;
-    /// The request to submit was sent, and nobody knows what became of it.
-    bool isInDoubt_ = false;
-    /// The portal has refused the request for now.
-    bool isPortalBusy_ = false;
+    /// Whether it had errors when it was submitted. From then on it shows none.
+    bool hadErrors_ = false;
 };
 
 } // namespace Velmora

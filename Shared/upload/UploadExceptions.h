@@ -10,13 +10,25 @@ namespace Velmora {
 /// Nothing is left to be done for this submission.
 class SubmittedAlready : public APIFatalException {
 public:
-    SubmittedAlready() : APIFatalException(Env::rsc(Phrase::AlreadySubmitted)) {}
+    explicit SubmittedAlready(KRT_Contribution contribution)
+        : APIFatalException(Env::rsc(Phrase::AlreadySubmitted)), contribution_(std::move(contribution)) {}
+
+    const KRT_Contribution& Contribution() const { return contribution_; }
+
+private:
+    KRT_Contribution contribution_;
 };
 
 /// The portal has the file and can't read it. Only another file helps.
 class UnusableFile : public APIFatalException {
 public:
     UnusableFile() : APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile)) {}
+};
+
+/// The portal doesn't say that it has the files, and may never do so.
+class FilesNotConfirmed : public Exception {
+public:
+    using Exception::Exception;
 };
 
 /// The portal has not taken all that an asset has. The message says why, in the portal's words if it has some.

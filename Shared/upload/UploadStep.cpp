@@ -9,7 +9,6 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
-#include "undo/UndoHandler.h"
 #include "upload/AssetMetadata.h"
 
 #include <QStringBuilder>
@@ -83,9 +82,9 @@ Task<> UploadStep::WriteRestAsync(std::exception_ptr refusal) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
+    try {
         if (refusal)
             std::rethrow_exception(refusal);
-    try {
         co_await AssetMetadata::PushAsync(context_.Asset, stop_);
         AddToHistory(job, {});
     } catch (...) {
@@ -112,39 +111,15 @@ bool UploadStep::HasUnknownSubmission(const KRT_Contribution& contribution) cons
     return !isKnown || IsOneOf(contribution.Status(), {Submitted, Resubmitted, Active, Rejected});
 }
 
-bool UploadStep::TakeUnknownSubmission(const KRT_Contribution& contribution) {
-    if (!HasUnknownSubmission(contribution))
-        return false;
-    if (!contribution.master_id.isEmpty())
-        asset_.SetCoreMasterID(contribution.master_id);
-    // What an upload had written before it was cut short still counts as unsent.
-    AssetMetadata::TakeNews(asset_, contribution);
-    // A state that isn't known here says only that it is on its way.
-    const AssetStatus outcome = contribution.Status();
-    MarkSubmitted(outcome == AssetStatus::Unknown ? AssetStatus::Submitted : outcome, contribution.SubmittedAt());
-    return true;
-}
-
-void UploadStep::RequireUnsubmitted(const KRT_Contribution& contribution) {
-    if (asset_.PartlyUploaded() ? HasUnknownSubmission(contribution) : TakeUnknownSubmission(contribution))
-        throw SubmittedAlready();
+void UploadStep::RequireUnsubmitted(const KRT_Contribution& contribution) const {
+    if (HasUnknownSubmission(contribution))
+        throw SubmittedAlready(contribution);
 }
 
 bool UploadStep::IsSubmittedAlready(const std::exception_ptr& failure) {
     const auto* http = FailureAs<APIHttpException>(failure);
     return FailureAs<SubmittedAlready>(failure)
            || (http && http->Status() == Unprocessable && http->Text().contains(PortalWire::Marker::AlreadySubmitted));
-}
-
-void UploadStep::MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at) {
-    if (std::exchange(isSubmitted_, true))
-        return;
-    // A moment later the form would drop what was typed. Other assets can wait until it is whole.
-    if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
-        Dbs::UndoHandler().EditsDue();
-    hadErrors_ = asset_.HasErrors();
-    asset_.SetCoreSubmittedWithVL(true);
-    asset_.TakeOutcome(outcome, at);
 }
 
 Task<> UploadStep::NoticingLossAsync(Task<> work) const {
@@ -194,7 +169,7 @@ Task<> UploadStep::DeleteFullResFilesAsync() const {
     return OnPool([copy = Asset(asset_)] { copy.DeleteFullResFiles(); });
 }
 
-Task<> UploadStep::WaitForSubmittable() {
+Task<> UploadStep::WaitForSubmittable() const {
     if (asset_.TermCount() >= ManyKeywords) {
         const auto uploadedAt = asset_.UploadedAt();
         const auto passed = uploadedAt ? qint64(DateTime::UtcNow().MillisecondsSince(*uploadedAt)) : 0;

@@ -58,19 +58,12 @@ protected:
     /// ended too soon.
     bool HasUnknownSubmission(const KRT_Contribution& contribution) const;
 
-    /// HasUnknownSubmission; if so, the asset gets the status that came of it.
-    bool TakeUnknownSubmission(const KRT_Contribution& contribution);
-
-    /// Throws SubmittedAlready if HasUnknownSubmission. An upload leaves the asset as it is: the submission finds out
-    /// what came of it.
-    void RequireUnsubmitted(const KRT_Contribution& contribution);
+    /// Throws SubmittedAlready if HasUnknownSubmission.
+    void RequireUnsubmitted(const KRT_Contribution& contribution) const;
 
     /// Whether a step failed only since somebody has submitted the asset: on the web site, or an earlier attempt whose
     /// answer never came back.
     static bool IsSubmittedAlready(const std::exception_ptr& failure);
-
-    /// The asset is submitted. Where more than that is known, it gets the outcome, and the time of the submission.
-    void MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at = {});
 
     /// Awaits work on the contribution. If it fails because that was deleted on the portal, the failure says so. The
     /// asset keeps its IDs: no answer proves that it is gone for good, and the portal may have its only file.
@@ -88,18 +81,14 @@ protected:
 
     /// Waits until the portal has read the file, for a quarter of an hour at most, and takes over its master ID. Throws
     /// UnusableFile, and as RequireUnsubmitted does.
-    Task<> WaitForSubmittable();
+    Task<> WaitForSubmittable() const;
 
     const Context context_;
     Asset& asset_;
     const std::stop_token stop_;
-    /// Whether it had errors when it was submitted. From then on it shows none.
-    bool hadErrors_ = false;
 
 private:
     Task<bool> IsContributionGoneAsync() const;
-
-    bool isSubmitted_ = false;
 };
 
 } // namespace Velmora
