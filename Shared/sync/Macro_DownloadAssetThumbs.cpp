@@ -14,11 +14,6 @@
 
 namespace Velmora {
 
-void Macro_DownloadAssetThumbs::Request(const QUuid& assetID) {
-    Enqueue(assetID);
-    Start();
-}
-
 void Macro_DownloadAssetThumbs::SupplyNonWatermarkedUrl(const QString& masterID, const QString& url) {
     if (!url.isEmpty())
         nonWatermarkedUrls_.insert(masterID, url);

@@ -12,8 +12,6 @@ class Macro_DownloadAssetThumbs final : public ThumbMacro {
 public:
     Macro_DownloadAssetThumbs() : ThumbMacro(AppEvent::ThumbDownloadDetails) {}
 
-    void Request(const QUuid& assetID);
-
     /// Requests all of the catalogue that lack a picture.
     void RequestIfNeeded() { Forget(RequestMissingAsync()); }
 

@@ -7,11 +7,6 @@
 
 namespace Velmora {
 
-void Macro_DownloadBriefThumbs::Request(const QUuid& briefID) {
-    Enqueue(briefID);
-    Start();
-}
-
 Task<> Macro_DownloadBriefThumbs::HandleAsync(QUuid briefID) {
     const auto brief = Dbs::Briefs()[briefID];
     if (!brief)

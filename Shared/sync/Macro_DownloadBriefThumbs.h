@@ -13,8 +13,6 @@ public:
 
     Macro_DownloadBriefThumbs() : ThumbMacro(AppEvent::BriefThumbNotDownloaded) {}
 
-    void Request(const QUuid& briefID);
-
 protected:
     Task<> HandleAsync(QUuid briefID) override;
 };

@@ -1,7 +1,6 @@
 #include "sync/Macro_DownloadReleaseThumbs.h"
 
 #include "media/ImageFiles.h"
-#include "media/Img.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
@@ -24,11 +23,6 @@ void MakePictures(const QString& download, const QUuid& releaseID, ReleaseType t
 }
 
 } // namespace
-
-void Macro_DownloadReleaseThumbs::Request(const QUuid& releaseID) {
-    Enqueue(releaseID);
-    Start();
-}
 
 Task<> Macro_DownloadReleaseThumbs::HandleAsync(QUuid releaseID) {
     const auto release = Dbs::Releases()[releaseID];

@@ -10,6 +10,11 @@ namespace Velmora {
 /// until somebody asks for it.
 class ThumbMacro : public QueueMacro<QUuid> {
 public:
+    void Request(const QUuid& id) {
+        Enqueue(id);
+        Start();
+    }
+
     void Cancel() override;
 
 protected:
