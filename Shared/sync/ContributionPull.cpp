@@ -11,7 +11,6 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/DeletedUploads.h"
 #include "sync/Macro_DownloadAssetThumbs.h"

@@ -11,7 +11,6 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
-#include "submission/History.h"
 #include "submission/Releases.h"
 #include "sync/BatchSync.h"
 #include "sync/CatalogueCleanup.h"

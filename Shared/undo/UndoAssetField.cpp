@@ -1,8 +1,6 @@
 #include "undo/UndoAssetField.h"
 
 #include "runtime/Dbs.h"
-#include "runtime/Env.h"
-#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/FieldRestrictions.h"
 

@@ -1,3 +1,4 @@
+#include "StandIn/services/ImageAPI.h"
 #include "StandIn/services/Library.h"
 #include "sync/Macro_GetPortfolio.h"
 #include "sync/Macro_GetRecentActivity.h"
@@ -65,6 +66,34 @@ TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
     EXPECT_TRUE(!IsOnSale(photo) && Stored(photo)->PublishedValid() && IsOnSale(news));
     EXPECT_EQ(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, QStringList{photo});
     EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList{news});
+}
+
+TEST_P(PublishedWorkTest, ComesAlsoWhenTheImageAPILeavesOutEmptyLists) {
+    agency_->The<ImageAPI>()->habits.omitsEmptyLists = true;
+    const QString photo = Publish({.title = "Quay"});
+    Sync();
+    EXPECT_EQ(Failures().join('\n'), "");
+    EXPECT_TRUE(IsOnSale(photo));
+}
+
+TEST_P(PublishedWorkTest, IsThereOnceThoughItIsOnSaleBeforeThePortalSaysSo) {
+    ThePortal()->habits.lateMasterIDs = true;
+    ThePortal()->habits.showsSalesAfter = 60;
+    const bool isLumbre = GetParam() == AgencySite::Lumbre;
+    PortalBatch batch{
+        .site = GetParam(),
+        .fields = {{"submission_name", "Coast"}, {"submission_type", isLumbre ? "lumbre_photo" : "photo"}}};
+    batch.contributions.push_back({.state = State::AwaitingReview, .fields = {{"headline", "Quay"}}});
+    ThePortal()->Add(batch);
+    Sync();
+    ThePortal()->Review(ContributionID(2), Verdict::Accept);
+    Sync();
+    EXPECT_EQ(AssetAt(2)->Status(), AssetStatus::Submitted);
+    clock_.Advance(60'000);
+    Sync();
+    EXPECT_EQ(Failures().join('\n'), "");
+    EXPECT_EQ(Dbs::Assets().Count(), 3);
+    EXPECT_TRUE(AssetAt(2)->Status() == AssetStatus::Active && IsOnSale(AssetAt(2)->MasterID()));
 }
 
 TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
