@@ -81,7 +81,8 @@ private:
         std::optional<HttpResponse> answer;
         try {
             answer = co_await Send(client, call);
-            // Whoever sends it once goes by the status, also where a page from somewhere on the way stands for it.
+            // Whether another attempt follows is up to the caller then. A page from somewhere on the way must not hide
+            // the status by which that is decided.
             const bool mayFollow = call.isSentOnce && API::WorthRetrying(answer->status);
             const bool readsFirst = client.rules_.readsBeforeStatus && !mayFollow;
             if (!readsFirst)

@@ -50,6 +50,9 @@ struct KRT_Contribution : KRT_Response {
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
+    /// Whether it is waiting for its first file. Its upload may have been cut short.
+    bool IsBlank() const { return !file_uploaded && !submitted_at && !UploadIsInvalid(); }
+
     bool MetadataExtractionDone() const { return extracted_metadata_present || metadata_extraction_timeout; }
 
     /// -1 for none.

@@ -27,12 +27,6 @@ struct KRT_Release : KRT_Response {
     /// Whether its document has come. The portal also lists those whose upload broke off.
     bool IsWhole() const { return !storage_url.isEmpty(); }
 
-    /// Whether it is about the same document with the same answers. The name of the file tells of all but the one about
-    /// enhanced looks.
-    bool IsAbout(const QString& fileName, bool isEnhanced) const {
-        return file_name == fileName && enhanced.value_or(isEnhanced) == isEnhanced;
-    }
-
     template <class V>
     void Fields(V& v) {
         KRT_Response::Fields(v);

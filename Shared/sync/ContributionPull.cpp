@@ -167,11 +167,6 @@ private:
     });
 };
 
-/// An upload was cut short before it had sent anything.
-bool IsBlank(const KRT_Contribution& contribution) {
-    return !contribution.file_uploaded && !contribution.submitted_at && !contribution.UploadIsInvalid();
-}
-
 /// Whatever uploads had asked for without an answer is cleared away, but for what may have come about since the portal
 /// was asked.
 void ForgetLostCreations(const Batch& batch, const DateTime& askedAt) {
@@ -210,7 +205,7 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             continue;
         if (found ? asked.HasChanged(*found) : asked.IsBeingFilled())
             complete = false;
-        else if (!IsBlank(contribution) || (found && !isCutShort))
+        else if (!contribution.IsBlank() || (found && !isCutShort))
             Store(contribution, found, *batch);
         else if (found || BatchOnKRT::IsLostCreation(contribution, *batch)) {
             const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);

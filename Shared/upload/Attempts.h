@@ -35,8 +35,8 @@ bool IsNotFound(const std::exception_ptr& failure);
 /// Whether a request was answered, with a refusal that may pass.
 bool IsBusy(const std::exception_ptr& failure);
 
-/// Asks for what must not be asked for twice as often as a client sends other requests while the portal is busy. So
-/// `ask` looks each time what came of the one before.
+/// Asks again while the portal is busy, as the client does by itself with other requests. This is for what must not be
+/// made twice: each time, `ask` first looks what came of the one before.
 Task<> AskWhileBusyAsync(std::function<Task<>()> ask, std::stop_token stop);
 
 /// What the history says of a job that ended with this failure, or without one.

@@ -31,7 +31,7 @@ QString KRTIDOf(const QUuid& batchID) {
 
 /// Without a good file, it takes a place for nothing. What was submitted before may be getting another one.
 bool IsBroken(const KRT_Contribution& contribution) {
-    return !contribution.submitted_at && (contribution.UploadIsInvalid() || !contribution.file_uploaded);
+    return contribution.IsBlank() || (contribution.UploadIsInvalid() && !contribution.submitted_at);
 }
 
 /// Whether an upload from here has left it behind. Anything else may be on its way from the web site or from another
@@ -187,8 +187,7 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
 }
 
 bool BatchOnKRT::IsLostCreation(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
-    if (contribution.file_uploaded || contribution.submitted_at || contribution.UploadIsInvalid()
-        || Dbs::Assets().GetForKRTID(contribution.id))
+    if (!contribution.IsBlank() || Dbs::Assets().GetForKRTID(contribution.id))
         return false;
     bool isAskedFor = false;
     for (const auto& asset : batch.Assets()) {

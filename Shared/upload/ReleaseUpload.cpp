@@ -27,12 +27,14 @@ constexpr QChar PlainMark = u'-';
 constexpr int MostPolls = 12;
 constexpr qint64 PollPauseMs = 5'000;
 
+/// The name of the file tells of all answers but the one about enhanced looks.
 QString NameOf(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
 
 bool Is(const KRT_Release& release, const QString& name) {
-    return release.IsAbout(name.sliced(1), name.startsWith(EnhancedMark));
+    const bool isEnhanced = name.startsWith(EnhancedMark);
+    return release.file_name == name.sliced(1) && release.enhanced.value_or(isEnhanced) == isEnhanced;
 }
 
 /// One that was just made has no other.
