@@ -38,6 +38,7 @@ QString BatchDeletionHold();
 QString BatchesDeletionHold();
 QString QueueHold();
 QString MoveHold();
+QString MovingHold();
 QString StatementDeletionHold();
 QString SalesOpenHold();
 QString SalesSearchHold();
@@ -92,6 +93,7 @@ inline constexpr Case Cases[] = {
     {"batches-deletion-hold", BatchesDeletionHold},
     {"queue-hold", QueueHold},
     {"move-hold", MoveHold},
+    {"moving-hold", MovingHold},
     {"statement-deletion-hold", StatementDeletionHold},
     {"sales-open-hold", SalesOpenHold},
     {"sales-search-hold", SalesSearchHold},

@@ -11,6 +11,8 @@
 #include "lists/SaleListController.h"
 #include "lists/StatementListController.h"
 #include "lists/TermListController.h"
+#include "operations/Macro_MoveAssets.h"
+#include "operations/Macros.h"
 #include "runtime/IPlatform.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
@@ -271,6 +273,42 @@ QString MoveHold() {
     const auto quarter = Select<Asset>({all.end() - 25'000, all.end()});
     const auto whole = Select(all);
     return HoldAndGrowth([&] { return OpenMove(quarter); }, [&] { return OpenMove(whole); });
+}
+
+/// Confirms the dialog, and waits until the list shows the assets in their new batch.
+static Task<> MoveAll(std::optional<MoveFormController>* move, AssetGridVM* list) {
+    const auto last = list->SelectedItems().back();
+    const auto from = last->Batch();
+    (*move)->Window().findChild<NSButton*>("ok")->click();
+    move->reset();
+    while (last->Batch() == from || Macros::MoveAssets().HasRun() || !list->IsComplete())
+        co_await Delay(30);
+    // Until the list has heard of it all.
+    co_await Delay(2000);
+}
+
+/// All assets, selected in their list and unknown to the portal.
+QString MovingHold() {
+    AssetsWindow window;
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
+    for (const auto& asset : Dbs::Assets().AsList())
+        asset->Change([](AssetFields& f) {
+            f.Type = AssetType::Photo;
+            f.Status = AssetStatus::Ready;
+            f.KRTID.clear();
+            f.MasterID.clear();
+        });
+    window.List().Table().selectAll();
+    Await(Delay(2000));
+    std::optional<MoveFormController> move(std::in_place, window.List().SelectedItems());
+    move->Window().show();
+    RunDue();
+    const double hold = LongestHold([&] { return MoveAll(&move, &window.List()); });
+    const auto moved = window.List().SelectedItems();
+    if (moved.size() < 90'000
+        || std::ranges::any_of(moved, [&](const auto& asset) { return asset->Batch() != moved.front()->Batch(); }))
+        qFatal("They are not in one batch and selected");
+    return AsText(hold);
 }
 
 QString KeywordsHold() {

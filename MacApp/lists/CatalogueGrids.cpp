@@ -30,10 +30,11 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
     onProgress_ = UploadProgressed().connect([this](const QUuid& assetID) { ShowProgressOf(assetID); });
     onMoving_ = Macros::MoveAssets().Begun.connect([this](const auto& assets) {
-        auto selected = SelectedItems();
+        std::vector<const Asset*> selected;
+        std::ranges::transform(*TakeSelected(), std::back_inserter(selected), &Item::get);
         std::ranges::sort(selected);
-        isMoving_ =
-            std::ranges::all_of(assets, [&](const Item& asset) { return std::ranges::binary_search(selected, asset); });
+        isMoving_ = std::ranges::all_of(
+            assets, [&](const Item& asset) { return std::ranges::binary_search(selected, asset.get()); });
     });
     onMoved_ = Macros::MoveAssets().Ended.connect([this](const auto& assets) {
         // Some are copies that have just come, and the next command is meant for these too.

@@ -118,21 +118,9 @@ public:
     /// Selects these records alone. Those that the list lacks are selected as soon as they are there, unless the user
     /// has chosen others by then.
     void SelectItems(std::vector<Item> items) {
-        const QScopedValueRollback own(byProgram_, true);
-        std::ranges::sort(items);
-        std::vector<int> places;
-        for (int row = 0; row < ItemCount() && places.size() < items.size(); ++row)
-            if (std::ranges::binary_search(items, rows_[row]))
-                places.push_back(row);
-        const bool areThere = places.size() == items.size();
-        if (places.empty())
-            Table().clearSelection();
-        else if (places.size() == 1)
-            Table().SelectRow(places.front());
-        else
-            Table().SelectRows(places);
-        // Among the rows that are coming they will stand elsewhere.
-        wanted_ = areThere && !reloading_ ? std::vector<Item>() : std::move(items);
+        wanted_ = std::move(items);
+        std::ranges::sort(wanted_);
+        SelectWanted();
     }
 
     void SelectItem(const Item& item) { SelectItems(item ? std::vector{item} : std::vector<Item>()); }
@@ -193,6 +181,9 @@ protected:
 
     /// Brings the list up to date with a change of its records.
     void Follow(const Change& change) {
+        // After that many, all is read again.
+        if (changes_.size() > ManyChanges)
+            return;
         changes_.push_back(change);
         if (!reloading_ && changes_.size() == 1)
             ApplyChangesSoon();
@@ -381,7 +372,24 @@ private:
             ApplyChangesSoon();
         }
         if (!wanted_.empty())
-            SelectItems(wanted_);
+            SelectWanted();
+    }
+
+    void SelectWanted() {
+        const QScopedValueRollback own(byProgram_, true);
+        std::vector<int> places;
+        for (int row = 0; row < ItemCount() && places.size() < wanted_.size(); ++row)
+            if (std::ranges::binary_search(wanted_, rows_[row]))
+                places.push_back(row);
+        // Among the rows that are coming they will stand elsewhere.
+        if (places.size() == wanted_.size() && !reloading_)
+            wanted_.clear();
+        if (places.empty())
+            Table().clearSelection();
+        else if (places.size() == 1)
+            Table().SelectRow(places.front());
+        else
+            Table().SelectRows(places);
     }
 
     void Apply(const Change& change) {

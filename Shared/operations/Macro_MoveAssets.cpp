@@ -41,9 +41,9 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
     std::exception_ptr failure;
     {
         const Run run(*this);
+        Turns turns;
         Begun(assets);
         std::stop_token stop = stop_.get_token();
-        Turns turns;
         for (const auto& asset : assets) {
             if (turns.IsOver())
                 co_await turns.Next();

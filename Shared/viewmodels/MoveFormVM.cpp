@@ -1,5 +1,6 @@
 #include "viewmodels/MoveFormVM.h"
 
+#include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_MoveAssets.h"
 #include "operations/Macros.h"
@@ -35,6 +36,40 @@ bool MayGo(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType t
     return target ? asset.AllowMoveToBatch(target) : asset.AllowMove() && asset.AllowMoveToBatchType(type);
 }
 
+/// Sends those that may go to the batch, which can be a new one. A great many take a moment, and go on behind the
+/// closed dialog; so does the move itself.
+Task<> Send(Selected<Asset> assets, std::shared_ptr<Batch> batch, bool makeActive) {
+    constexpr size_t FewAssets = 1000;
+    const auto target = batch->IsStored() ? batch : nullptr;
+    MoveFormVM::Assets allowed;
+    qsizetype placesTaken = 0;
+    bool arePortfolio = true;
+    Turns turns;
+    for (const auto& asset : *assets) {
+        if (assets->size() > FewAssets && turns.IsOver())
+            co_await turns.Next();
+        if (!asset->IsStored() || !MayGo(*asset, target, batch->Type()))
+            continue;
+        allowed.push_back(asset);
+        placesTaken += asset->TakesUpVirtualSlot();
+        arePortfolio = arePortfolio && asset->IsPortfolio();
+    }
+    if (!target)
+        batch->Change([&](BatchFields& f) { f.Status = arePortfolio ? BatchStatus::Closed : BatchStatus::Ready; });
+    if (placesTaken + batch->VirtualAssetCount() > batch->Slots()) {
+        Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
+        co_return;
+    }
+    std::optional<QUuid> activeBefore;
+    if (!target) {
+        activeBefore = Dbs::Admin().ActiveBatchID();
+        batch = Dbs::Batches().AddOrUpdate(batch);
+    }
+    Forget(Macros::MoveAssets().MoveAsync(std::move(allowed), batch, activeBefore));
+    if (makeActive)
+        Dbs::Admin().SetActiveBatch(batch);
+}
+
 } // namespace
 
 void MoveFormVM::OnLoad() {
@@ -56,7 +91,7 @@ void MoveFormVM::OnUnload() {
 void MoveFormVM::ModelToView(Assets assets) {
     if (assets.empty())
         return;
-    assets_ = std::move(assets);
+    assets_ = Select(std::move(assets));
     groups_.reset();
     DoSilent([this] {
         ShowSource();
@@ -72,7 +107,7 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
     if (groups_)
         return *groups_;
     groups_.emplace();
-    for (const auto& asset : assets_) {
+    for (const auto& asset : *assets_) {
         if (!asset->IsStored())
             continue;
         const auto batch = asset->Batch();
@@ -106,12 +141,12 @@ void MoveFormVM::ForEachKind(const std::shared_ptr<Batch>& target, Action action
 }
 
 void MoveFormVM::ShowSource() {
-    const size_t all = assets_.size();
+    const size_t all = assets_->size();
     size_t movable = 0;
     for (const auto& [kind, group] : Groups())
         movable += kind.allowsMove ? group.count : 0;
     if (all == 1)
-        controls_.source.Show(*assets_.front());
+        controls_.source.Show(*assets_->front());
     else if (movable == all)
         controls_.source.ShowSeveral(Env::rsc(Phrase::AssetsWithCount, all));
     else
@@ -120,7 +155,7 @@ void MoveFormVM::ShowSource() {
 }
 
 void MoveFormVM::ProposeBatch() {
-    const Asset& first = *assets_.front();
+    const Asset& first = *assets_->front();
     const auto from = first.Batch();
     const bool isOnlySource = from && std::ranges::all_of(Groups(), [&](const auto& entry) {
                                   return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(from->ID());
@@ -201,41 +236,17 @@ void MoveFormVM::UpdateUI() {
     controls_.ok.SetEnabled(isAllowed);
 }
 
-std::shared_ptr<Batch> MoveFormVM::NewBatchFor(const Assets& assets) const {
-    const auto batch = std::make_shared<Batch>();
-    controls_.batchForm.ViewToModel(*batch);
-    const bool isPortfolio = std::ranges::all_of(assets, &Asset::IsPortfolio);
-    batch->Change([&](BatchFields& f) { f.Status = isPortfolio ? BatchStatus::Closed : BatchStatus::Ready; });
-    return batch;
-}
-
 void MoveFormVM::OkClicked() {
     // An upload behind the dialog may have taken the last of them.
     if (MakePlan().allowed == 0)
         return UpdateUI();
-    const auto target = IsMoveToNew() ? nullptr : SelectedBatch();
-    Assets allowed;
-    std::ranges::copy_if(assets_, std::back_inserter(allowed), [&](const auto& asset) {
-        return asset->IsStored() && MayGo(*asset, target, controls_.batchForm.SelectedBatchType());
-    });
+    auto batch = IsMoveToNew() ? std::make_shared<Batch>() : SelectedBatch();
+    if (IsMoveToNew())
+        controls_.batchForm.ViewToModel(*batch);
     const bool makeActive = controls_.setBatchActive.Checked();
     Dbs::Options().Set(MiscFlag::MakeNewBatchActive, makeActive);
     Dbs::Admin().CountUse(IsMoveToNew() ? UIEvent::MoveToNewBatch : UIEvent::MoveToExistingBatch);
-
-    auto batch = target ? target : NewBatchFor(allowed);
-    if (std::ranges::count_if(allowed, &Asset::TakesUpVirtualSlot) + batch->VirtualAssetCount() > batch->Slots()) {
-        Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
-    } else {
-        std::optional<QUuid> activeBefore;
-        if (!target) {
-            activeBefore = Dbs::Admin().ActiveBatchID();
-            batch = Dbs::Batches().AddOrUpdate(batch);
-        }
-        // It goes on behind the closed dialog.
-        Forget(Macros::MoveAssets().MoveAsync(std::move(allowed), batch, activeBefore));
-        if (makeActive)
-            Dbs::Admin().SetActiveBatch(batch);
-    }
+    Forget(Send(assets_, std::move(batch), makeActive));
     Done();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "grids/Selected.h"
 #include "viewmodels/AssetSummaryVM.h"
 #include "viewmodels/BatchFormVM.h"
 
@@ -95,10 +96,9 @@ private:
     void Localize();
     void UpdateUI();
     void OkClicked();
-    std::shared_ptr<Batch> NewBatchFor(const Assets& assets) const;
 
     Controls controls_;
-    Assets assets_;
+    Selected<Asset> assets_ = Select<Asset>({});
     /// The selection summed up, so that a thousand batches can ask it. Made anew when assets have changed.
     mutable std::optional<std::map<Kind, Group>> groups_;
     std::vector<Connection> listeners_;

@@ -160,6 +160,19 @@ TEST_F(MoveFormTest, ANewBatchGoesAgainWhenTheDiskHasNoRoomForItsAssets) {
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), harbour_);
 }
 
+TEST_F(MoveFormTest, ThousandsGoOnBehindTheClosedDialog) {
+    AssetList assets;
+    while (assets.size() < 1500)
+        assets.push_back(AddAsset(harbour_));
+    assets.front()->SetCoreIsDeleted(true);
+    OpenOnTab(0, assets);
+    ASSERT_TRUE(Confirm());
+    EXPECT_TRUE(RunUntil([&] { return harbour_->LocalAssetCount() == 1; }));
+    EXPECT_EQ(assets.front()->Batch(), harbour_);
+    EXPECT_EQ(assets.back()->Batch(), Dbs::Admin().ActiveBatch());
+    EXPECT_EQ(assets.back()->Batch()->Status(), BatchStatus::Ready);
+}
+
 TEST_F(MoveFormTest, ThePortfolioMovesIntoAPortfolioBatch) {
     harbour_->Change([](BatchFields& f) { f.Status = BatchStatus::Closed; });
     const auto asset = AddAsset(harbour_, AssetStatus::Active);
