@@ -90,9 +90,9 @@ bool AssetMetadata::HasChanged(const AssetFields& before, const AssetFields& now
     return expected != now;
 }
 
-Task<KRT_Contribution> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
+Task<> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     AssetMetadata metadata(std::move(asset), std::move(stop));
-    co_return co_await metadata.WriteAsync();
+    co_await metadata.WriteAsync();
 }
 
 Task<KRT_Contribution> AssetMetadata::WriteAsync() {

@@ -24,7 +24,7 @@ public:
     static bool HasChanged(const AssetFields& before, const AssetFields& now);
 
     /// For an asset that was edited after its upload.
-    static Task<KRT_Contribution> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
+    static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// Writes what the portal lacks of the asset as it is now. Keywords are checked with the portal first, unless they
     /// were before. Throws MetadataRefused when the portal doesn't take all of it at the second attempt either, and

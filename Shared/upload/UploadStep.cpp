@@ -82,15 +82,11 @@ Task<> UploadStep::WriteRestAsync(std::exception_ptr refusal) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
-    try {
-        if (refusal)
-            std::rethrow_exception(refusal);
-        co_await AssetMetadata::PushAsync(context_.Asset, stop_);
-        AddToHistory(job, {});
-    } catch (...) {
-        AddToHistory(job, std::current_exception());
-        throw;
-    }
+    if (!refusal)
+        refusal = co_await FailureOf(AssetMetadata::PushAsync(context_.Asset, stop_));
+    AddToHistory(job, refusal);
+    if (refusal)
+        std::rethrow_exception(refusal);
 }
 
 Task<KRT_Contribution> UploadStep::GetContributionAsync(std::stop_token stop) const {

@@ -30,14 +30,7 @@ protected:
     }
 
     static Failure Push(const std::shared_ptr<Asset>& asset) {
-        return Await([](auto a) -> Task<Failure> {
-            try {
-                co_await AssetMetadata::PushAsync(a, {});
-                co_return {};
-            } catch (...) {
-                co_return {std::current_exception()};
-            }
-        }(asset));
+        return Await(FailureOf(AssetMetadata::PushAsync(asset, {})));
     }
 
     static QString PathOf(const Asset& asset) {
