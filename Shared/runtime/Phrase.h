@@ -1302,7 +1302,6 @@ enum class Phrase {
     LocalDataRemains = 1481,
     VideoToolsNotThereYet = 1482,
     VideoToolNotStarted = 1483,
-    PortalKeepsRemoved = 1484,
     KeywordWithoutTextNotSent = 1485,
     TypeFixedDuringUpload = 1486,
     FileIncomplete = 1487,
