@@ -55,12 +55,14 @@ void AssetsKeywordPaneVM::EnterKeywords(const QString& typed) {
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
     }
+    // What was typed without Return is entered beside suggestions, too.
+    const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
     bool hasNewBox = false;
     for (const QString& text : unknown + known) {
         if (!digest_->AllFieldsAre([&](const Asset& asset) { return asset.Keywords().Exists(text); }))
             edit.tagsToAdd << text;
         tags_ << text;
-        hasNewBox |= controls_.tagPanel.Insert(0, std::make_shared<TagsBoxVM>(text, *this));
+        hasNewBox |= showsTags && controls_.tagPanel.Insert(0, std::make_shared<TagsBoxVM>(text, *this));
     }
     if (!edit.tagsToAdd.isEmpty() || !edit.termsToAdd.empty())
         Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), edit));

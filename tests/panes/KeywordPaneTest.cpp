@@ -263,6 +263,19 @@ TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     EXPECT_EQ(other.field.toPlainText(), "");
 }
 
+TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotGoAmongTheSuggestions) {
+    SignIn(agency_);
+    const auto asset = Add({.title = "Beach"});
+    Pane pane({asset});
+    pane.form.ShowSuggestions();
+    pane.field.setPlainText("my dog");
+    pane.form.hide();
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("my dog"));
+    EXPECT_THAT(pane.Tags(), Not(Contains("my dog")));
+    Settle();
+    EXPECT_THAT(pane.Tags(), Contains("+beach"));
+}
+
 TEST_F(KeywordPaneTest, AFailedSuggestionCatchesUpBySignInOrByRetry) {
     const auto asset = Add({.title = "Beach"});
     // Without it, the search by picture fails every time.
