@@ -61,6 +61,7 @@ void Asset::TakeFileAsSent() {
         f.Set(AssetFlag::ReImported, false);
         f.Set(AssetFlag::StockDirty, true);
         f.Set(AssetFlag::WritesAll, true);
+        f.Set(AssetFlag::FileUnread, true);
     });
 }
 
@@ -107,6 +108,7 @@ void Asset::BeginContribution(const QString& krtID, const QStringList& releases)
         f.Set(AssetFlag::PartlyUploaded, true);
         f.Set(AssetFlag::StockDirty, true);
         f.Set(AssetFlag::WritesAll, true);
+        f.Set(AssetFlag::FileUnread, true);
     });
 }
 

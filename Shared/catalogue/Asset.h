@@ -118,7 +118,7 @@ public:
     /// field has another value now.
     bool TakeNews(const Asset& theirs, bool isFileRead);
     /// The same when the portal has taken what it was sent, in whatever spelling.
-    bool AgreeOn(const Asset& written, const Asset& told);
+    bool AgreeOn(const Asset& written, const Asset& told, bool isFileRead);
 
     // What lists and forms show of it. The names of controlled values are those of vocabulary/ControlledValues.h.
 

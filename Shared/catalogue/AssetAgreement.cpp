@@ -126,6 +126,8 @@ bool Asset::TakeNews(const Asset& theirs, bool isFileRead) {
             f.TermRefs = Merged(*before, theirs.TermRefs());
         else if (hasAll && isFileRead)
             f.Set(AssetFlag::WritesAll, false);
+        if (isFileRead)
+            f.Set(AssetFlag::FileUnread, false);
         AssetAgreement& agreement = f.Agreement.Edit();
         agreement.Known = Alone(theirs.Shared());
         agreement.Sent = {};
@@ -136,7 +138,13 @@ bool Asset::TakeNews(const Asset& theirs, bool isFileRead) {
                                [&](const PortalField& field) { return !field.IsSame(*before, Data()); });
 }
 
-bool Asset::AgreeOn(const Asset& written, const Asset& told) {
+bool Asset::AgreeOn(const Asset& written, const Asset& told, bool isFileRead) {
+    // All texts of a video are replaced by what the portal finds in it, and what is empty of any other file.
+    if (FileUnread() && !isFileRead
+        && (AssetMediaType() == MediaType::Video || !written.Data().Agreement->Emptied.empty())) {
+        ChangeCore([](AssetFields& f) { f.Set(AssetFlag::WritesAll, true); });
+        return false;
+    }
     Asset theirs(written);
     theirs.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
@@ -153,7 +161,7 @@ bool Asset::AgreeOn(const Asset& written, const Asset& told) {
         f.Agreement.Edit().Known = Alone(written.Shared());
         f.Agreement.Edit().Sent = {};
     });
-    return TakeNews(theirs, true);
+    return TakeNews(theirs, isFileRead);
 }
 
 } // namespace Velmora

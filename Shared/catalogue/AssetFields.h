@@ -49,6 +49,8 @@ enum class AssetFlag : quint32 {
     /// An edit has taken it out of the upload queue, and nobody else has decided about that since. Taking the edit back
     /// queues it again.
     UnqueuedByEdit = 0x100000,
+    /// The portal has yet to read the file that it got. What it finds there comes into the fields that are empty.
+    FileUnread = 0x200000,
 };
 
 /// What only videos have.

@@ -180,6 +180,7 @@ public:
     FLAG(SubmissionInDoubt)
     FLAG(WritesAll)
     FLAG(UnqueuedByEdit)
+    FLAG(FileUnread)
 
 #undef FLAG
 #undef FIELD_IN

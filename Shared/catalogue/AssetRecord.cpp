@@ -443,8 +443,10 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
         Set(AssetFlag::StockDirty, true);
     }
     // Nothing told which of its changes the portal lacks.
-    if (!stream.Since(41) && Has(AssetFlag::StockDirty))
+    if (!stream.Since(41) && Has(AssetFlag::StockDirty)) {
         Set(AssetFlag::WritesAll, true);
+        Set(AssetFlag::FileUnread, true);
+    }
     return true;
 }
 

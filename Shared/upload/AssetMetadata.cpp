@@ -46,13 +46,6 @@ bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
 
-/// Whether the portal has yet to read the file. What it finds takes the place of all texts of a video, and of what is
-/// empty elsewhere.
-bool MayBeReplaced(const Asset& written, const KRT_Contribution& answer) {
-    return written.WritesAll() && !answer.MetadataExtractionDone()
-           && (written.AssetMediaType() == MediaType::Video || !written.Data().Agreement->Emptied.empty());
-}
-
 QString Labelled(const char* label, const KRT_Contribution& answer) {
     return QStringLiteral("\n%1: %2").arg(label, QString::fromUtf8(Json::Write(answer)));
 }
@@ -151,7 +144,7 @@ Task<KRT_Contribution> AssetMetadata::SendAsync() {
     const bool isUnchanged = !HasChanged(copy.Data(), asset_->Data());
     bool hasNews = false;
     if (WhyNotTaken(answer).isEmpty()) {
-        hasNews = !MayBeReplaced(copy, answer) && asset_->AgreeOn(copy, answer.AsToldOf(copy));
+        hasNews = asset_->AgreeOn(copy, answer.AsToldOf(copy), answer.MetadataExtractionDone());
     } else {
         Asset told = answer.AsToldOf(*asset_);
         // Or the second attempt would not name them.

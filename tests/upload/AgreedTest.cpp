@@ -181,6 +181,21 @@ TEST_F(AgreedTest, ATitleIsPolishedThereWhileAnEmptiedFieldIsHeldAgainstALateRea
     EXPECT_EQ(photo->City(), "");
 }
 
+TEST_F(AgreedTest, WhatIsEmptiedBeforeThePortalHasReadTheFileStaysEmpty) {
+    ThePortal()->habits.readsAfter = 20;
+    const auto photo = AddPhoto(Saying("photoshop:City='Bergen'>"));
+    photo->SetCity("Bergen");
+    Upload({photo});
+    Set(photo, FieldDef::City, "");
+    Sync(true);
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+    Await(Delay(20'000));
+    Sync(true);
+    EXPECT_EQ(photo->City(), "");
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+    EXPECT_FALSE(photo->StockDirty());
+}
+
 TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
     enum Sent { No, WithoutAnswer, Yes };
 
