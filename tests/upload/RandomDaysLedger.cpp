@@ -46,8 +46,8 @@ void Ledger::EditHere(const Content& now, bool isUndo) {
 
 void Ledger::EditThere(const QString& part, const QString& value) {
     News& news = news_[part];
-    if (!news.values.contains(value))
-        news.values << value;
+    news.values.removeAll(value);
+    news.values << value;
     news.isChangedHereToo |= entered[part] != agreed_[part];
 }
 
