@@ -14,6 +14,7 @@
 #include "settings/FieldRestrictions.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
+#include "upload/Attempts.h"
 #include "upload/ReleaseUpload.h"
 #include "upload/UploadExceptions.h"
 
@@ -133,8 +134,11 @@ Task<KRT_Contribution> AssetMetadata::SendAsync() {
     const Asset copy(*asset_);
     if (WritesKeywords(copy))
         co_await CheckKeywordsAsync(copy.TermRefs());
-    if (copy.StockDirty())
+    if (copy.StockDirty()) {
         asset_->NoteWrite(copy);
+        // Or after a kill an edit that is taken back would look as if the portal had never got it.
+        co_await RequireSavedAsync();
+    }
     auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(copy, keywords_, stop_);
     if (answer.id != copy.KRTID())
         throw APIParseException(nullptr);

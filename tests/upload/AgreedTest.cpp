@@ -196,6 +196,19 @@ TEST_F(AgreedTest, WhatIsEmptiedBeforeThePortalHasReadTheFileStaysEmpty) {
     EXPECT_FALSE(photo->StockDirty());
 }
 
+TEST_F(AgreedTest, AnEditIsTakenBackAfterAKillThatCameOnceItWasSent) {
+    const QUuid id = UploadPhoto()->ID();
+    Set(Dbs::Assets()[id], FieldDef::City, "Bergen");
+    Save();
+    Sync(true);
+    Restart();
+    const auto photo = Dbs::Assets()[id];
+    Set(photo, FieldDef::City, "");
+    Sync(true);
+    EXPECT_EQ(photo->City(), "");
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+}
+
 TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
     enum Sent { No, WithoutAnswer, Yes };
 
