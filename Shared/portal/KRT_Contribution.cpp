@@ -155,7 +155,10 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetShootCountry(ShootCountry());
     asset.SetThumbnailUrl(thumbnail_url);
     asset.SetEventID(event_id);
-    asset.SetShootDate(ShootDate());
+    // The portal knows no more than the day.
+    const auto date = ShootDate(), known = asset.ShootDate();
+    if (!date || !known || date->Date() != known->Date())
+        asset.SetShootDate(date);
     asset.SetContentWarnings(ContentWarnings());
     asset.SetRawUploadedAt(submitted_at ? SubmittedAt() : CreatedAt());
     asset.SetRevisedSubmission(asset.StoredStatus() == AssetStatus::Revise ? SubmittedAt() : std::nullopt);

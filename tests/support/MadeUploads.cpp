@@ -29,7 +29,7 @@ void Describe(const std::shared_ptr<Asset>& asset, const QString& title) {
         f.Title = title;
         f.Description = "Boats at the quay, early in the morning.";
         f.ShootCountry = Refs::Countries().GetForName("Norway");
-        f.ShootDate = DateTime(2020, 6, 3);
+        f.ShootDate = DateTime(2020, 6, 3, 14, 33, 20);
         // More than any rule asks for, so that only tests of such a rule rest on it.
         for (const char* keyword :
              {"harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"})

@@ -33,6 +33,10 @@ protected:
         EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
     }
 
+    static QString PathOf(const Asset& photo) {
+        return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo.Batch()->KRTID(), photo.KRTID());
+    }
+
     /// Undefined for a field that is empty there.
     QJsonValue Held(const Asset& photo, const QString& name) { return OnPortal(photo).fields.value(name); }
 
@@ -221,10 +225,7 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
         ChangeKeywords(photo, "pier", "rope");
         // The first request asks for its news.
         if (sent == WithoutAnswer)
-            agency_.Disturb(
-                2, Trouble::FailAfterwards,
-                QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), photo->KRTID()),
-                100);
+            agency_.Disturb(2, Trouble::FailAfterwards, PathOf(*photo), 100);
         if (sent != No)
             Sync(true);
         agency_.Behave();
@@ -243,6 +244,18 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
         EXPECT_EQ(Held(*photo, "city"), "Bergen");
         EXPECT_THAT(KeywordsOf(OnPortal(*photo)), UnorderedElementsAreArray(keywords));
     }
+}
+
+TEST_F(AgreedTest, ThatThePortalKnowsOnlyTheDayOfAPictureIsNoNews) {
+    const auto edited = AddPhoto(), photo = AddPhoto();
+    const auto taken = photo->ShootDate();
+    ASSERT_NE(taken, DateTime::FromDate(taken->Date()));
+    Set(edited, FieldDef::Title, "Quay");
+    Upload({photo});
+    Submit(photo);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    Sync();
+    EXPECT_EQ(photo->ShootDate(), taken);
 }
 
 TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
