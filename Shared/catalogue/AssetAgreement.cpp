@@ -38,12 +38,11 @@ bool HasOtherFiles(const AssetFields& a, const AssetFields& b) {
     return a.FileHash != b.FileHash || a.Raster->RasterHash != b.Raster->RasterHash || *a.ReleaseRefs != *b.ReleaseRefs;
 }
 
-/// Whether what the user has made of the field was sent, and the portal has changed the field since. Be it that only
-/// the answer was lost or that it never came there: nothing is newer.
+/// Whether what the user has made of the field was sent, and somebody has changed the field there since.
 bool WasReplaced(const AssetFields& f, const PortalField& field, const AssetFields& theirs) {
     const AssetAgreement& agreement = *f.Agreement;
     return !f.Has(AssetFlag::WritesAll) && agreement.Sent && !Differs(agreement.Sent, f, field)
-           && Differs(agreement.Known, theirs, field);
+           && Differs(agreement.Known, theirs, field) && !(theirs.KRTUpdatedAt < agreement.Sent->KRTUpdatedAt);
 }
 
 /// Draws the conclusions from a new value, or from a new agreement.

@@ -174,7 +174,8 @@ struct AssetAgreement {
     /// The asset as the portal had it before the first edit that it lacks. For one that was never there: before the
     /// first edit. None while there are no such edits.
     Earlier<AssetFields> Known;
-    /// As it was sent last, while nobody knows what of that has arrived.
+    /// As it was sent last, while nobody knows what of that has arrived. Its KRTUpdatedAt says when, by the portal's
+    /// clock.
     Earlier<AssetFields> Sent;
     /// The fields that the user has emptied, as long as they are. The portal may find their values in a file again.
     std::vector<FieldDef> Emptied;

@@ -3,6 +3,7 @@
 #include "catalogue/Terms.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macros.h"
+#include "portal/KRT.h"
 #include "portal/KRTCmd.h"
 #include "portal/KRT_Contribution_PUT.h"
 #include "portal/KeywordCheck.h"
@@ -135,7 +136,10 @@ Task<KRT_Contribution> AssetMetadata::SendAsync() {
     if (WritesKeywords(copy))
         co_await CheckKeywordsAsync(copy.TermRefs());
     if (copy.StockDirty()) {
-        asset_->NoteWrite(copy);
+        Asset sent(copy);
+        // Times there may lack the parts of a second.
+        sent.SetKRTUpdatedAt(KRT::Now().AddSeconds(-1));
+        asset_->NoteWrite(sent);
         // Or after a kill an edit that is taken back would look as if the portal had never got it.
         co_await RequireSavedAsync();
     }

@@ -258,6 +258,19 @@ TEST_F(AgreedTest, ThatThePortalKnowsOnlyTheDayOfAPictureIsNoNews) {
     EXPECT_EQ(photo->ShootDate(), taken);
 }
 
+TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
+    const auto photo = UploadPhoto();
+    ThePortal()->Edit(photo->KRTID(), {{"headline", "Older"}});
+    Await(Delay(2'000));
+    Set(photo, FieldDef::Title, "Newer");
+    agency_.Disturb(1, Trouble::Fail, PathOf(*photo), 100);
+    Sync(true);
+    agency_.Behave();
+    Sync(true);
+    EXPECT_EQ(photo->Title(), "Newer");
+    EXPECT_EQ(Held(*photo, "headline"), "Newer");
+}
+
 TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
     for (const bool isSubmitted : {false, true}) {
         SCOPED_TRACE(isSubmitted);
