@@ -57,9 +57,12 @@ void Conclude(AssetFields& f) {
                 || HadValue(agreement.Sent, field)))
             agreement.Emptied.push_back(field.Def);
     }
+    // What the user has taken out may be brought back.
+    std::erase_if(agreement.Unlisted, [&](qint32 id) {
+        return !f.TermRefs.Exists(id) && !(agreement.Known && agreement.Known->TermRefs.Exists(id));
+    });
     if (!isEdited)
         agreement.Known = agreement.Sent = {};
-    std::erase_if(agreement.Unlisted, [&](qint32 id) { return !f.TermRefs.Exists(id); });
     f.Agreement = std::move(agreement);
     f.Set(AssetFlag::StockDirty, isEdited || f.Has(AssetFlag::WritesAll));
 }
@@ -73,12 +76,16 @@ TermRefs Merged(const AssetFields& f, const TermRefs& theirs) {
         return mine;
     const TermRefs& known = f.Agreement->Known ? f.Agreement->Known->TermRefs : mine;
     const TermRefs& sent = f.Agreement->Sent ? f.Agreement->Sent->TermRefs : known;
+    TermRefs old = mine;
+    for (const TermRefs* earlier : {&known, &sent})
+        std::ranges::for_each(earlier->IDs, [&](qint32 id) { old.Add(id); });
+    // Only an ID that is new there may stand for one that is gone. Else the user has chosen another meaning.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
-        if (const auto same = theirs.Find(id, mine); same || !known.Find(id, mine) || !sent.Find(id, mine))
+        if (const auto same = theirs.Find(id, old); same || !known.Exists(id) || !sent.Exists(id))
             merged.Add(same.value_or(id));
     for (const qint32 id : theirs.IDs)
-        if (!mine.Find(id, theirs) && !known.Find(id, theirs) && !sent.Find(id, theirs))
+        if (!old.Find(id, theirs))
             merged.Add(id);
     return merged;
 }

@@ -54,6 +54,36 @@ TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextStayTwo) {
     }
 }
 
+TEST_F(ContributionPullTest, AnotherMeaningOfAKeywordIsAnotherKeyword) {
+    AddBatch("Coast", {State::Open});
+    const auto hold = [&](const QList<int>& ids) {
+        QJsonArray keywords;
+        for (const int id : ids)
+            keywords << QJsonObject{{"term_id", QString::number(id)}, {"term", "crane"}, {"valid", true}};
+        ChangeOnPortal(ContributionID(0), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
+    };
+    Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, false); });
+    for (const qint32 id : {700, 701})
+        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, "crane"));
+    hold({700});
+    Sync();
+    const auto asset = AssetAt(0);
+    // The machine in place of the bird, and then both.
+    for (const std::vector<qint32>& meant : {std::vector{701}, {700, 701}}) {
+        const Asset before(*asset);
+        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = meant; });
+        asset->NoteEdit(before);
+        ChangeOnPortal(ContributionID(0), [&](PortalContribution& c) { c.fields["caption"] = "Polished"; });
+        Sync();
+        EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAreArray(meant));
+        EXPECT_TRUE(asset->StockDirty());
+    }
+    // It has come there under an ID that is new here.
+    hold({700, 901});
+    Sync();
+    EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAre(700, 901));
+}
+
 TEST_F(ContributionPullTest, ATextThatThePortalRefusesStaysHereAndTheHistorySaysWhy) {
     AddBatch("Coast", {State::Revisable});
     Sync();

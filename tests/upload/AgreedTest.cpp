@@ -271,6 +271,21 @@ TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
     EXPECT_EQ(Held(*photo, "headline"), "Newer");
 }
 
+TEST_F(AgreedTest, AKeywordThatThePortalNeverListsCanBeTakenOutAndBroughtBack) {
+    Dbs::Options().Set(Switch::OnlySendCVTerms, true);
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
+    const auto photo = AddPhoto();
+    photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
+    const QStringList keywords = KeywordsOf(*photo);
+    Upload({photo});
+    ChangeKeywords(photo, "pier", "rope");
+    Dbs::UndoHandler().Undo();
+    ThePortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
+    Sync(true);
+    EXPECT_EQ(photo->Description(), "Polished");
+    EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
+}
+
 TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
     for (const bool isSubmitted : {false, true}) {
         SCOPED_TRACE(isSubmitted);
