@@ -103,6 +103,14 @@ Task<KRT_ContributionIngestionResult> CreateInTurn(HttpRequest request, Stop sto
     }
 }
 
+/// An empty answer would pass for a contribution that somebody has emptied.
+Task<KRT_Contribution> About(QString id, Task<KRT_Contribution> asked) {
+    auto contribution = co_await std::move(asked);
+    if (contribution.id != id)
+        throw APIParseException(nullptr);
+    co_return contribution;
+}
+
 /// With an ID missing, the address would name more than is meant.
 Task<> Delete(AppEvent failed, QStringView path, const QString& batchID, const QString& id, Stop stop) {
     if (batchID.isEmpty() || id.isEmpty())
@@ -274,8 +282,9 @@ Task<> KRTCmd::SubmitContributionAsync(const Asset& asset, Stop stop) {
 }
 
 Task<KRT_Contribution> KRTCmd::GetContributionAsync(const QString& batchID, const QString& contributionID, Stop stop) {
-    return Ask<KRT_Contribution>(GetContributionFailed, Get(AddressOf(Path::Contribution, batchID, contributionID)),
-                                 stop);
+    return About(contributionID,
+                 Ask<KRT_Contribution>(GetContributionFailed,
+                                       Get(AddressOf(Path::Contribution, batchID, contributionID)), stop));
 }
 
 Task<KRT_Contribution> KRTCmd::GetUploadSignatureAsync(const QString& batchID, const QString& contributionID,

@@ -90,11 +90,7 @@ Task<> UploadStep::WriteRestAsync(std::exception_ptr refusal) const {
 }
 
 Task<KRT_Contribution> UploadStep::GetContributionAsync(std::stop_token stop) const {
-    const QString id = asset_.KRTID();
-    auto contribution = co_await KRTCmd::GetContributionAsync(BatchKRTID(), id, stop);
-    if (contribution.id != id)
-        throw APIParseException(nullptr);
-    co_return contribution;
+    return KRTCmd::GetContributionAsync(BatchKRTID(), asset_.KRTID(), std::move(stop));
 }
 
 bool UploadStep::HasUnknownSubmission(const KRT_Contribution& contribution) const {

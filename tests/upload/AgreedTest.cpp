@@ -271,6 +271,16 @@ TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
     EXPECT_EQ(Held(*photo, "headline"), "Newer");
 }
 
+TEST_F(AgreedTest, AnEmptyAnswerEmptiesNothing) {
+    const auto photo = UploadPhoto();
+    Sync(true);
+    ChangeKeywords(photo, "pier", "rope");
+    agency_.Disturb(1, Trouble::EmptyObject, PathOf(*photo), 100);
+    Sync(true);
+    EXPECT_EQ(photo->Title(), "Harbor");
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+}
+
 TEST_F(AgreedTest, AKeywordThatThePortalNeverListsCanBeTakenOutAndBroughtBack) {
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
