@@ -44,16 +44,19 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
 /// Gives the copy of an asset what the portal says of it, and leaves it the edits that the portal lacks. False when no
 /// field that the user can change has another value then.
 bool Take(Asset& asset, const KRT_Contribution& contribution) {
+    // Of what is published, an edit can never be sent any more.
+    if (contribution.Status() == Active)
+        asset.Change([](AssetFields& f) {
+            AssetAgreement agreement;
+            agreement.Unlisted = f.Agreement->Unlisted;
+            f.Agreement = std::move(agreement);
+            f.Set(AssetFlag::WritesAll, false);
+        });
     const Asset mine(asset), told = contribution.AsToldOf(asset);
     contribution.ReadAssetFromKRT(asset);
     asset.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
             field.Copy(mine.Data(), f);
-        // Of what is published, an edit can never be sent any more.
-        if (f.Status == Active) {
-            f.Agreement = AssetAgreement();
-            f.Set(AssetFlag::WritesAll, false);
-        }
     });
     return asset.TakeNews(told, contribution.MetadataExtractionDone());
 }

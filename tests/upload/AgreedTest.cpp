@@ -271,6 +271,21 @@ TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
     EXPECT_EQ(Held(*photo, "headline"), "Newer");
 }
 
+TEST_F(AgreedTest, WhatCameTooLateForASubmissionWaitsNoLongerOnceThePhotoIsOnSale) {
+    const auto photo = UploadPhoto();
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, PathOf(*photo) + "/submit"));
+    Cover({photo}, *AddRelease("Quay", "signed"));
+    Finish();
+    ASSERT_EQ(photo->Status(), AssetStatus::Submitted);
+    EXPECT_TRUE(photo->StockDirty());
+    ThePortal()->Review(photo->KRTID(), Verdict::Accept);
+    Sync();
+    EXPECT_EQ(photo->Status(), AssetStatus::Active);
+    EXPECT_FALSE(photo->StockDirty());
+}
+
 TEST_F(AgreedTest, AnEmptyAnswerEmptiesNothing) {
     const auto photo = UploadPhoto();
     Sync(true);
