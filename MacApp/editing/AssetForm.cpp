@@ -224,6 +224,11 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
         if (columns_ && watched == columns_)
             ShareWidth();
         return false;
+    case QEvent::EnabledChange:
+    case QEvent::Show:
+        if (watched == locked_ && window()->focusWidget() == this)
+            locked_->setFocus(Qt::OtherFocusReason);
+        return false;
     case QEvent::MouseButtonRelease:
         if (isDivider && releasesAreCollapsed_)
             wantedWidths_ = widthsBeforeDrag_;
@@ -250,6 +255,17 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     default:
         return false;
     }
+}
+
+/// When a locked asset is shown, Qt passes the keyboard on as Tab does. There the next text would go into another
+/// field, or its spaces would take keywords off the next asset. So the form keeps it until that field can have it back.
+bool AssetForm::focusNextPrevChild(bool next) {
+    QWidget* field = window()->focusWidget();
+    if (!field || field == this || !isVisible() || !isAncestorOf(field) || (field->isEnabled() && field->isVisible()))
+        return QWidget::focusNextPrevChild(next);
+    locked_ = field;
+    setFocus(Qt::OtherFocusReason);
+    return true;
 }
 
 bool AssetForm::HoldsBack(const QObject* receiver) {
@@ -280,6 +296,9 @@ void AssetForm::SetReleasesVisible(bool visible) {
 }
 
 void AssetForm::FocusTitle() {
+    // That of a locked asset can't take the keyboard, but the next asset's can.
+    locked_ = &generalPane_->Title();
+    setFocus(Qt::OtherFocusReason);
     generalPane_->FocusTitle();
 }
 

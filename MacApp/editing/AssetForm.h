@@ -2,6 +2,7 @@
 
 #include "editing/AssetsFormVM.h"
 
+#include <QPointer>
 #include <QWidget>
 
 class QSplitter;
@@ -53,6 +54,7 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
     void hideEvent(QHideEvent* event) override;
 
 private:
@@ -72,6 +74,8 @@ private:
     AssetReleasePane* releasePane_;
     QTabWidget* tabs_ = nullptr;
     QSplitter* columns_ = nullptr;
+    /// Had the keyboard until an asset was shown for which it is locked or hidden.
+    QPointer<QWidget> locked_;
     /// As the user left the three columns.
     QList<int> wantedWidths_{404, 580, 334};
     /// Releases that are pushed shut get narrow on the way, and must not come back so.

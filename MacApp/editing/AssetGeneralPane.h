@@ -21,6 +21,8 @@ public:
 
     AssetsGeneralPaneVM& ViewModel() { return *viewModel_; }
 
+    QWidget& Title() const { return *findChild<QWidget*>(QStringLiteral("title")); }
+
     void FocusTitle();
 
     /// In pixels.

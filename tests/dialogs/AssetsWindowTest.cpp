@@ -364,6 +364,25 @@ TEST_F(AssetsWindowTest, KeywordsAreWithinReachOfTheKeyboard) {
     EXPECT_EQ(window.focusWidget()->objectName(), "keywordField");
 }
 
+TEST_F(AssetsWindowTest, ALockedAssetOnTheWayTakesTheKeyboardFromNoField) {
+    table_.SelectRows({1});
+    list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
+    for (const char* field : {"title", "description", "keywordField"}) {
+        Edit({0});
+        QWidget& window = editor_.Window();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        Find<QWidget>(window, field).setFocus();
+        QTest::keyClick(window.focusWidget(), Qt::Key_Right, Qt::AltModifier);
+        ASSERT_FALSE(Title().isEnabled());
+        QTest::keyClick(window.focusWidget(), Qt::Key_Right, Qt::AltModifier);
+        EXPECT_EQ(list_.SelectedIndex(), 2);
+        EXPECT_EQ(window.focusWidget()->objectName(), field);
+    }
+    Edit({1});
+    QTest::keyClick(editor_.Window().focusWidget(), Qt::Key_Right, Qt::AltModifier);
+    EXPECT_EQ(editor_.Window().focusWidget()->objectName(), "title");
+}
+
 TEST_F(AssetsWindowTest, AnotherLanguageLosesNothingThatWasTyped) {
     Edit({0});
     Title().lineEdit()->selectAll();
