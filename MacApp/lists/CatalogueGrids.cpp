@@ -33,15 +33,21 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
         std::vector<const Asset*> selected;
         std::ranges::transform(*TakeSelected(), std::back_inserter(selected), &Item::get);
         std::ranges::sort(selected);
-        isMoving_ = std::ranges::all_of(
-            assets, [&](const Item& asset) { return std::ranges::binary_search(selected, asset.get()); });
+        if (std::ranges::all_of(assets,
+                                [&](const Item& asset) { return std::ranges::binary_search(selected, asset.get()); }))
+            moving_ = assets;
     });
-    onMoved_ = Macros::MoveAssets().Ended.connect([this](const auto& assets) {
-        // Some are copies that have just come, and the next command is meant for these too.
-        if (std::exchange(isMoving_, false))
-            SelectItems(assets);
+    onMoved_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& now) {
+        // Some are copies that have just come, and the next command is meant for these too. Another move may go on.
+        if (moving_.empty() || assets != moving_)
+            return;
+        moving_.clear();
+        GoOnWith(now);
     });
-    onOwnSelection_ = SelectionChanged.connect([this] { isMoving_ = isMoving_ && !UserHasSelected(); });
+    onOwnSelection_ = SelectionChanged.connect([this] {
+        if (UserHasSelected())
+            moving_.clear();
+    });
     Start(Dbs::Assets());
     Opened(*this);
 }

@@ -46,8 +46,8 @@ protected:
 private:
     void ShowProgressOf(const QUuid& assetID);
 
-    /// What was selected is on its way to another batch, and the user has chosen nothing else since.
-    bool isMoving_ = false;
+    /// What was selected and is on its way to another batch. None once the user has chosen something else.
+    std::vector<Item> moving_;
     Connection onActiveBatch_;
     Connection onProgress_;
     Connection onMoving_;

@@ -123,6 +123,14 @@ public:
         SelectWanted();
     }
 
+    /// Selects these records in place of those that have just become them, without a moment in which none is selected:
+    /// somebody may be typing.
+    void GoOnWith(std::vector<Item> items) {
+        wanted_ = std::move(items);
+        std::ranges::sort(wanted_);
+        ApplyChangesSoon();
+    }
+
     void SelectItem(const Item& item) { SelectItems(item ? std::vector{item} : std::vector<Item>()); }
 
     void SelectNothing() { SelectItem({}); }
@@ -373,6 +381,8 @@ private:
         }
         if (!wanted_.empty())
             SelectWanted();
+        if (std::exchange(selectedIsGone_, false))
+            this->SelectionChanged();
     }
 
     void SelectWanted() {
@@ -424,8 +434,7 @@ private:
             rows_.erase(rows_.begin() + row);
             Model().EndRemove();
         }
-        if (concernsSelection)
-            this->SelectionChanged();
+        selectedIsGone_ |= concernsSelection;
     }
 
     void Insert(const Item& item) {
@@ -464,6 +473,8 @@ private:
                                   Follow({Change::Changed, item, {}});
                           }};
     AppEvent refreshEvent_ = AppEvent::MainThreadActionFailed;
+    /// To be told once all changes are shown: something else may be selected by then.
+    bool selectedIsGone_ = false;
     /// To be selected once they are listed.
     std::vector<Item> wanted_;
     /// Somebody asked for this very record, whatever the filter.

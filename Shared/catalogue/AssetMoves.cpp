@@ -6,6 +6,7 @@
 #include "media/UnownedFiles.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
+#include "undo/UndoHandler.h"
 
 #include <algorithm>
 
@@ -157,6 +158,9 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     if (staysBehind) {
         copies.emplace(movedID);
         failure = co_await CopyFiles(assetID, movedID, stop);
+        // The copy takes along what is being typed, which could no longer be stored in the one that stays behind.
+        if (Dbs::UndoHandler().IsBeingEdited(assetID))
+            Dbs::UndoHandler().EditsDue();
         source = assets[assetID];
     }
     const auto batch = Dbs::Batches()[batchID];

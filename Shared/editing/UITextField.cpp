@@ -51,9 +51,11 @@ void UIComboField::OnUnload() {
 }
 
 void UIComboField::Init(ThrottleReason reason) {
+    const QString before = Value();
     UITextField::Init(reason);
-    // The keyboard may stay in the field while the user goes from asset to asset.
-    if (reason == ThrottleReason::OtherItems)
+    // The keyboard may stay in the field while the user goes from asset to asset. But where the same text stays,
+    // somebody may be typing it: a move puts a copy in the place of an asset.
+    if (reason == ThrottleReason::OtherItems && Value() != before)
         combo_.ShowBeginning();
 }
 

@@ -67,7 +67,7 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
         if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->Shared() == made
             && !Macros::AddAssets().HasRun())
             TakeAway(batch, *activeBefore);
-        Ended(now);
+        Ended(assets, now);
     }
     if (!failure)
         co_return;

@@ -16,8 +16,8 @@ public:
 
     /// Those that are to go.
     Event<const Assets&> Begun;
-    /// The same as they are now: those that have moved in their new batch, the others where they were.
-    Event<const Assets&> Ended;
+    /// The same, and as they are now: those that have moved in their new batch, the others where they were.
+    Event<const Assets&, const Assets&> Ended;
 
     /// Tells the user what could not be copied. Several moves may be under way. A batch that was made for this one
     /// names the batch that was active before: when none of the assets could go there, it is taken away again.

@@ -1,3 +1,4 @@
+#include "appkit/NSComboBox.h"
 #include "appkit/NSVLTableView.h"
 #include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
@@ -15,6 +16,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
+#include "support/MadeUploads.h"
 
 namespace Velmora {
 
@@ -27,6 +29,17 @@ protected:
         asset->SetTitle(title);
         asset->Change([&](AssetFields& f) { f.Type = type; });
         return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    /// To move it takes a moment, since its file is copied.
+    static std::shared_ptr<Asset> AddUploaded(const QString& title, int size = 9 << 20) {
+        const auto asset = Add(title);
+        asset->Change([](AssetFields& f) {
+            f.KRTID = "7";
+            f.Status = AssetStatus::ReadySubmit;
+        });
+        MadeUploads::WriteFile(asset->LocalCopyFilePath(), QByteArray(size, 'x'));
+        return asset;
     }
 
     template <typename Grid, typename Command>
@@ -104,6 +117,46 @@ TEST_F(PasteMoveExportTest, WhatHasMovedIsSelectedAsAWholeOrNotAtAll) {
         EXPECT_EQ(list.SelectedRowCount(), goesAlong ? 2 : 0);
         Await(DeleteAssets(QSet(target->AssetIDs())));
     }
+}
+
+TEST_F(PasteMoveExportTest, WhatWasChosenLastStaysSelectedThoughAnEarlierMoveEnds) {
+    const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto quick = AddUploaded("Ash", 1), slow = AddUploaded("Oak", 20 << 20);
+    auto& list = Open(UISection::Assets);
+    std::vector<Task<>> moves;
+    for (const auto& asset : {quick, slow}) {
+        ClickRow(list, asset->Title());
+        moves.push_back(Macros::MoveAssets().MoveAsync({asset}, target));
+    }
+    for (Task<>& move : moves)
+        Await(std::move(move));
+    Settle();
+    ASSERT_EQ(list.SelectedRowCount(), 1);
+    EXPECT_EQ(Texts(list, "Title").value(list.SelectedRows().front()), "Oak");
+}
+
+TEST_F(PasteMoveExportTest, WhatIsTypedWhileFilesAreCopiedGoesAlong) {
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const auto& [type, name] : EnumMembers<AssetAPIType>)
+            f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
+    });
+    const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto asset = AddUploaded("Ash");
+    auto& list = Open(UISection::Assets);
+    ClickRow(list, "Ash");
+    QTest::keyClick(&list, Qt::Key_E, Qt::ControlModifier);
+    auto& title = Find<NSComboBox>(Pane(), "title");
+    auto move = Macros::MoveAssets().MoveAsync({asset}, target);
+    title.setFocus();
+    QTest::keyClick(&title, Qt::Key_End);
+    QTest::keyClicks(&title, " in au");
+    Await(std::move(move));
+    Settle();
+    QTest::keyClicks(&title, "tumn");
+    clock_.Advance(1000);
+    ASSERT_EQ(target->Assets().size(), 1);
+    EXPECT_EQ(target->Assets().front()->Title(), "Ash in autumn");
+    EXPECT_EQ(title.currentText(), "Ash in autumn");
 }
 
 TEST_F(PasteMoveExportTest, EveryListExportsItsOwnKind) {

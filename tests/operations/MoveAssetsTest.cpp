@@ -40,7 +40,8 @@ protected:
 TEST_F(MoveAssetsTest, WhatTheDiskHasNoRoomForStaysAndTheOthersGo) {
     const Macro_MoveAssets::Assets assets = {Add("7"), Add(), Add("8")};
     Macro_MoveAssets::Assets toSelect;
-    const Connection onEnded = Macros::MoveAssets().Ended.connect([&](const auto& now) { toSelect = now; });
+    const Connection onEnded =
+        Macros::MoveAssets().Ended.connect([&](const auto&, const auto& now) { toSelect = now; });
     {
         const FullDisk disk(5 << 20);
         Await(Macros::MoveAssets().MoveAsync(assets, to));
