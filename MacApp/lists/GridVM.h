@@ -123,12 +123,11 @@ public:
         SelectWanted();
     }
 
-    /// Selects these records in place of those that have just become them, without a moment in which none is selected:
-    /// somebody may be typing.
+    /// What was selected is becoming these records, of which some are there already. The others join them as they come,
+    /// without a moment in which none is selected: somebody may be typing.
     void GoOnWith(std::vector<Item> items) {
+        std::ranges::sort(items);
         wanted_ = std::move(items);
-        std::ranges::sort(wanted_);
-        ApplyChangesSoon();
     }
 
     void SelectItem(const Item& item) { SelectItems(item ? std::vector{item} : std::vector<Item>()); }
@@ -350,6 +349,7 @@ private:
         Table().RestoreSelection(selection);
         Table().verticalScrollBar()->setValue(scrolled);
         ShowSearch(FilterData().RawText());
+        wantedHasCome_ = !wanted_.empty();
         ApplyChanges();
         this->Changed();
         this->SelectionChanged();
@@ -379,7 +379,7 @@ private:
             changes_.insert(changes_.begin(), next, changes.end());
             ApplyChangesSoon();
         }
-        if (!wanted_.empty())
+        if (std::exchange(wantedHasCome_, false))
             SelectWanted();
         if (std::exchange(selectedIsGone_, false))
             this->SelectionChanged();
@@ -447,6 +447,7 @@ private:
         Model().BeginInsert(int(place - rows_.begin()));
         rows_.insert(place, item);
         Model().EndInsert();
+        wantedHasCome_ |= std::ranges::binary_search(wanted_, item);
     }
 
     Item MoveSelection(int by) {
@@ -477,6 +478,7 @@ private:
     bool selectedIsGone_ = false;
     /// To be selected once they are listed.
     std::vector<Item> wanted_;
+    bool wantedHasCome_ = false;
     /// Somebody asked for this very record, whatever the filter.
     Item sought_;
     /// Whatever changes the selection just now is not the user.

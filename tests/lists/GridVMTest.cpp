@@ -289,6 +289,28 @@ TEST_F(GridVMTest, AChangedRecordComesAndGoesWithTheFilter) {
     EXPECT_EQ(Rows(), QStringList{"old oak"});
 }
 
+TEST_F(GridVMTest, WhatIsToBeSelectedLaterScrollsNothingUntilItComes) {
+    search = "oak";
+    const auto first = notes.Add("oak 0"), hidden = notes.Add("elm");
+    for (int i = 1; i < 60; ++i)
+        notes.Add("oak " + QString::number(i));
+    NoteGrid grid(table, notes, [this] { return FilterData(search); });
+    grid.UpdateContent();
+    const auto rename = [&](const NotePtr& note, const QString& text) {
+        note->Change([&](NoteFields& f) { f.Text = text; });
+        notes.NotifyItemChanged(note, true);
+        clock.Advance(200);
+        RunDue();
+    };
+    grid.SelectItems({first, hidden});
+    table.scrollToBottom();
+    const int scrolled = table.verticalScrollBar()->value();
+    rename(notes.AsList().back(), "oak 100");
+    EXPECT_EQ(table.verticalScrollBar()->value(), scrolled);
+    rename(hidden, "oak 101");
+    EXPECT_EQ(grid.SelectedItemCount(), 2);
+}
+
 TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     notes.Add("ash");
     notes.Add("elm");
