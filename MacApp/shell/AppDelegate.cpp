@@ -30,6 +30,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QProcess>
+#include <QScopedValueRollback>
 #include <QStandardPaths>
 #include <QStringBuilder>
 
@@ -260,9 +261,14 @@ void AppDelegate::SaveForDesktop() {
     if (!Env::Current().Initialized)
         return;
     TakeOpenEdits();
+    const QScopedValueRollback waits(desktopWaits_, true);
     const auto saving = Dbs::PersistIfDirtyAsync(true);
     while (!saving.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+}
+
+bool AppDelegate::DesktopWaits() {
+    return instance && instance->desktopWaits_;
 }
 
 void AppDelegate::Terminate() {

@@ -35,6 +35,9 @@ public:
     /// Saves everything and ends the program, whatever it is doing. With Env's restart flag set, a new one starts then.
     static void Terminate();
 
+    /// Whether the desktop waits until all is saved. A dialog that came up now would hold up its logout.
+    static bool DesktopWaits();
+
     /// In the main window, if it is there yet.
     static void GoToUISection(UISection section, const QUuid& item);
 
@@ -67,6 +70,7 @@ private:
     bool dataDamaged_ = false;
     bool unhandledExceptionShown_ = false;
     bool terminating_ = false;
+    bool desktopWaits_ = false;
 };
 
 } // namespace Velmora

@@ -33,6 +33,7 @@
 #include <QDesktopServices>
 #include <QProcess>
 #include <QTextStream>
+#include <QTimer>
 #include <QUrl>
 
 namespace Velmora {
@@ -68,6 +69,9 @@ void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
 
 void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
     InvokeOnMainThread([=] {
+        constexpr int SoonMs = 100;
+        if (AppDelegate::DesktopWaits())
+            return QTimer::singleShot(SoonMs, qApp, [=] { Env::Platform().ShowAlertDialog(message, style, button); });
         NSAlert alert(Env::rsc(Phrase::Information), message, style, MainWindowController::ForDialogs());
         alert.AddButton(button.isEmpty() ? Env::rsc(Phrase::OK) : button);
         alert.RunModal();

@@ -356,6 +356,19 @@ TEST_F(AppDelegateTest, ALogoutKeepsWhatAnOpenDialogOfTheEditorShowsAndMayBeCanc
     EXPECT_TRUE(wasAsked);
 }
 
+TEST_F(AppDelegateTest, AMessageThatComesUpDuringALogoutHoldsItUpForNobody) {
+    Run(Quit);
+    Run([&] {
+        AllowPlainFields();
+        PostToMainThread([] { Env::Platform().ShowAlertDialog("Nothing was queued", AlertStyle::Warning); });
+        AskToSave();
+        EXPECT_THAT(alerts_, IsEmpty()) << "the desktop has waited until somebody had read it";
+        EXPECT_FALSE(Dbs::IsSaving());
+        EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); })) << "who cancels the logout reads it then";
+        Quit();
+    });
+}
+
 TEST_F(AppDelegateTest, OnlyAClickOnQuitLosesWhatCannotBeSaved) {
     Run(Quit);
     answer_ = Qt::Key_Escape;
