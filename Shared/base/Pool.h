@@ -3,6 +3,7 @@
 #include <QtGlobal>
 
 #include <functional>
+#include <memory>
 
 namespace Velmora {
 
@@ -12,6 +13,12 @@ class Pool {
 public:
     /// Starts work for which saves need a thread too. It gets further threads as long as all hang.
     static void Start(std::function<void()> work);
+
+    /// To let go of a great many things takes its time.
+    template <typename T>
+    static void Discard(T old) {
+        Start([box = std::make_shared<T>(std::move(old))] { *box = {}; });
+    }
 
     /// Starts a look at a file that may hang for good. Nothing else needs the threads of looks.
     static void StartLook(std::function<void()> look);

@@ -1,20 +1,11 @@
 #include "catalogue/Terms.h"
 
+#include "base/Pool.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "runtime/Literals.h"
 
 namespace Velmora {
-
-namespace {
-
-/// To let go of a great many texts takes its time. The pool has it.
-template <typename T>
-void Discard(T old) {
-    Forget(OnPool([old = std::move(old)]() mutable { old = {}; }));
-}
-
-} // namespace
 
 int Terms::TermData::PopIdx() const {
     return (Popularity + 12) / 20;
@@ -32,7 +23,7 @@ void Terms::SetDefaultTermData(Vocabulary vocabulary) {
 void Terms::SetLocalTermData(const Language& language, Vocabulary vocabulary) {
     ++revision_;
     localTermLanguage_ = &language;
-    Discard(std::exchange(localTermData_, std::move(vocabulary)));
+    Pool::Discard(std::exchange(localTermData_, std::move(vocabulary)));
 }
 
 auto Terms::Find(const Vocabulary& vocabulary, qint32 id) -> const TermData* {
@@ -103,7 +94,7 @@ Task<> Terms::Loaded() {
         index.Update(terms, *language);
         return index;
     });
-    Discard(std::exchange(index_, std::move(index)));
+    Pool::Discard(std::exchange(index_, std::move(index)));
 }
 
 } // namespace Velmora

@@ -3,6 +3,7 @@
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "base/LookAt.h"
+#include "base/Pool.h"
 #include "exchange/StatementFile.h"
 #include "media/Img.h"
 #include "operations/Macro_AggregateAssetSales.h"
@@ -85,7 +86,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     item.FileSize = (co_await LookAt(path)).Size;
     std::exception_ptr failure;
     try {
-        const auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
+        auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
         if (read->contracts.empty())
             Remark(path, Env::rsc(Phrase::StatementWithoutSales));
         for (size_t place = 0; place < read->contracts.size(); ++place) {
@@ -96,6 +97,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
                           % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
                           % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }
+        Pool::Discard(std::move(read));
     } catch (const TaskCancelled&) {
         failures_.AddLeft(file.fileName());
         co_return false;
