@@ -28,6 +28,7 @@
 #include "undo/UndoHandler.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDir>
 #include <QProcess>
 #include <QScopedValueRollback>
@@ -115,6 +116,9 @@ void AppDelegate::DidFinishLaunching() {
 }
 
 bool AppDelegate::eventFilter(QObject* watched, QEvent* event) {
+    // Whoever has just asked for a dialog is leaving, and the desktop would wait until it is answered.
+    if (auto* dialog = qobject_cast<QDialog*>(watched); dialog && desktopWaits_ && event->type() == QEvent::Show)
+        QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
     const bool ends = (event->type() == QEvent::Quit && watched == qApp)
                       || (event->type() == QEvent::Close && window_ && watched == &window_->Window());
     if (ends) {

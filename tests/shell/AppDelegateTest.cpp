@@ -11,6 +11,7 @@
 #include "base/Clock.h"
 #include "catalogue/Assets.h"
 #include "desktop/FileDrag.h"
+#include "export/ExportItems.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AggregateBoardSales.h"
@@ -356,7 +357,7 @@ TEST_F(AppDelegateTest, ALogoutKeepsWhatAnOpenDialogOfTheEditorShowsAndMayBeCanc
     EXPECT_TRUE(wasAsked);
 }
 
-TEST_F(AppDelegateTest, AMessageThatComesUpDuringALogoutHoldsItUpForNobody) {
+TEST_F(AppDelegateTest, NoDialogThatComesUpDuringALogoutHoldsItUp) {
     Run(Quit);
     Run([&] {
         AllowPlainFields();
@@ -365,6 +366,11 @@ TEST_F(AppDelegateTest, AMessageThatComesUpDuringALogoutHoldsItUpForNobody) {
         EXPECT_THAT(alerts_, IsEmpty()) << "the desktop has waited until somebody had read it";
         EXPECT_FALSE(Dbs::IsSaving());
         EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); })) << "who cancels the logout reads it then";
+
+        AllowPlainFields();
+        PostToMainThread([] { Env::Platform().DoExport({}); });
+        AskToSave();
+        EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
         Quit();
     });
 }
