@@ -86,12 +86,17 @@ public:
     ListedFiles(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
         : QFileDialog(parent, title, folder, filter) {
         const auto* name = findChild<QLineEdit*>();
-        if (!name || !disconnect(name, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString))))
+        const auto* list = findChild<QListView*>(QStringLiteral("listView"));
+        if (!name || !list
+            || !disconnect(name, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString))))
             return;
-        connect(name, &QLineEdit::textChanged, this, [this, name](const QString& text) {
+        connect(name, &QLineEdit::textChanged, this, [this, name, list](const QString& text) {
             // Otherwise the text is what the selection has just made it.
-            if (name->hasFocus() || !name->isVisible() || text.isEmpty())
-                QMetaObject::invokeMethod(this, "_q_autoCompleteFileName", Q_ARG(QString, text));
+            if (!name->hasFocus() && name->isVisible() && !text.isEmpty())
+                return;
+            // Qt itself may leave a folder selected that is on the way to the typed file, and go there instead.
+            list->selectionModel()->clearSelection();
+            QMetaObject::invokeMethod(this, "_q_autoCompleteFileName", Q_ARG(QString, text));
         });
     }
 

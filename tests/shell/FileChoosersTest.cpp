@@ -20,8 +20,10 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSignalSpy>
 #include <QTimer>
 #include <QTreeView>
 #include <gmock/gmock.h>
@@ -179,6 +181,25 @@ TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
     EXPECT_TRUE(FileChoosers::ExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
     EXPECT_EQ(suggestion_, "VL.tsv");
     EXPECT_EQ(folder_, Folder("camera"));
+}
+
+TEST_F(FileChoosersTest, TheFoldersOnTheWayToATypedFileAreNotTakenForIt) {
+    const QString mine = Folder("exports/6/1/harbour/mine.csv");
+    QDir().mkpath(QFileInfo(mine).path());
+    Expect([&](QFileDialog& dialog) {
+        auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
+        name.setFocus();
+        EXPECT_TRUE(RunUntil([&] { return name.hasFocus(); }));
+        name.selectAll();
+        const QSignalSpy sorted(dialog.findChild<QFileSystemModel*>(), &QAbstractItemModel::layoutChanged);
+        QTest::keyClicks(&name, mine);
+        // The folders have been read.
+        EXPECT_TRUE(RunUntil([&] { return sorted.count() > 0; }));
+        QTest::keyClick(&name, Qt::Key_Return);
+        if (dialog.isVisible())
+            dialog.reject();
+    });
+    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), mine);
 }
 
 TEST_F(FileChoosersTest, EachChooserKeepsTheSizeThatTheUserGaveIt) {
