@@ -42,6 +42,7 @@ void Look(const char* call, const char* path) {
     ++waiting;
     woken.wait(lock, [] { return !hangs; });
     --waiting;
+    woken.notify_all();
 }
 
 template <typename Function>
@@ -60,6 +61,9 @@ HungDrive::HungDrive(const QString& path) {
 
 HungDrive::~HungDrive() {
     Wake();
+    // Whoever wakes up too late would wait for the next drive, too.
+    std::unique_lock lock(guard);
+    woken.wait(lock, [] { return waiting == 0; });
     isWatched = false;
 }
 
