@@ -23,8 +23,13 @@ bool Differs(const Earlier<AssetFields>& earlier, const AssetFields& f, const Po
     return earlier && !field.IsSame(*earlier, f);
 }
 
+/// Whether the user has emptied what the portal may yet find in the file.
+bool IsHeldEmpty(const AssetFields& f, const PortalField& field) {
+    return f.Has(AssetFlag::FileUnread) && field.IsEmpty(f) && f.Agreement->HasEmptied(field.Def);
+}
+
 bool IsEdited(const AssetFields& f, const PortalField& field) {
-    return Differs(f.Agreement->Known, f, field) || Differs(f.Agreement->Sent, f, field);
+    return Differs(f.Agreement->Known, f, field) || Differs(f.Agreement->Sent, f, field) || IsHeldEmpty(f, field);
 }
 
 /// Whether the user's value holds, and the portal is to get it.
@@ -146,11 +151,9 @@ bool Asset::TakeNews(const Asset& theirs, bool isFileRead) {
 
 bool Asset::AgreeOn(const Asset& written, const Asset& told, bool isFileRead) {
     // All texts of a video are replaced by what the portal finds in it, and what is empty of any other file.
-    if (FileUnread() && !isFileRead
-        && (AssetMediaType() == MediaType::Video || !written.Data().Agreement->Emptied.empty())) {
-        ChangeCore([](AssetFields& f) { f.Set(AssetFlag::WritesAll, true); });
+    if (written.WritesAll() && !isFileRead
+        && (AssetMediaType() == MediaType::Video || !written.Data().Agreement->Emptied.empty()))
         return false;
-    }
     Asset theirs(written);
     theirs.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())

@@ -200,6 +200,24 @@ TEST_F(AgreedTest, WhatIsEmptiedBeforeThePortalHasReadTheFileStaysEmpty) {
     EXPECT_FALSE(photo->StockDirty());
 }
 
+TEST_F(AgreedTest, ATitleIsPolishedThereBetweenTheEmptyingOfAFieldAndTheReadingOfTheFile) {
+    ThePortal()->habits.readsAfter = 20;
+    const auto photo = AddPhoto(Saying("photoshop:City='Bergen'>"));
+    photo->SetCity("Bergen");
+    Upload({photo});
+    Set(photo, FieldDef::City, "");
+    Sync(true);
+    ThePortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+    Sync(true);
+    EXPECT_EQ(Held(*photo, "headline"), "Harbor at dawn");
+    Await(Delay(20'000));
+    Sync(true);
+    EXPECT_EQ(photo->Title(), "Harbor at dawn");
+    EXPECT_EQ(photo->City(), "");
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+    EXPECT_FALSE(photo->StockDirty());
+}
+
 TEST_F(AgreedTest, AnEditIsTakenBackAfterAKillThatCameOnceItWasSent) {
     const QUuid id = UploadPhoto()->ID();
     Set(Dbs::Assets()[id], FieldDef::City, "Bergen");
