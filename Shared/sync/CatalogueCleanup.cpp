@@ -2,6 +2,7 @@
 
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
+#include "catalogue/PortalFields.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
@@ -50,6 +51,11 @@ bool HasUnsentWork(const Asset& asset) {
 std::shared_ptr<Asset> Merged(const Asset& keeper, const Asset& other) {
     const auto merged = std::make_shared<Asset>(keeper);
     merged->MergeToThis(other);
+    merged->Change([&own = keeper.Data()](AssetFields& f) {
+        for (const PortalField& field : PortalField::All())
+            if (own.Agreement->HasEmptied(field.Def))
+                field.Copy(own, f);
+    });
     // A merge prefers the longer list, which would bring back what the user has just taken out.
     if (HasUnsentWork(keeper))
         merged->Change([&own = keeper.Data()](AssetFields& f) {

@@ -228,6 +228,9 @@ TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
         asset->Change([&](AssetFields& f) {
             f.MasterID = masterID;
             f.Title = isEdited ? "Edited" : "Stale";
+            f.Description = isEdited ? "" : "Stale";
+            if (isEdited)
+                f.Agreement.Edit().Emptied = {FieldDef::Description};
             f.TermRefs.IDs = isEdited ? std::vector{700'001} : std::vector{700'002, 700'003};
             f.FileHash = isEdited ? "" : "hash";
             f.Set(AssetFlag::StockDirty, isEdited);
@@ -247,6 +250,7 @@ TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
     for (const auto& kept : {younger, older}) {
         EXPECT_TRUE(kept->IsStored() && kept->StockDirty());
         EXPECT_EQ(kept->Title(), "Edited");
+        EXPECT_EQ(kept->Description(), "");
         EXPECT_THAT(kept->TermRefs().IDs, testing::ElementsAre(700'001));
         EXPECT_EQ(kept->FileHash(), "hash");
         EXPECT_EQ(kept->ReleaseRefs().Count(), 1) << "what only the other one knew";
