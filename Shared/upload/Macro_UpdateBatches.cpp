@@ -56,6 +56,9 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         Log(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
+    // The portal may have the changes by now. Without any, all fields would be written.
+    if (!sent.StockDirty())
+        co_return;
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(sent);
         copy->NoteWrite();

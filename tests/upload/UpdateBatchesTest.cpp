@@ -81,6 +81,15 @@ TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStaysUntilItIsTakenAway) {
     EXPECT_EQ(batch_->BriefOrEventID(), "");
 }
 
+TEST_F(UpdateBatchesTest, ANameThatThePortalHasByNowIsNotSent) {
+    ThePortal()->Edit(batch_->KRTID(), {{"submission_name", "Quay"}});
+    Rename(*batch_, "Quay");
+    Settle();
+    EXPECT_FALSE(batch_->StockDirty());
+    for (const AgencyRequest& request : agency_.Requests("portal/api/batches/" + batch_->KRTID()))
+        EXPECT_EQ(request.method, "GET");
+}
+
 TEST_F(UpdateBatchesTest, AnEditFromAnOlderCatalogueEmptiesNothing) {
     ThePortal()->Edit(batch_->KRTID(), {{"note", "All from one morning"}});
     // Nothing tells what the edit was.
