@@ -93,9 +93,9 @@ Task<> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token st
 Task<KRT_Contribution> AssetMetadata::WriteAsync() {
     const auto gate = GateOf(asset_->ID());
     const auto pass = co_await gate->Enter(stop_);
-    // Keywords are written as a whole, and nobody knows what of an unanswered write has arrived. So the portal's news
-    // come last before the write.
-    if (!asset_->WritesAll() && (asset_->Data().Agreement->Sent || WritesKeywords(*asset_)))
+    // Keywords are written as a whole. And should no answer come, only what the portal had just before tells whether
+    // somebody has changed a field there since. So the portal's news come last before the write.
+    if (!asset_->WritesAll() && asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (WritesKeywords(*asset_))
                 co_await CheckKeywordsAsync(asset_->TermRefs());

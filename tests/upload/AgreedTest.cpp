@@ -281,12 +281,15 @@ TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
     ThePortal()->Edit(photo->KRTID(), {{"headline", "Older"}});
     Await(Delay(2'000));
     Set(photo, FieldDef::Title, "Newer");
-    agency_.Disturb(1, Trouble::Fail, PathOf(*photo), 100);
+    agency_.Disturb(1, Trouble::Fail, "portal/api/batches/", 100);
     Sync(true);
     agency_.Behave();
+    Await(Delay(2'000));
+    ThePortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
     Sync(true);
     EXPECT_EQ(photo->Title(), "Newer");
     EXPECT_EQ(Held(*photo, "headline"), "Newer");
+    EXPECT_EQ(photo->Description(), "Polished");
 }
 
 TEST_F(AgreedTest, WhatCameTooLateForASubmissionWaitsNoLongerOnceThePhotoIsOnSale) {

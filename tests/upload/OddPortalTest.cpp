@@ -47,14 +47,17 @@ protected:
 
 TEST_F(OddQuarrinPortalTest, WhatTheUserRemovesIsRemovedThereToo) {
     const auto photo = UploadOnly("Harbor");
-    const int writesOfAnUpload = agency_.CountOf(PathOf(*photo));
+    const auto countWrites = [&] {
+        return std::ranges::count(agency_.Requests(PathOf(*photo)), "PUT", &AgencyRequest::method);
+    };
+    const auto writesOfAnUpload = countWrites();
     Edit(photo, [](Asset& a) {
         a.SetEventID("1234567");
         a.SetCity("Bergen");
         a.SetContentWarnings(AssetContentWarning(1));
     });
     EXPECT_FALSE(Push(photo));
-    EXPECT_EQ(agency_.CountOf(PathOf(*photo)), writesOfAnUpload + 1) << "there was nothing to remove";
+    EXPECT_EQ(countWrites(), writesOfAnUpload + 1) << "there was nothing to remove";
     EXPECT_EQ(OnPortal(*photo).fields["city"], "Bergen");
 
     Edit(photo, [](Asset& a) {
