@@ -272,6 +272,7 @@ struct AssetFields : PersistableObject {
         RawUploadedAt.reset();
         Set(AssetFlag::PartlyUploaded, false);
         Set(AssetFlag::SubmissionInDoubt, false);
+        Set(AssetFlag::FileUnread, false);
         Contribution = AssetContribution();
         if (Agreement->Sent)
             Agreement.Edit().Sent = {};
