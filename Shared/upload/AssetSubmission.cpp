@@ -30,7 +30,7 @@ constexpr qint64 AfterEditMs = 2'000;
 
 } // namespace
 
-bool AssetSubmission::IsSubmitted(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted) {
+bool AssetSubmission::EndJob(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted) {
     if (!IsSubmittedAlready(failure)) {
         AddToHistory(job, failure);
         return !failure;
@@ -66,7 +66,7 @@ Task<> AssetSubmission::SubmitAsync() {
     HistoryItem job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
     const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Submitted, bucket, &job)));
-    if (IsSubmitted(job, failure, AssetStatus::Submitted)) {
+    if (EndJob(job, failure, AssetStatus::Submitted)) {
         // They are still there if the portal was late to confirm the files.
         if (!asset_.ReImported())
             co_await DeleteFullResFilesAsync();
@@ -95,7 +95,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         HistoryItem job = NewJob(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.Retry());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
         const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Resubmitted, bucket, &job)));
-        if (IsSubmitted(job, failure, AssetStatus::Resubmitted))
+        if (EndJob(job, failure, AssetStatus::Resubmitted))
             co_return co_await SendLateEditsAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((FailureAs<FilesNotConfirmed>(failure) || FailureAs<UnusableFile>(failure))

@@ -20,8 +20,9 @@ public:
     Task<> ResubmitWithRetriesAsync();
 
 private:
-    /// Tells how the job went. Where the portal had taken the asset before, it is marked now.
-    bool IsSubmitted(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted);
+    /// Tells how the job went. True when the asset is submitted: where the portal had taken it before, it is marked
+    /// now.
+    bool EndJob(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted);
     /// Takes over what came of a submission that the asset knew nothing of.
     void TakeSubmission(const KRT_Contribution& contribution);
     void MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at = {});
