@@ -284,18 +284,27 @@ void Portal::ReadDue() {
             contribution.isConfirmed = true;
             Changed(batch);
         }
-        if (contribution.isRead || confirmed.addSecs(habits.readsAfter) > now)
-            return contribution.isRead;
-        contribution.isRead = true;
-        if (contribution.isUnreadable) {
-            contribution.state = PortalContribution::State::Invalid;
-        } else {
-            ReadFile(batch, contribution);
-        }
-        contribution.updatedAt = now;
-        Changed(batch);
-        return true;
+        const int readsAfter = std::max(habits.readsAfter, habits.readsDuringWrites ? 60 : 0);
+        if (!contribution.isRead && confirmed.addSecs(readsAfter) <= now)
+            Read(contribution);
+        return contribution.isRead;
     });
+}
+
+void Portal::Read(PortalContribution& contribution) {
+    PortalBatch& batch = BatchOf(contribution.id);
+    contribution.isRead = true;
+    if (contribution.isUnreadable)
+        contribution.state = PortalContribution::State::Invalid;
+    else
+        ReadFile(batch, contribution);
+    contribution.updatedAt = AgencyNow();
+    Changed(batch);
+}
+
+void Portal::TakeWrite(PortalContribution& contribution) {
+    if (habits.readsDuringWrites && contribution.isConfirmed && !contribution.isRead)
+        Read(contribution);
 }
 
 void Portal::Changed(PortalBatch& batch) {

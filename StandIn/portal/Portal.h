@@ -31,6 +31,10 @@ public:
         int unreadableFiles = 0;
         /// What it reads out of a video replaces the texts and keywords that were written before, also by none.
         bool takesTextsOfVideos = false;
+        /// A video that it has read has a title, a description and a keyword of its own, where there was none.
+        bool describesVideos = false;
+        /// A file is read between a write and its answer, unless none comes within a minute.
+        bool readsDuringWrites = false;
         /// A written member that holds this text is not taken. The answer has status 200, and names it in `errors`.
         QString refusedText = {};
         /// The portal knows all keywords that hold this text, and under IDs that are not those of the vocabulary.
@@ -67,6 +71,8 @@ public:
         int showsSalesAfter = 0;
         /// Of the first write of a contribution it takes nothing. The answer has status 200, and errors.
         bool refusesFirstWrites = false;
+        /// Of the first write of a contribution it takes all but the keywords, and names no error.
+        bool dropsFirstKeywords = false;
         /// Seconds after which a submission is reviewed by itself. None: when it is told to.
         std::optional<int> reviewAfter = {};
         /// The page behind the form sign-in has 300,000 bytes.
@@ -166,6 +172,9 @@ public:
     /// A contribution has got a file, which is now to be read.
     void TakeFile(PortalContribution& contribution);
 
+    /// Its metadata have been written, and the answer is on its way.
+    void TakeWrite(PortalContribution& contribution);
+
     /// Hands it to the reviewers.
     void TakeSubmission(PortalContribution& contribution);
 
@@ -177,6 +186,7 @@ private:
     void ShowDue();
     /// Before its state changes.
     void ShowLater(PortalContribution& contribution, int seconds);
+    void Read(PortalContribution& contribution);
     void ReadFile(const PortalBatch& batch, PortalContribution& contribution);
     /// As a contribution lists them.
     QJsonArray Keywords(const QStringList& texts) const;

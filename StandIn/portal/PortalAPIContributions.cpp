@@ -226,9 +226,12 @@ QJsonValue PortalAPI::WriteMetadata() {
         return Told(contribution, batch);
     }
     const QJsonObject refused = TakeRefused(sent);
+    if (isFirst && portal_.habits.dropsFirstKeywords)
+        sent.remove("keywords");
     contribution.fields = WithOwnKeywordIDs(BatchKind::Of(batch.Type()).Written(contribution.fields, sent));
     contribution.errors = refused;
     Changed(contribution);
+    portal_.TakeWrite(contribution);
     return Told(contribution, batch);
 }
 

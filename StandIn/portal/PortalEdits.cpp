@@ -85,15 +85,17 @@ void Portal::ReadFile(const PortalBatch& batch, PortalContribution& contribution
     const BatchKind& kind = BatchKind::Of(batch.Type());
     const QString key = StorageKey(contribution.id, !contribution.hasFile);
     const FileReading found = FileReading::Of(server_.The<ObjectStorage>()->PathOf(key));
-    QJsonObject read = found.fields;
-    if (!found.keywords.isEmpty())
-        read["keywords"] = Keywords(found.keywords);
-    const bool replaces = habits.takesTextsOfVideos && kind.medium == BatchKind::Video;
-    if (replaces) {
-        contribution.fields["headline"] = contribution.fields["file_name"];
-        contribution.fields["caption"] = "Recorded by the camera";
+    const bool isVideo = kind.medium == BatchKind::Video, replaces = isVideo && habits.takesTextsOfVideos;
+    const bool describes = isVideo && habits.describesVideos;
+    QJsonObject read;
+    if (replaces || describes)
+        read = {{"headline", contribution.fields["file_name"]}, {"caption", "Recorded by the camera"}};
+    for (const QString& name : found.fields.keys())
+        read[name] = found.fields[name];
+    if (!found.keywords.isEmpty() || describes)
+        read["keywords"] = Keywords(found.keywords.isEmpty() ? QStringList("camera") : found.keywords);
+    if (replaces)
         contribution.fields.remove("keywords");
-    }
     for (const QString& name : read.keys())
         if (kind.Has(name) && (replaces || !contribution.fields.contains(name)))
             contribution.fields[name] = read[name];

@@ -62,15 +62,14 @@ protected:
     }
 
     /// In a batch of its own.
-    void CreateContribution() {
+    void CreateContribution(const QString& type = "lumbre_photo") {
         const QString name = QStringLiteral("Coast %1").arg(ThePortal()->Batches().size());
-        batch_ =
-            Call("POST", "batches", {{"submission_name", name}, {"submission_type", "lumbre_photo"}})["id"].toString();
+        batch_ = Call("POST", "batches", {{"submission_name", name}, {"submission_type", type}})["id"].toString();
         id_ = Call("POST", "contributions",
                    {{"submission_batch_id", batch_},
                     {"upload_bucket", "ireland"},
                     {"file_name", "a b.jpg"},
-                    {"mime_type", "image/jpeg"}})["contribution_id"]
+                    {"mime_type", type.endsWith("video") ? "video/quicktime" : "image/jpeg"}})["contribution_id"]
                   .toString();
     }
 

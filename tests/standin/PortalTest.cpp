@@ -146,6 +146,25 @@ TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
     agency_.reset();
 }
 
+TEST_F(StandInPortal, DescribesAVideoByItselfBeforeOrDuringTheWriteOfItsTexts) {
+    ThePortal()->habits = {.takesTextsOfVideos = true, .describesVideos = true, .dropsFirstKeywords = true};
+    const auto told = [](const Reply& reply) {
+        return QStringLiteral("%1, %2, %3")
+            .arg(reply["headline"].toString(), reply["keywords"][0]["term"].toString())
+            .arg(reply["extracted_metadata_present"].toBool());
+    };
+    for (const bool reads : {false, true}) {
+        ThePortal()->habits.readsDuringWrites = reads;
+        CreateContribution("lumbre_video");
+        Complete({SendPart(1, "film")});
+        EXPECT_EQ(told(Call("GET", Path())), reads ? ", , 0" : "a b.jpg, camera, 1");
+        const Reply first = Describe();
+        EXPECT_EQ(told(first), reads ? "a b.jpg, camera, 1" : "灯台 at dusk, camera, 1");
+        EXPECT_TRUE(first["errors"].isUndefined());
+        EXPECT_EQ(told(Describe()), "灯台 at dusk, sea, 1");
+    }
+}
+
 TEST_F(StandInPortal, MakesTheCallerTryAgain) {
     ThePortal()->habits = {.lateContributions = 2, .busyCreations = 1, .batchSizes = {{"lumbre_photo", 1}}};
     CreateContribution();
