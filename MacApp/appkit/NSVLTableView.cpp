@@ -34,6 +34,34 @@ void NSVLTableHeaderView::contextMenuEvent(QContextMenuEvent* event) {
     Guarded([&] { MenuRequested(event->globalPos()); });
 }
 
+/// Where a selection replaces another one, Qt compares each range of the one with each of the other, which takes
+/// minutes when there are tens of thousands. So this first takes away, without a word, what goes. When Qt finds nothing
+/// else to tell of then, it tells of that.
+class NSVLTableView::RowSelection final : public QItemSelectionModel {
+public:
+    RowSelection(QAbstractItemModel& rows, const NSVLTableView& list) : QItemSelectionModel(&rows, &rows), list_(list) {
+        connect(this, &QItemSelectionModel::selectionChanged, [this] { isTold_ = true; });
+    }
+
+    using QItemSelectionModel::select;
+
+    void select(const QItemSelection& selection, SelectionFlags command) override {
+        const bool replaces = command.testFlag(Select) && command & (Clear | Current);
+        if (replaces && (selection.size() > 1 || list_.SelectedRuns().size() > 1)) {
+            const QSignalBlocker silent(this);
+            QItemSelectionModel::select(QItemSelection(), command);
+            isTold_ = false;
+        }
+        QItemSelectionModel::select(selection, command);
+        if (!isTold_)
+            Q_EMIT selectionChanged({}, {});
+    }
+
+private:
+    const NSVLTableView& list_;
+    bool isTold_ = true;
+};
+
 NSVLTableView::NSVLTableView(QWidget* parent) : QTableView(parent), header_(new NSVLTableHeaderView(this)) {
     setHorizontalHeader(header_);
     header_->setSortIndicatorShown(true);
@@ -85,6 +113,8 @@ void NSVLTableView::setModel(QAbstractItemModel* model) {
     runs_.reset();
     if (!model)
         return;
+    const std::unique_ptr<QItemSelectionModel> plain(selectionModel());
+    setSelectionModel(new RowSelection(*model, *this));
     // The selection moves with its rows, and tells of it only when some are taken from it.
     const auto forget = [this] { runs_.reset(); };
     connect(model, &QAbstractItemModel::rowsInserted, this, forget);
@@ -136,28 +166,7 @@ void NSVLTableView::SelectRuns(const std::vector<Run>& runs) {
     const int lastColumn = model()->columnCount() - 1;
     for (const auto [begin, end] : runs)
         selection.append(QItemSelectionRange(model()->index(begin, 0), model()->index(end - 1, lastColumn)));
-    if (!runs.empty())
-        DropWhatGoes(ClearAndSelect);
     selectionModel()->select(selection, ClearAndSelect);
-}
-
-void NSVLTableView::DropWhatGoes(QItemSelectionModel::SelectionFlags command) {
-    const QSignalBlocker silent(selectionModel());
-    selectionModel()->select(QItemSelection(), command);
-    runs_.reset();
-}
-
-void NSVLTableView::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command) {
-    using enum QItemSelectionModel::SelectionFlag;
-    if (command.testFlag(Select) && command & (Clear | Current) && SelectedRuns().size() > 1)
-        DropWhatGoes(command);
-    QTableView::setSelection(rect, command);
-}
-
-void NSVLTableView::selectAll() {
-    if (selectionMode() == ExtendedSelection && SelectedRuns().size() > 1)
-        DropWhatGoes(QItemSelectionModel::ClearAndSelect);
-    QTableView::selectAll();
 }
 
 void NSVLTableView::SelectRow(int row) {

@@ -113,7 +113,6 @@ public:
 
     void setModel(QAbstractItemModel* model) override;
     void setSelectionModel(QItemSelectionModel* selection) override;
-    void selectAll() override;
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -125,7 +124,6 @@ protected:
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
     void rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override;
-    void setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command) override;
     bool viewportEvent(QEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void paintEvent(QPaintEvent* event) override;
@@ -134,10 +132,9 @@ protected:
     void keyboardSearch(const QString&) override {}
 
 private:
+    class RowSelection;
+
     void SelectRuns(const std::vector<Run>& runs);
-    /// Takes away, without a word, the part of the selection that a command replaces. Otherwise Qt compares each of its
-    /// ranges with each new one, which takes minutes when there are tens of thousands.
-    void DropWhatGoes(QItemSelectionModel::SelectionFlags command);
     /// Qt's own asks each range of the selection at each cell.
     void PaintRows(QPainter& painter, const QRect& part);
 

@@ -199,6 +199,90 @@ TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
     EXPECT_EQ(Selected(grid), QStringList()) << "what the filter hides can't be acted on";
 }
 
+TEST_F(GridVMTest, WhateverTheGesturesCommandsTakeTheRowsThatAreMarked) {
+    constexpr int Rows = 12, Gestures = 5000;
+    for (int row = 0; row < Rows; ++row)
+        notes.Add(QString::number(row, Rows));
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    table.resize(500, 1000);
+    // Qt's own list has the same rows in the same places, and must mark the same ones.
+    QTableView plain;
+    plain.setModel(table.model());
+    plain.setSelectionBehavior(QTableView::SelectRows);
+    plain.setEditTriggers(QTableView::NoEditTriggers);
+    plain.horizontalHeader()->setFixedHeight(table.Header().height());
+    plain.verticalHeader()->setMinimumSectionSize(table.RowHeight());
+    plain.verticalHeader()->setDefaultSectionSize(table.RowHeight());
+    plain.resize(table.size());
+    plain.show();
+    QTableView* const lists[] = {&table, &plain};
+
+    QStringList gestures;
+    const auto check = [&] {
+        QStringList marked[2];
+        for (int row = 0; row < Rows; ++row)
+            for (int i = 0; i < 2; ++i)
+                if (lists[i]->selectionModel()->isRowSelected(row))
+                    marked[i] << QString::number(row, Rows);
+        ASSERT_EQ(Selected(grid), marked[0]) << qPrintable(gestures.join(", "));
+        ASSERT_EQ(marked[0], marked[1]) << qPrintable(gestures.join(", "));
+    };
+    const auto mouse = [&](QEvent::Type type, int row, Qt::KeyboardModifiers modifiers) {
+        gestures << QStringLiteral("%1 %2").arg(QVariant::fromValue(type).toString()).arg(row)
+                        + QKeySequence(int(modifiers)).toString();
+        for (auto* list : lists) {
+            const QPoint place(20, list->rowHeight(0) * row + 5);
+            const auto button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+            const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+            QMouseEvent event(type, place, list->viewport()->mapToGlobal(place), button, held, modifiers);
+            QApplication::sendEvent(list->viewport(), &event);
+        }
+    };
+    const auto click = [&](int row, Qt::KeyboardModifiers modifiers = {}) {
+        mouse(QEvent::MouseButtonPress, row, modifiers);
+        mouse(QEvent::MouseButtonRelease, row, modifiers);
+        check();
+    };
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers) {
+        gestures << QKeySequence(modifiers | key).toString();
+        for (auto* list : lists)
+            QTest::keyClick(list, key, modifiers);
+        check();
+    };
+
+    click(0);
+    click(4, Qt::ShiftModifier);
+    click(9, Qt::ControlModifier);
+    click(2, Qt::ControlModifier);
+    click(7, Qt::ShiftModifier);
+    click(3, Qt::ShiftModifier);
+
+    std::mt19937 random(1);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    // Two of the places are below the last row.
+    const auto place = [&] { return below(Rows + 2); };
+    constexpr Qt::KeyboardModifiers Held[] = {
+        {}, Qt::ShiftModifier, Qt::ControlModifier, Qt::ControlModifier | Qt::ShiftModifier};
+    for (int i = 0; i < Gestures && !HasFatalFailure(); ++i) {
+        const auto modifiers = Held[below(4)];
+        if (const int die = below(20); die < 12) {
+            click(place(), modifiers);
+        } else if (die < 14) {
+            mouse(QEvent::MouseButtonPress, place(), modifiers);
+            mouse(QEvent::MouseMove, place(), modifiers);
+            check();
+            mouse(QEvent::MouseMove, place(), modifiers);
+            mouse(QEvent::MouseButtonRelease, place(), modifiers);
+            check();
+        } else if (die < 19) {
+            press(die < 16 ? Qt::Key_Up : die < 18 ? Qt::Key_Down : Qt::Key_Space, modifiers);
+        } else {
+            press(Qt::Key_A, Qt::ControlModifier);
+        }
+    }
+}
+
 TEST_F(GridVMTest, WhereOneCanBeChosenItsNeighbourIsNotWhenItGoes) {
     const auto ash = notes.Add("ash");
     notes.Add("elm");
