@@ -84,18 +84,18 @@ void AssetsFormVM::Localize() {
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
     StoreTyped();
-    Take(std::move(assets));
+    Take(std::move(assets), ThrottleReason::OtherItems);
     if (IsLoaded())
         Refresh();
 }
 
-void AssetsFormVM::Take(AssetDigest::AssetList assets) {
+void AssetsFormVM::Take(AssetDigest::AssetList assets, ThrottleReason reason) {
     assets_ = std::move(assets);
     selected_.clear();
     selected_.reserve(qsizetype(assets_.size()));
     for (const auto& asset : assets_)
         selected_ << asset.get();
-    Note({ThrottleReason::OtherItems});
+    Note({reason});
     AssetsChanged();
 }
 
@@ -144,8 +144,9 @@ void AssetsFormVM::Refresh() {
     refreshSoon_.Stop();
     StopPreparing();
     const auto isGone = [](const auto& asset) { return !Dbs::Assets().ContainsKey(asset->ID()); };
+    // What is being typed goes on for those that stay.
     if (std::exchange(mayBeGone_, false) && std::erase_if(assets_, isGone) > 0)
-        Take(std::exchange(assets_, {}));
+        Take(std::exchange(assets_, {}), ThrottleReason::DataChanged);
     preparing_ = std::exchange(pending_, {});
     Forget(RefreshAsync(refreshing_.get_token()));
 }

@@ -97,7 +97,7 @@ private:
     static constexpr size_t MostAtOnce = 500;
 
     void Localize();
-    void Take(AssetDigest::AssetList assets);
+    void Take(AssetDigest::AssetList assets, ThrottleReason reason);
     void CatalogueChanged(const CollectionChange<Asset>& change);
     void Note(Update update);
     void StopPreparing();

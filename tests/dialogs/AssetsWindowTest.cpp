@@ -18,6 +18,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QSlider>
 #include <QSplitter>
 
@@ -267,6 +268,22 @@ TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
     clock_.Advance(500);
     RunDue();
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
+}
+
+TEST_F(AssetsWindowTest, WhoeverTypesNoticesNothingWhenOneOfTheAssetsGoes) {
+    Edit({0, 1});
+    const auto assets = list_.SelectedItems();
+    auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
+    QTest::keyClicks(&description, "Bark");
+    Dbs::Assets().Remove(assets[0]);
+    clock_.Advance(500);
+    RunDue();
+    EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "1 selected");
+    QTest::keyClicks(&description, "s");
+    EXPECT_EQ(description.toPlainText(), "Barks");
+    clock_.Advance(1000);
+    EXPECT_EQ(assets[1]->Description(), "Barks");
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
 }
 
 TEST_F(AssetsWindowTest, WhatIsTypedBeforeThousandsAreShownGoesToNobody) {
