@@ -143,6 +143,11 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     reader.Text(FieldDef::CreditLine, row.CreditLine());
     reader.Flag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
     reader.Flag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
+    // A site that doesn't ask for it sells everything.
+    if (row.ReadyForSale() == false && !reader.IsAllowed(FieldDef::ReadyForSale)) {
+        reader.Misread(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
+        reader.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
+    }
     reader.Text(FieldDef::SpecialInstructions, row.SpecialInstructions());
     reader.Flag(FieldDef::ExclusiveToQuarrin, row.GetValue("ExclusiveToQuarrin"), row.ExclusiveToQuarrin());
     reader.Value(FieldDef::ParentSource, row.ParentSource());

@@ -115,6 +115,17 @@ TEST_F(AssetImportTest, ABadCellOfAMetadataFileCostsNoOther) {
     EXPECT_EQ(asset.City(), "Oslo");
 }
 
+TEST_F(AssetImportTest, WhoWantsToSellNothingLearnsThatTheSiteDoes) {
+    const auto told = [&](const QString& cell) {
+        return asset.UpdateFromCSVMetadata(Row("FileName,ReadyForSale,ExclusiveCoverage", "a," + cell + ",yes"));
+    };
+    EXPECT_EQ(told("false"), QStringList("Invalid value for Ready for sale: false. Allowed: true"));
+    EXPECT_EQ(told("true"), QStringList());
+    EXPECT_EQ(told(""), QStringList());
+    SetRule(FieldDef::ReadyForSale, "");
+    EXPECT_EQ(told("false"), QStringList());
+}
+
 TEST_F(AssetImportTest, AReleasesNameMayHaveCommas) {
     for (const char* name : {"Jane", "Doe, Jane", "Otto"}) {
         const auto release = std::make_shared<Release>();
