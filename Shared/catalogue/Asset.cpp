@@ -56,12 +56,14 @@ void Asset::SetCoreReImported(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
 }
 
+void Asset::BeginReplacement() {
+    ChangeCore([](AssetFields& f) { f.ExpectReading(); });
+}
+
 void Asset::TakeFileAsSent() {
     ChangeCore([](AssetFields& f) {
         f.Set(AssetFlag::ReImported, false);
-        f.Set(AssetFlag::StockDirty, true);
-        f.Set(AssetFlag::WritesAll, true);
-        f.Set(AssetFlag::FileUnread, true);
+        f.ExpectReading();
     });
 }
 
@@ -106,9 +108,9 @@ void Asset::BeginContribution(const QString& krtID, const QStringList& releases)
         f.KRTID = krtID;
         f.Contribution.Edit().LinkedReleases = releases;
         f.Set(AssetFlag::PartlyUploaded, true);
-        f.Set(AssetFlag::StockDirty, true);
-        f.Set(AssetFlag::WritesAll, true);
-        f.Set(AssetFlag::FileUnread, true);
+        f.ExpectReading();
+        // From here on, what is edited is what the contribution is to get besides.
+        f.Agreement.Edit().Known = {};
     });
 }
 

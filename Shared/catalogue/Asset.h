@@ -44,6 +44,8 @@ public:
     void SetCoreUploadOrder(qint32 order);
     void SetCoreIsDeleted(bool on);
     void SetCoreReImported(bool on);
+    /// The portal is to get its new file.
+    void BeginReplacement();
     /// The portal has its new file.
     void TakeFileAsSent();
     void SetCoreSubmittedWithVL(bool on);
@@ -115,10 +117,10 @@ public:
     /// The portal is being sent the asset as it was then.
     void NoteWrite(const Asset& written);
     /// Takes over what has changed in the asset as the portal has it now. The user's edits since then hold. True when a
-    /// field has another value now.
-    bool TakeNews(const Asset& theirs, bool isFileRead);
+    /// field has another value now. The portal may have refused some fields that it was sent.
+    bool TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused = {});
     /// The same when the portal has taken what it was sent, in whatever spelling.
-    bool AgreeOn(const Asset& written, const Asset& told, bool isFileRead);
+    bool AgreeOn(const Asset& written, const Asset& told);
 
     // What lists and forms show of it. The names of controlled values are those of vocabulary/ControlledValues.h.
 

@@ -25,7 +25,7 @@ bool Differs(const Earlier<AssetFields>& earlier, const AssetFields& f, const Po
 
 /// Whether the user has emptied what the portal may yet find in the file.
 bool IsHeldEmpty(const AssetFields& f, const PortalField& field) {
-    return f.Has(AssetFlag::FileUnread) && field.IsEmpty(f) && f.Agreement->HasEmptied(field.Def);
+    return f.Has(AssetFlag::FileUnread) && !field.IsFlag && field.IsEmpty(f) && f.Agreement->HasEmptied(field.Def);
 }
 
 bool IsEdited(const AssetFields& f, const PortalField& field) {
@@ -50,6 +50,18 @@ bool WasReplaced(const AssetFields& f, const PortalField& field, const AssetFiel
            && Differs(agreement.Known, theirs, field) && !(theirs.KRTUpdatedAt < agreement.Sent->KRTUpdatedAt);
 }
 
+/// What the portal was known to have before, with all that isn't the user's as it is there now. In the place of the
+/// user's values it may show what it has read in the file, which tells nothing about them.
+Earlier<AssetFields> KnownBesides(const AssetFields& before, const AssetFields& theirs) {
+    if (!before.Agreement->Known)
+        return {};
+    const auto known = std::make_shared<AssetFields>(*before.Agreement->Known);
+    for (const PortalField& field : PortalField::All())
+        if (!IsUsers(before, field))
+            field.Copy(theirs, *known);
+    return std::shared_ptr<const AssetFields>(known);
+}
+
 /// Draws the conclusions from a new value, or from a new agreement.
 void Conclude(AssetFields& f) {
     AssetAgreement agreement = *f.Agreement;
@@ -67,7 +79,9 @@ void Conclude(AssetFields& f) {
         return !f.TermRefs.Exists(id) && !(agreement.Known && agreement.Known->TermRefs.Exists(id));
     });
     if (!isEdited)
-        agreement.Known = agreement.Sent = {};
+        agreement.Known = {};
+    if (!isEdited && !f.Has(AssetFlag::WritesAll))
+        agreement.Sent = {};
     f.Agreement = std::move(agreement);
     f.Set(AssetFlag::StockDirty, isEdited || f.Has(AssetFlag::WritesAll));
 }
@@ -124,36 +138,48 @@ void Asset::NoteWrite(const Asset& written) {
     ChangeCore([&](AssetFields& f) { f.Agreement.Edit().Sent = Alone(written.Shared()); });
 }
 
-bool Asset::TakeNews(const Asset& theirs, bool isFileRead) {
+bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) {
+    if (!theirs.WritesAll())
+        SetWritesAll(false);
     const auto before = Shared();
     ChangeCore([&](AssetFields& f) {
-        bool hasAll = true;
+        // Nothing but a write brings the defaults.
+        bool hasAll = before->Agreement->Sent && !theirs.FileUnread();
         for (const PortalField& field : PortalField::All()) {
             if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs.Data()))
                 field.Copy(theirs.Data(), f);
-            hasAll = hasAll && field.IsSame(f, theirs.Data());
+            hasAll = hasAll && (field.IsSame(f, theirs.Data()) || std::ranges::count(refused, field.Def) > 0);
         }
         if (!before->Has(AssetFlag::WritesAll))
             f.TermRefs = Merged(*before, theirs.TermRefs());
-        else if (hasAll && isFileRead)
+        else if (hasAll)
             f.Set(AssetFlag::WritesAll, false);
-        if (isFileRead)
+        if (!theirs.FileUnread())
             f.Set(AssetFlag::FileUnread, false);
         AssetAgreement& agreement = f.Agreement.Edit();
-        agreement.Known = Alone(theirs.Shared());
-        agreement.Sent = {};
         agreement.Unlisted = theirs.Data().Agreement->Unlisted;
+        if (f.Has(AssetFlag::WritesAll)) {
+            agreement.Known = KnownBesides(*before, theirs.Data());
+        } else {
+            agreement.Known = Alone(theirs.Shared());
+            agreement.Sent = {};
+        }
         Conclude(f);
     });
     return std::ranges::any_of(PortalField::All(),
                                [&](const PortalField& field) { return !field.IsSame(*before, Data()); });
 }
 
-bool Asset::AgreeOn(const Asset& written, const Asset& told, bool isFileRead) {
-    // All texts of a video are replaced by what the portal finds in it, and what is empty of any other file.
-    if (written.WritesAll() && !isFileRead
-        && (AssetMediaType() == MediaType::Video || !written.Data().Agreement->Emptied.empty()))
-        return false;
+bool Asset::AgreeOn(const Asset& written, const Asset& told) {
+    // What the portal reads after a write takes the place of all texts of a video, and of what is empty of any other
+    // file. Its answer shows that if it has read the file by then.
+    const bool mayBeReplaced =
+        written.FileUnread()
+        && (AssetMediaType() == MediaType::Video || std::ranges::any_of(PortalField::All(), [&](const auto& field) {
+                return IsHeldEmpty(written.Data(), field);
+            }));
+    if (mayBeReplaced && (written.WritesAll() || !told.FileUnread()))
+        return TakeNews(told);
     Asset theirs(written);
     theirs.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
@@ -170,7 +196,7 @@ bool Asset::AgreeOn(const Asset& written, const Asset& told, bool isFileRead) {
         f.Agreement.Edit().Known = Alone(written.Shared());
         f.Agreement.Edit().Sent = {};
     });
-    return TakeNews(theirs, isFileRead);
+    return TakeNews(theirs);
 }
 
 } // namespace Velmora

@@ -174,8 +174,8 @@ struct AssetAgreement {
     /// The asset as the portal had it before the first edit that it lacks. For one that was never there: before the
     /// first edit. None while there are no such edits.
     Earlier<AssetFields> Known;
-    /// As it was sent last, while nobody knows what of that has arrived. Its KRTUpdatedAt says when, by the portal's
-    /// clock.
+    /// As it was sent last, while nobody knows what of that has arrived, or will stay. Its KRTUpdatedAt says when, by
+    /// the portal's clock.
     Earlier<AssetFields> Sent;
     /// The fields that the user has emptied, as long as they are. The portal may find their values in a file again.
     std::vector<FieldDef> Emptied;
@@ -276,6 +276,13 @@ struct AssetFields : PersistableObject {
         Contribution = AssetContribution();
         if (Agreement->Sent)
             Agreement.Edit().Sent = {};
+    }
+
+    /// The portal gets a file, and may put what it reads there in the place of what it was sent.
+    void ExpectReading() {
+        Set(AssetFlag::StockDirty, true);
+        Set(AssetFlag::WritesAll, true);
+        Set(AssetFlag::FileUnread, true);
     }
 
     /// Whether it waits for its upload.

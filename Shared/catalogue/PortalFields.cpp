@@ -34,6 +34,7 @@ template <typename Place>
 constexpr PortalField Row(FieldDef def, Form in, bool isOnBothSites) {
     return {def,
             in,
+            std::is_same_v<decltype(Place::Get(AssetFields())), bool>,
             isOnBothSites,
             [](const AssetFields& f) { return Place::Get(f) == std::remove_cvref_t<decltype(Place::Get(f))>(); },
             [](const AssetFields& a, const AssetFields& b) { return Place::Get(a) == Place::Get(b); },

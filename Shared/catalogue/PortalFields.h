@@ -23,6 +23,8 @@ struct PortalField {
 
     FieldDef Def;
     Form In;
+    /// A switch. The portal finds none in a file.
+    bool IsFlag;
     /// The second brand's site lacks the others.
     bool IsOnBothSites;
     bool (*IsEmpty)(const AssetFields&);

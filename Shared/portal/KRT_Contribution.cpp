@@ -93,6 +93,16 @@ bool KRT_Contribution::UploadIsInvalid() const {
     return status == State::Invalid;
 }
 
+bool KRT_Contribution::HasSubmissionUnknownTo(const Asset& asset) const {
+    using enum AssetStatus;
+    const auto submitted = SubmittedAt();
+    const auto known = asset.RevisedSubmission();
+    // One that came back to be revised has been submitted before. A catalogue of an older format doesn't tell when.
+    const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
+    const bool isKnown = !submitted || (isRevision && (!known || *known == *submitted));
+    return !isKnown || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
+}
+
 qint64 KRT_Contribution::LumbreID() const {
     return Asset::MasterIDAsNumber(lumbre_master_id);
 }
@@ -199,9 +209,13 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
 Asset KRT_Contribution::AsToldOf(const Asset& asset) const {
     Asset told(asset.LastKnown());
     ReadAssetFromKRT(told);
+    told.SetFileUnread(!MetadataExtractionDone());
+    // Once it was submitted, somebody has decided about what the portal reads in the file.
+    told.SetWritesAll(asset.WritesAll() && !HasSubmissionUnknownTo(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
-    if (terms.Count() == 0)
+    // It loses all of them now and then. But while it reads the file, they may be gone for good.
+    if (terms.Count() == 0 && !told.WritesAll())
         return told;
     std::vector<qint32> unlisted;
     if (!Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync))

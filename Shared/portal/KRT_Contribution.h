@@ -50,6 +50,10 @@ struct KRT_Contribution : KRT_Response {
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
+    /// Whether the portal has taken a submission that the asset knows nothing of: it was made elsewhere, its answer was
+    /// lost, or the program ended too soon.
+    bool HasSubmissionUnknownTo(const Asset& asset) const;
+
     /// Whether it is waiting for its first file. Its upload may have been cut short.
     bool IsBlank() const { return !file_uploaded && !submitted_at && !UploadIsInvalid(); }
 

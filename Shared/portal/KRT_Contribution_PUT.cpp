@@ -19,7 +19,7 @@ using enum FieldDef;
 constexpr qint32 DefaultVideoSubject = 167;
 
 JsonValue EmptyValueOf(const PortalField& field) {
-    if (field.In == PortalField::Form::Flag)
+    if (field.IsFlag)
         return false;
     if (field.In == PortalField::Form::Number)
         return 0;

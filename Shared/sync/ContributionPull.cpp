@@ -52,13 +52,14 @@ bool Take(Asset& asset, const KRT_Contribution& contribution) {
             f.Agreement = std::move(agreement);
             f.Set(AssetFlag::WritesAll, false);
         });
-    const Asset mine(asset), told = contribution.AsToldOf(asset);
+    const bool hasNews = asset.TakeNews(contribution.AsToldOf(asset));
+    const Asset merged(asset);
     contribution.ReadAssetFromKRT(asset);
     asset.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
-            field.Copy(mine.Data(), f);
+            field.Copy(merged.Data(), f);
     });
-    return asset.TakeNews(told, contribution.MetadataExtractionDone());
+    return hasNews;
 }
 
 /// Whether it is a step further than the portal can know, or than it shows.

@@ -38,15 +38,21 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
 } // namespace
 
 Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
+    if (replaceIn) {
+        // The portal gives up the files that it has.
+        for (const QString& path : {asset_.FilePath(), asset_.RasterPath()})
+            if (!path.isEmpty())
+                co_await ChunkedUpload::LengthOf(path);
+        // Or another attempt would take what it has read in the new ones for somebody's edits.
+        asset_.BeginReplacement();
+        co_await RequireSavedAsync();
+    }
     for (const bool raster : {false, true}) {
         const QString path = raster ? asset_.RasterPath() : asset_.FilePath();
         if (path.isEmpty())
             continue;
-        if (replaceIn) {
-            // The portal gives up the file that it has.
-            co_await ChunkedUpload::LengthOf(path);
+        if (replaceIn)
             co_await KRTCmd::ReplaceContributionAsync(asset_, *replaceIn, raster, stop_);
-        }
         co_await UploadFileAsync(path, raster, replaceIn.has_value());
     }
 }

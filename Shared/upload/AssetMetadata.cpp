@@ -1,5 +1,7 @@
 #include "upload/AssetMetadata.h"
 
+#include "catalogue/KeywordText.h"
+#include "catalogue/PortalFields.h"
 #include "catalogue/Terms.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macros.h"
@@ -48,6 +50,26 @@ bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
 
+std::vector<FieldDef> RefusedFields(const KRT_Contribution& answer) {
+    std::vector<FieldDef> refused;
+    if (answer.HasErrors())
+        for (const PortalField& field : PortalField::All())
+            if (std::ranges::any_of(*answer.errors, [name = Enum<FieldDef>::NameOf(field.Def)](const auto& error) {
+                    return error.first == name;
+                }))
+                refused.push_back(field.Def);
+    return refused;
+}
+
+bool HasAnyOf(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords) {
+    return std::ranges::any_of(answer.keywords, [&](const auto& own) {
+        return std::ranges::any_of(keywords, [&](const auto& sent) {
+            return (sent.term_id && sent.term_id == own.term_id)
+                   || KeywordText::Fold(sent.term) == KeywordText::Fold(own.term);
+        });
+    });
+}
+
 QString Labelled(const char* label, const KRT_Contribution& answer) {
     return QStringLiteral("\n%1: %2").arg(label, QString::fromUtf8(Json::Write(answer)));
 }
@@ -63,7 +85,7 @@ Task<> LoadVocabularyAsync(std::stop_token stop) {
 
 void AssetMetadata::TakeNews(Asset& asset, const KRT_Contribution& contribution) {
     // An undo would bring back what was replaced.
-    if (asset.TakeNews(contribution.AsToldOf(asset), contribution.MetadataExtractionDone()))
+    if (asset.TakeNews(contribution.AsToldOf(asset)))
         Dbs::UndoHandler().Clear();
 }
 
@@ -95,7 +117,7 @@ Task<KRT_Contribution> AssetMetadata::WriteAsync() {
     const auto pass = co_await gate->Enter(stop_);
     // Keywords are written as a whole. And should no answer come, only what the portal had just before tells whether
     // somebody has changed a field there since. So the portal's news come last before the write.
-    if (!asset_->WritesAll() && asset_->StockDirty())
+    if (asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (WritesKeywords(*asset_))
                 co_await CheckKeywordsAsync(asset_->TermRefs());
@@ -104,11 +126,14 @@ Task<KRT_Contribution> AssetMetadata::WriteAsync() {
                 break;
         }
     auto answer = co_await SendAsync();
-    if (IsRefused(answer)) {
-        const auto second = co_await SendAsync();
+    // A second refusal is final. But what the portal reads in the file may take away keywords that it had taken.
+    for (int writes = 1; isOvertaken_ || IsRefused(answer); ++writes) {
+        if (writes >= (answer.HasErrors() ? 2 : 3))
+            break;
+        const auto next = co_await SendAsync();
         VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
-                           AsLogStr() + Labelled("First answer", answer) + Labelled("Second answer", second));
-        answer = second;
+                           AsLogStr() + Labelled("First answer", answer) + Labelled("Second answer", next));
+        answer = next;
     }
     if (const QString reason = WhyNotTaken(answer); !reason.isEmpty())
         throw MetadataRefused(reason, answer);
@@ -149,17 +174,22 @@ Task<KRT_Contribution> AssetMetadata::SendAsync() {
     if (answer.UploadIsInvalid())
         throw UnusableFile();
 
+    // Its own keywords in the place of those that it was sent are as good as none.
+    if (WritesKeywords(copy) && !keywords_.empty() && !HasAnyOf(answer, keywords_))
+        answer.keywords.clear();
+
     const bool isUnchanged = !HasChanged(copy.Data(), asset_->Data());
     bool hasNews = false;
     if (WhyNotTaken(answer).isEmpty()) {
-        hasNews = asset_->AgreeOn(copy, answer.AsToldOf(copy), answer.MetadataExtractionDone());
+        hasNews = asset_->AgreeOn(copy, answer.AsToldOf(copy));
     } else {
         Asset told = answer.AsToldOf(*asset_);
         // Or the second attempt would not name them.
         if (answer.keywords.empty())
             told.SetTermRefs({});
-        hasNews = asset_->TakeNews(told, answer.MetadataExtractionDone());
+        hasNews = asset_->TakeNews(told, RefusedFields(answer));
     }
+    isOvertaken_ = copy.FileUnread() && !asset_->FileUnread() && asset_->StockDirty();
     // An undo would bring back what was replaced.
     if (hasNews)
         Dbs::UndoHandler().Clear();

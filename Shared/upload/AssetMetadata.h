@@ -48,6 +48,9 @@ private:
     std::vector<KRT_SubmissionTermUpdate> keywords_;
     /// Whether those are all of them.
     bool isComplete_ = true;
+    /// Whether the portal has read the file between the latest write and its answer, and the asset is not as written
+    /// there.
+    bool isOvertaken_ = false;
     std::shared_ptr<const AssetFields> sent_;
 };
 

@@ -223,7 +223,7 @@ Task<Failure> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
     // It may be only the answer that got lost.
     const auto now = co_await GetContributionAsync({});
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
-    if (HasUnknownSubmission(now)) {
+    if (now.HasSubmissionUnknownTo(asset_)) {
         TakeSubmission(now);
         co_return {};
     }

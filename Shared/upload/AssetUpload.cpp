@@ -103,7 +103,7 @@ Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
         if (!IsNotFound(std::current_exception()))
             throw;
     }
-    if (left && HasUnknownSubmission(*left))
+    if (left && left->HasSubmissionUnknownTo(asset_))
         co_return Left::Submission;
     if (left && co_await IsWholeAsync(*left))
         co_return Left::WholeFile;

@@ -93,18 +93,8 @@ Task<KRT_Contribution> UploadStep::GetContributionAsync(std::stop_token stop) co
     return KRTCmd::GetContributionAsync(BatchKRTID(), asset_.KRTID(), std::move(stop));
 }
 
-bool UploadStep::HasUnknownSubmission(const KRT_Contribution& contribution) const {
-    using enum AssetStatus;
-    const auto submitted = contribution.SubmittedAt();
-    const auto known = asset_.RevisedSubmission();
-    // One that came back to be revised has been submitted before. A catalogue of an older format doesn't tell when.
-    const bool isRevision = IsOneOf(asset_.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
-    const bool isKnown = !submitted || (isRevision && (!known || *known == *submitted));
-    return !isKnown || IsOneOf(contribution.Status(), {Submitted, Resubmitted, Active, Rejected});
-}
-
 void UploadStep::RequireUnsubmitted(const KRT_Contribution& contribution) const {
-    if (HasUnknownSubmission(contribution))
+    if (contribution.HasSubmissionUnknownTo(asset_))
         throw SubmittedAlready(contribution);
 }
 

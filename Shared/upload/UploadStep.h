@@ -54,11 +54,7 @@ protected:
 
     Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
 
-    /// Whether the portal has taken a submission that the asset knows nothing of: its answer was lost, or the program
-    /// ended too soon.
-    bool HasUnknownSubmission(const KRT_Contribution& contribution) const;
-
-    /// Throws SubmittedAlready if HasUnknownSubmission.
+    /// Throws SubmittedAlready if it has a submission that the asset knows nothing of.
     void RequireUnsubmitted(const KRT_Contribution& contribution) const;
 
     /// Whether a step failed only since somebody has submitted the asset: on the web site, or an earlier attempt whose

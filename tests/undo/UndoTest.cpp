@@ -41,7 +41,7 @@ protected:
     }
 
     /// The portal gets the asset as it is now.
-    static void Send(Asset& asset) { asset.AgreeOn(asset, asset, true); }
+    static void Send(Asset& asset) { asset.AgreeOn(asset, asset); }
 
     UndoHandler& undo = Dbs::UndoHandler();
     QStringList said;

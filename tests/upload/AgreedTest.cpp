@@ -218,6 +218,62 @@ TEST_F(AgreedTest, ATitleIsPolishedThereBetweenTheEmptyingOfAFieldAndTheReadingO
     EXPECT_FALSE(photo->StockDirty());
 }
 
+TEST_F(AgreedTest, WhatThePortalReadsInAnotherFileIsNoEditThoughItsAnswerWasLost) {
+    ThePortal()->habits.takesTextsOfVideos = true;
+    for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
+        SCOPED_TRACE(int(type));
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "Harbor", "file");
+        asset->SetCity("Bergen");
+        Set(asset, FieldDef::City, "");
+        Upload({asset});
+        GiveAnotherFile(*asset, Saying("photoshop:City='Bergen'>"));
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
+        Upload({asset});
+        ASSERT_EQ(asset->Status(), AssetStatus::ReadySubmit) << Told();
+        Submit(asset);
+        EXPECT_EQ(Held(*asset, "headline"), "Harbor");
+        EXPECT_TRUE(Held(*asset, "city").isUndefined());
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    }
+}
+
+TEST_F(AgreedTest, WhatWasSubmittedFromAnotherComputerSinceIsNotReplacedByWhatAnUploadLeftHere) {
+    ThePortal()->habits.takesTextsOfVideos = true;
+    ThePortal()->habits.readsAfter = 60;
+    for (const bool isEdited : {false, true}) {
+        SCOPED_TRACE(isEdited);
+        const auto video =
+            AddAsset(*AddBatch("Batch " + QString::number(++batches_), BatchType::Video), "Harbor", "file");
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        // It is written, and waits for the portal to read the file.
+        Queue({video});
+        const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
+            if (action.startsWith(Env::rsc(Phrase::Submitting)))
+                Macros::UploadAssets().Cancel();
+        });
+        Await(Start());
+        ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << Told();
+        if (isEdited)
+            Set(video, FieldDef::City, "Bergen");
+
+        Await(Delay(30'000));
+        Await(Delay(30'000));
+        ThePortal()->CatchUp();
+        ThePortal()->Edit(video->KRTID(), {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
+        ThePortal()->TakeSubmission(ThePortal()->Contribution(video->KRTID()));
+        ThePortal()->Review(video->KRTID(), Verdict::Revise);
+        ThePortal()->Edit(video->KRTID(), {{"caption", "Polished"}});
+        Sync(true);
+        EXPECT_EQ(Held(*video, "headline"), "Harbor at dawn");
+        EXPECT_EQ(Held(*video, "caption"), "Polished");
+        EXPECT_THAT(KeywordsOf(OnPortal(*video)), testing::ElementsAre("whale"));
+        EXPECT_EQ(video->Title(), "Harbor at dawn");
+        EXPECT_THAT(KeywordsOf(*video), testing::ElementsAre("whale"));
+        EXPECT_EQ(Held(*video, "city").toString(), isEdited ? "Bergen" : "");
+    }
+}
+
 TEST_F(AgreedTest, AnEditIsTakenBackAfterAKillThatCameOnceItWasSent) {
     const QUuid id = UploadPhoto()->ID();
     Set(Dbs::Assets()[id], FieldDef::City, "Bergen");

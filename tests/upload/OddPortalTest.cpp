@@ -112,6 +112,56 @@ TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {
     EXPECT_EQ(OnPortal(*photo).fields["headline"], "A harbor");
 }
 
+TEST_F(OddPortalTest, AWebSitesDescriptionIsSubmittedWithATitleThatWasRefusedBefore) {
+    ThePortal()->habits.refusedText = "cheap";
+    for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
+        SCOPED_TRACE(int(type));
+        const auto asset = UploadOnly("A cheap harbor", type);
+        ThePortal()->Edit(asset->KRTID(), {{"caption", "Polished"}});
+        Retitle(asset, "A harbor");
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        Upload({asset});
+        EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(OnPortal(*asset).fields["headline"], "A harbor");
+        EXPECT_EQ(OnPortal(*asset).fields["caption"].toString(), "Polished");
+    }
+}
+
+TEST_F(OddPortalTest, AnIllustrationIsNotReplacedByHalf) {
+    const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
+    drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", "hash", 6}; });
+    WriteFile(drawing->LocalCopyRasterPath(), "raster");
+    Upload({drawing});
+    SendBackToRevise(*drawing);
+    GiveAnotherFile(*drawing, "other vector");
+    QFile::remove(drawing->LocalCopyRasterPath());
+    Retitle(drawing, "Quay");
+    Queue({drawing});
+    Await(Start());
+    EXPECT_EQ(drawing->Status(), AssetStatus::ReadyResubmit) << Told();
+    EXPECT_EQ(ThePortal()->File(drawing->KRTID()), "vector");
+    EXPECT_EQ(ThePortal()->File(drawing->KRTID(), true), "raster");
+}
+
+TEST_F(OddPortalTest, ANominationThatIsTakenBackKeepsNoPhotoWaitingForThePortal) {
+    ThePortal()->habits.readsAfter = 60;
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    photo->SetTPlusNominated(true);
+    Edit(photo, [](Asset& a) { a.SetTPlusNominated(false); });
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    // The portal may think otherwise.
+    ThePortal()->Contribution(photo->KRTID()).fields["nominate_for_tallisk_plus"] = true;
+    Finish();
+    EXPECT_EQ(std::ranges::count(clock_.pauses, 5'000), 0);
+    EXPECT_FALSE(photo->StockDirty());
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(OnPortal(*photo).fields["nominate_for_tallisk_plus"], false);
+}
+
 TEST_F(OddPortalTest, ARefusalIsToldOfAPhotoWithAReleaseToo) {
     ThePortal()->habits.refusedText = "cheap";
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
@@ -191,6 +241,27 @@ TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
     EXPECT_FALSE(Push(video));
     EXPECT_FALSE(video->StockDirty());
     EXPECT_EQ(OnPortal(*video).fields["headline"], "Waves");
+}
+
+TEST_F(OddPortalTest, AVideoIsSubmittedAsItWasTypedHoweverItsFirstWritesGo) {
+    const std::pair<const char*, Portal::Habits> cases[] = {
+        {"the portal keeps its own keywords at first", {.describesVideos = true, .dropsFirstKeywords = true}},
+        {"it reads the file during the first write",
+         {.takesTextsOfVideos = true, .describesVideos = true, .readsDuringWrites = true}},
+        {"it takes nothing at first, and reads the file during the second write",
+         {.takesTextsOfVideos = true, .readsDuringWrites = true, .refusesFirstWrites = true}},
+    };
+    for (const auto& [name, habits] : cases) {
+        SCOPED_TRACE(name);
+        ThePortal()->habits = habits;
+        const int sent = agency_.CountOf("storage/");
+        const auto video = AddAsset(*AddBatch(name, BatchType::Video), "Waves", "film");
+        Upload({video});
+        EXPECT_EQ(video->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(OnPortal(*video).fields["headline"].toString(), "Waves");
+        EXPECT_EQ(OnPortal(*video).fields["keywords"].toArray().size(), 10);
+        EXPECT_EQ(agency_.CountOf("storage/"), sent + 1) << "The file need not go again";
+    }
 }
 
 TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
