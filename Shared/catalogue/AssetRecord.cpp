@@ -444,8 +444,11 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     }
     // Nothing told which of its changes the portal lacks.
     if (!stream.Since(41) && Has(AssetFlag::StockDirty)) {
-        Set(AssetFlag::WritesAll, true);
-        Set(AssetFlag::FileUnread, true);
+        ExpectReading();
+        // Those two it was always told, also as empty.
+        for (const auto& [field, text] : {std::pair(FieldDef::Title, &Title), {FieldDef::Description, &Description}})
+            if (!KRTID.isEmpty() && text->isEmpty())
+                Agreement.Edit().Emptied.push_back(field);
     }
     return true;
 }

@@ -324,6 +324,19 @@ TEST(AssetRecord, WhatAnEarlierVersionHadBegunToUploadCountsAsUnsent) {
         }
 }
 
+TEST(AssetRecord, WhatWasEmptiedUnderAnEarlierVersionStaysEmpty) {
+    Asset asset = FilledAsset();
+    asset.SetTitle({});
+    asset.SetDescription({});
+    Asset read(std::make_shared<AssetFields>(Read(RecordOf(asset, 40), 40)));
+    Asset onPortal(read);
+    onPortal.SetFileUnread(false);
+    onPortal.SetTitle("Harbor");
+    onPortal.SetDescription("Boats");
+    read.TakeNews(onPortal);
+    EXPECT_EQ(read.Title() + read.Description(), "");
+}
+
 void WriteList(const QString& path, PersistID format, const std::vector<QByteArray>& records) {
     BinaryWriter to;
     to.WriteInt32(format.value);
