@@ -62,14 +62,22 @@ bool Take(Asset& asset, const KRT_Contribution& contribution) {
     return hasNews;
 }
 
+/// Whether the portal can't still be late to show the resubmission. It may tell only of the first submission for good.
+bool ChangedLongSince(const Asset& resubmitted, const KRT_Contribution& contribution) {
+    constexpr int LongestLateness = 3600;
+    const auto then = resubmitted.KRTUpdatedAt();
+    return then && contribution.UpdatedAt() >= then->AddSeconds(LongestLateness);
+}
+
 /// Whether it is a step further than the portal can know, or than it shows.
 bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
     const AssetStatus status = mine.StoredStatus();
     const AssetStatus portals = contribution.Status();
     const auto revised = mine.RevisedSubmission();
     if (portals == Revise)
-        return (status == ReadyResubmit && !revised)
-               || (IsOneOf(status, {ReadyResubmit, Resubmitted}) && revised == contribution.SubmittedAt());
+        return (status == ReadyResubmit && (!revised || revised == contribution.SubmittedAt()))
+               || (status == Resubmitted && revised == contribution.SubmittedAt()
+                   && !ChangedLongSince(mine, contribution));
     // No submission is ever taken back.
     if (IsOneOf(portals, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
         return true;
@@ -122,6 +130,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         asset->SetStatus(found->StoredStatus());
         if (found->RevisedSubmission())
             asset->SetRevisedSubmission(found->RevisedSubmission());
+        asset->SetKRTUpdatedAt(found->KRTUpdatedAt());
     }
     DecideDeleted(*asset, batch);
     if (Dbs::DeletedUploads().Forget(contribution.id) && !found && !contribution.submitted_at)

@@ -4,6 +4,7 @@
 #include "catalogue/Tags.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macros.h"
+#include "portal/KRT.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -59,6 +60,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime>
         Dbs::UndoHandler().EditsDue();
     hadErrors_ = asset_.HasErrors();
     asset_.SetCoreSubmittedWithVL(true);
+    asset_.SetKRTUpdatedAt(KRT::Now());
     asset_.TakeOutcome(outcome, at);
 }
 

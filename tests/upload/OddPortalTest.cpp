@@ -306,6 +306,27 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStaysOne) {
     review();
 }
 
+TEST_F(OddPortalTest, ASecondRequestToReviseIsSeenThoughThePortalTellsOnlyOfTheFirstSubmission) {
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    Upload({photo});
+    const QDateTime submittedAt = OnPortal(*photo).submittedAt;
+    ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+    Sync();
+    Retitle(photo, "Quay");
+    Upload({photo});
+    ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
+    // At first it may be late to show the resubmission.
+    for (const auto expected : {AssetStatus::Resubmitted, AssetStatus::Revise}) {
+        ThePortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Resubmitted;
+        ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+        ThePortal()->Contribution(photo->KRTID()).submittedAt = submittedAt;
+        Sync();
+        EXPECT_EQ(photo->Status(), expected);
+        for (int halfMinute = 0; halfMinute < 130; ++halfMinute)
+            Await(Delay(30'000));
+    }
+}
+
 TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteMeanwhileIsNoFailure) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     ThePortal()->habits.extractionLooks = 2;
