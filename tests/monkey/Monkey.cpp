@@ -80,6 +80,8 @@ void Monkey::Tick() {
     QTimer::singleShot(input_.empty() ? OneOf<int>({0, 0, 0, 2, 10, 60}) : 0, this, &Monkey::Tick);
     if (input_.empty() && step_ <= steps_)
         Step();
+    else if (auto* lastWords = input_.empty() ? QApplication::activeModalWidget() : nullptr)
+        Close(*lastWords);
     // A busy program finds several events waiting.
     for (bool more = true; more && !input_.empty(); more = Below(2)) {
         const auto event = std::move(input_.front());
