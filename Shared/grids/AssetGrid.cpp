@@ -89,7 +89,7 @@ Task<> DeleteOrMark(Selection assets) {
 QString DeletionConsequence(const Selection& assets) {
     using enum AssetStatus;
     qsizetype marked = 0, gone = 0;
-    bool isSent = false;
+    bool isSent = false, waitsOnPortal = false;
     for (const auto& asset : assets) {
         if (asset->AllowSoftDelete())
             ++marked;
@@ -97,12 +97,22 @@ QString DeletionConsequence(const Selection& assets) {
             ++gone;
         else
             continue;
-        isSent = isSent || IsOneOf(asset->Status(), {Submitted, Resubmitted, Active});
+        // One that is marked already keeps it beneath the mark.
+        const AssetStatus status = asset->StoredStatus();
+        const bool isWithAgency = IsOneOf(status, {Submitted, Resubmitted, Active});
+        isSent = isSent || isWithAgency;
+        waitsOnPortal = waitsOnPortal
+                        || (asset->IsOnKRT() && !asset->PartlyUploaded() && !isWithAgency
+                            && !IsOneOf(status, {Rejected, Withdrawn, Invalid}));
     }
-    const QString whatIsBack = gone == 0     ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
-                               : marked == 0 ? Env::rsc(Phrase::DeletionIsFinal)
-                                             : Env::rsc(Phrase::DeleteAssetsConsequence, marked, gone);
-    return isSent ? whatIsBack + ' ' + Env::rsc(Phrase::AgencyKeepsAssets) : whatIsBack;
+    QStringList sentences{gone == 0     ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
+                          : marked == 0 ? Env::rsc(Phrase::DeletionIsFinal)
+                                        : Env::rsc(Phrase::DeleteAssetsConsequence, marked, gone)};
+    if (isSent)
+        sentences << Env::rsc(Phrase::AgencyKeepsAssets);
+    if (waitsOnPortal)
+        sentences << Env::rsc(Phrase::PortalKeepsUploads);
+    return sentences.join(' ');
 }
 
 void AskAndDelete(const Selection& assets) {

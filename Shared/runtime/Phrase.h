@@ -1325,6 +1325,7 @@ enum class Phrase {
     KeywordNotLookedUp = 1505,
     ImportOriginalStatement = 1506,
     FilesNotAdded = 1507,
+    PortalKeepsUploads = 1508,
 };
 
 } // namespace Velmora

@@ -73,16 +73,28 @@ TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasAndSparesWhatIsBeingUpload
 
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {
     const auto local = AddAsset();
-    const auto onPortal = AddAsset({}, "7", AssetStatus::Revise);
+    const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
     const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
     const auto resubmitted = AddAsset({}, "10", AssetStatus::Resubmitted);
     const auto onSale = AddAsset({}, "9", AssetStatus::Active);
+    const auto uploaded = AddAsset({}, "11", AssetStatus::ReadySubmit);
+    const auto halfUploaded = AddAsset({}, "12", AssetStatus::Ready);
+    halfUploaded->SetCorePartlyUploaded(true);
+    const auto marked = AddAsset({}, "13", AssetStatus::QueuedSubmit);
+    marked->SetCoreIsDeleted(true);
 
     const struct {
         AssetGrid::Selection assets;
         const char* consequence;
     } cases[] = {
         {{onPortal}, "You can undo this later with “Restore”."},
+        {{halfUploaded}, "You can undo this later with “Restore”."},
+        {{uploaded},
+         "You can undo this later with “Restore”. Uploaded assets stay on the portal, and can still be submitted from "
+         "another computer."},
+        {{marked, onSale},
+         "This cannot be undone. Submitted and published assets stay with the agency. Uploaded assets stay on the "
+         "portal, and can still be submitted from another computer."},
         {{resubmitted}, "You can undo this later with “Restore”. Submitted and published assets stay with the agency."},
         {{local}, "This cannot be undone."},
         {{submitted, onSale}, "This cannot be undone. Submitted and published assets stay with the agency."},
