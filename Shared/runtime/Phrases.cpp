@@ -3,8 +3,8 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "runtime/Util.h"
 #include "runtime/VL.h"
+#include "store/RootFiles.h"
 
 #include <QFile>
 #include <QRegularExpression>
@@ -34,7 +34,8 @@ void ReportMissing(const QString& language, Phrase phrase) {
 
 QStringList LinesOf(const QString& path) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
-    auto lines = Util::FileReadAllText(path).split(lineEnd);
+    // Not as other texts: to read a damaged one of those takes the language that these tell.
+    auto lines = QString::fromUtf8(ReadFileWhole(path)).split(lineEnd);
     if (lines.last().isEmpty())
         lines.removeLast();
     return lines;

@@ -32,6 +32,9 @@ public:
     /// Does so and raises LanguageChanged.
     void Reset(const QString& language);
 
+    /// The code of the language that it speaks.
+    const QString& Language() const { return texts_.load()->language; }
+
     QString operator[](Phrase phrase) const;
 
 private:

@@ -169,10 +169,10 @@ public:
     static QString ReadableFileSize(qint64 bytes);
 
     /// Text files are UTF-8, unless a byte-order mark says otherwise. A line that can't be that is in the encoding in
-    /// which Windows writes the user's language.
+    /// which Windows writes the user's language, and so is one that makes no sense as UTF-8 among such lines.
     static QString FileReadAllText(const QString& path);
 
-    /// Such a line, or another text that doesn't tell its encoding.
+    /// Another text that doesn't tell its encoding, in either of the two.
     static QString FromUnmarked(QByteArrayView bytes);
 
     /// A text file of the program's resources.

@@ -1,6 +1,7 @@
 #include "base/Exception.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
+#include "runtime/Phrases.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "store/RootFiles.h"
@@ -24,7 +25,10 @@ namespace {
 
 /// In which programs wrote the user's language before Unicode, and some spreadsheets still do.
 const char* OlderEncoding() {
-    switch (QLocale().language()) {
+    // The program speaks English to those, too, whose language it doesn't know.
+    const QLocale spoken(Phrases::Current().Language());
+    const QLocale user = spoken.language() == QLocale::English ? QLocale() : spoken;
+    switch (user.language()) {
     case QLocale::Belarusian:
     case QLocale::Bulgarian:
     case QLocale::Macedonian:
@@ -53,10 +57,40 @@ const char* OlderEncoding() {
     case QLocale::Korean:
         return "windows-949";
     case QLocale::Chinese:
-        return QLocale().script() == QLocale::TraditionalHanScript ? "Big5" : "GB18030";
+        return user.script() == QLocale::TraditionalHanScript ? "Big5" : "GB18030";
     default:
         return "windows-1252";
     }
+}
+
+/// Of a text that was read as Unicode: one damaged letter among others that are whole makes it no other encoding.
+bool IsMostlyWhole(QStringView text) {
+    const auto damaged = text.count(QChar::ReplacementCharacter);
+    return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) > 2 * damaged;
+}
+
+/// Whether a word has letters of two scripts. So does "Spa\u07c5", which "Spaß…" in an older encoding looks like.
+bool MixesScripts(const QString& text) {
+    const auto isOfAny = [](QChar::Script script) {
+        return script == QChar::Script_Common || script == QChar::Script_Inherited;
+    };
+    const auto letters = text.toUcs4();
+    return std::ranges::adjacent_find(letters,
+                                      [&](char32_t a, char32_t b) {
+                                          const auto first = QChar::script(a), second = QChar::script(b);
+                                          return first != second && !isOfAny(first) && !isOfAny(second);
+                                      })
+           != letters.end();
+}
+
+QString Decode(QByteArrayView bytes, bool isAmongOlder) {
+    QStringDecoder unicode(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
+    const QString text = unicode(bytes);
+    if ((!unicode.hasError() || IsMostlyWhole(text)) && !(isAmongOlder && MixesScripts(text)))
+        return text;
+    QStringDecoder older(OlderEncoding());
+    // Qt knows them only where it was built with ICU, as Debian's is.
+    return older.isValid() ? older(bytes) : QString::fromLatin1(bytes);
 }
 
 } // namespace
@@ -158,30 +192,20 @@ QString Util::FileReadAllText(const QString& path) {
     const QString text = decode(bytes);
     if (!decode.hasError() || marked)
         return text;
-    // Tables are put together from several sources.
+    // Tables are put together from several sources. What a line leaves open, the whole file tells.
+    const bool isOlder = !IsMostlyWhole(text);
     QString lines;
     for (QByteArrayView rest = bytes; !rest.isEmpty();) {
         const auto end = std::ranges::find_if(rest, [](char c) { return c == '\n' || c == '\r'; });
         const qsizetype size = std::min<qsizetype>(end - rest.begin() + 1, rest.size());
-        lines += FromUnmarked(rest.first(size));
+        lines += Decode(rest.first(size), isOlder);
         rest = rest.sliced(size);
     }
     return lines;
 }
 
 QString Util::FromUnmarked(QByteArrayView bytes) {
-    QStringDecoder unicode(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
-    const QString text = unicode(bytes);
-    if (!unicode.hasError())
-        return text;
-    // One damaged letter among others that are whole makes it no other encoding.
-    const auto damaged = text.count(QChar::ReplacementCharacter);
-    const auto whole = std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - damaged;
-    if (whole > damaged)
-        return text;
-    QStringDecoder older(OlderEncoding());
-    // Qt knows them only where it was built with ICU, as Debian's is.
-    return older.isValid() ? older(bytes) : QString::fromLatin1(bytes);
+    return Decode(bytes, false);
 }
 
 QString Util::GetData(const QString& name) {

@@ -2,6 +2,7 @@
 
 #include "base/Clock.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Phrases.h"
 #include "support/FullDisk.h"
 #include "support/TestWorld.h"
 
@@ -175,6 +176,15 @@ TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
         EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("older", "Köln\r\n" + bytes + "\r\n"))),
                   "Köln\r\n" + text + "\r\n");
     }
+    QLocale::setDefault(QLocale("en"));
+    Phrases::Current().Load("ru");
+    EXPECT_EQ(Util::FileReadAllText(Write("spoken", "\xCC\xEE\xF1\xEA\xE2\xE0")), "Москва") << "as the program speaks";
+    Phrases::Current().Load("en");
+    // The bytes of "ß…" and "é…”" are letters in Unicode, of N'Ko and of Chinese.
+    EXPECT_EQ(Util::FileReadAllText(Write("open", "Spa\xDF\x85\nCaf\xE9\x85\x94\nT\xFCr\nM\xFCnchen\nK\xF6ln\nDüne")),
+              "Spaß…\nCafé…”\nTür\nMünchen\nKöln\nDüne");
+    EXPECT_EQ(Util::FileReadAllText(Write("mixed", "Tシャツ\nT\xFCr")), "Tシャツ\nTür")
+        << "nothing is wrong with a T-shirt";
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("damaged", "Zürich, Köln, M\xC3nster\nDüne"))),
               "Zürich, Köln, M\uFFFDnster\nDüne");
     EXPECT_EQ(Await(Util::FileReadAllLinesAsync(Write("lines", "a\nb\n"))), QStringList({"a", "b", ""}));
