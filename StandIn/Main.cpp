@@ -40,7 +40,7 @@ void PrintFailure(const Backend::Event& event) {
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     const bool makesAccount = argc == 3 && std::string_view(argv[1]) == "--account";
-    if (argc != 2 && !makesAccount) {
+    if ((argc != 2 && !makesAccount) || argv[argc - 1][0] == '-') {
         std::cerr << "Usage: agency FOLDER (where it keeps what it knows), or agency --account FOLDER\n";
         return 2;
     }
