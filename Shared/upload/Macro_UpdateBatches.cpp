@@ -39,13 +39,19 @@ bool IsRefusal(const std::exception_ptr& failure) {
     return FailureAs<APIKRTException>(failure) || FailureAs<APIFatalException>(failure);
 }
 
-/// The portal won't have them. An older catalogue doesn't tell what they were.
-void TakeBackEdits(Batch& batch) {
-    if (const auto known = batch.Data().Known)
-        batch.Change([&](BatchFields& f) {
+/// The portal won't have them, or the name alone. An older catalogue doesn't tell what they were.
+void TakeBackEdits(Batch& batch, bool onlyName) {
+    const auto known = batch.Data().Known;
+    if (!known)
+        return batch.SetStockDirtyAndFailCount(false);
+    batch.Change([&](BatchFields& f) {
+        f.UpdateFailCount = 0;
+        if (onlyName)
+            f.Name = (*known).Name;
+        else
             std::apply([&](auto... field) { ((f.*field = (*known).*field), ...); }, Batch::SentFields);
-        });
-    batch.SetStockDirtyAndFailCount(false);
+    });
+    batch.AgreeOn(Batch(known.Shared()));
 }
 
 /// The batch is the catalogue's record, which the user may change at any wait.
@@ -156,8 +162,12 @@ void Macro_UpdateBatches::NoteFailure(const Batch& batch, const std::exception_p
     }
     const auto copy = std::make_shared<Batch>(batch);
     copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
-    if (copy->Data().UpdateFailCount >= MostRefusals)
-        TakeBackEdits(*copy);
+    if (copy->Data().UpdateFailCount >= MostRefusals) {
+        TakeBackEdits(*copy, FailureAs<APIKRTException>(failure));
+        // It may take the others.
+        if (copy->StockDirty())
+            Enqueue(copy->ID());
+    }
     Dbs::Batches().AddOrUpdate(copy);
     VL::ReportAppEvent(AppEvent::BatchNotUpdated, failure,
                        QStringLiteral("Batch: %1, refusals: %2").arg(batch.KRTID()).arg(batch.Data().UpdateFailCount));

@@ -139,6 +139,26 @@ TEST_F(UpdateBatchesTest, ANameThatIsTakenCountsAsARefusal) {
     EXPECT_TRUE(Jobs().last().contains(Env::rsc(Phrase::BatchNotAccepted))) << Told();
 }
 
+TEST_F(UpdateBatchesTest, ANameThatIsRefusedForGoodTakesNoNoteWithIt) {
+    Upload({AddAsset(*AddBatch("Quay"), "Boats", "photo")});
+    const auto copy = std::make_shared<Batch>(*batch_);
+    copy->Change([](BatchFields& f) {
+        f.Name = "Quay";
+        f.Note = "All from one morning";
+    });
+    copy->NoteEdit(*batch_);
+    Dbs::Batches().AddOrUpdate(copy);
+    for (int refusal = 0; refusal < 3; ++refusal) {
+        EXPECT_EQ(batch_->Name(), "Quay");
+        Macros::UpdateBatches().RequestIfNeeded();
+        Settle();
+    }
+    EXPECT_EQ(batch_->Name(), "Harbor");
+    EXPECT_EQ(batch_->Note(), "All from one morning");
+    EXPECT_FALSE(batch_->StockDirty());
+    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
+}
+
 TEST_F(UpdateBatchesTest, ABatchThatThePortalHasClosedGetsItsNameBack) {
     ThePortal()->Batch(batch_->KRTID()).closed = true;
     Rename(*batch_, "Old harbor");
