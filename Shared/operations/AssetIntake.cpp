@@ -39,7 +39,14 @@ qint64 CheckFile(const QString& path, MediaType type) {
 
 /// A file in there is some asset's copy or preview, and goes when that one has no more need of it.
 bool IsInDataFolder(const QString& path) {
-    return QFileInfo(path).canonicalFilePath().startsWith(QFileInfo(Env::DataPath()).canonicalFilePath() + '/');
+    // The account's folder may be a link to another disk, and so may those in it.
+    QStringList folders{Env::DataPath()};
+    for (const auto& [size, name] : EnumMembers<ImgSize>)
+        folders << Img::GetFilePathForImgSize(size);
+    return std::ranges::any_of(folders, [file = QFileInfo(path).canonicalFilePath()](const QString& folder) {
+        const QString real = QFileInfo(folder).canonicalFilePath();
+        return !real.isEmpty() && file.startsWith(real + '/');
+    });
 }
 
 /// Returns the digest of the file that will be uploaded.

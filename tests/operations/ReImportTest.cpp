@@ -10,6 +10,7 @@
 #include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
+#include <QDir>
 #include <QImage>
 
 namespace Velmora {
@@ -98,6 +99,15 @@ TEST_F(ReImportTest, AFileOfTheDataFolderIsCopiedSinceItsOwnerMayDeleteIt) {
     asset->Delete();
     EndWork();
     EXPECT_EQ(Bytes(second->FilePath()), photo);
+}
+
+TEST_F(ReImportTest, AnAccountOnAnotherDiskKeepsItsFilesToo) {
+    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), Folder("elsewhere")));
+    ASSERT_TRUE(QFile::link(Folder("elsewhere"), Env::DataPathAccount()));
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
+    const QByteArray photo = Bytes(asset->FilePath());
+    EXPECT_EQ(Replace(asset->FilePath()), "File replaced");
+    EXPECT_TRUE(Bytes(asset->FilePath()) == photo);
 }
 
 TEST_F(ReImportTest, ARefusedFileChangesNothing) {
