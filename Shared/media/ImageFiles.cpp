@@ -206,7 +206,7 @@ qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid&
         return pixels;
     try {
         if (isPdf)
-            Util::CopyFileAndClearReadOnly(path, Img::GetFilePathForImage(ImgSize::Release, releaseID, ImgType::pdf));
+            Img::Copy(path, Img::GetFilePathForImage(ImgSize::Release, releaseID, ImgType::pdf));
         Save(page.Image, isPdf ? page.Size : FitInto(page.Size, ReleaseEdge), pathFor(ImgSize::Release), 95);
         Save(page.Image, FitInto(page.Size, LargeEdge), pathFor(ImgSize::Large), 95);
         const QSize size = page.Image.size();

@@ -11,6 +11,8 @@
 #include <QFile>
 #include <QLocale>
 
+#include <unistd.h>
+
 namespace Velmora {
 
 namespace {
@@ -25,8 +27,9 @@ bool Remove(const QString& path) {
     return true;
 }
 
-/// In pieces, since a video takes long enough for somebody to quit the program.
-void Copy(const QString& from, const QString& to, const std::stop_token& stop) {
+} // namespace
+
+void Img::Copy(const QString& from, const QString& to, const std::stop_token& stop) {
     constexpr qint64 Piece = 4 << 20;
     QFile source(from), target(to);
     if (!source.open(QFile::ReadOnly | QFile::Unbuffered))
@@ -39,13 +42,13 @@ void Copy(const QString& from, const QString& to, const std::stop_token& stop) {
         if (source.error() != QFile::NoError)
             throw Exception(source.errorString());
         if (bytes.isEmpty())
-            return;
+            break;
         if (target.write(bytes) != bytes.size())
             throw Exception(WriteErrorOf(target));
     }
+    if (::fsync(target.handle()) != 0)
+        throw Exception(WriteErrorOf(target));
 }
-
-} // namespace
 
 QString Img::GetFilePathForImgSize(ImgSize size) {
     return Env::DataPathAccountAssets() + '/' + Enum<ImgSize>::NameOf(size).toString();

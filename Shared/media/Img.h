@@ -47,7 +47,8 @@ inline constexpr auto EnumMembers<ImgType> = EnumTable<ImgType>({
 });
 
 /// The cache of pictures on the disk: local copies, video frames, thumbnails, releases and statements, each under the
-/// ID of the record that owns it. Any thread may call it. What goes wrong is reported, and thrown only by CopyAll.
+/// ID of the record that owns it. Any thread may call it. What goes wrong is reported, and thrown only by Copy and
+/// CopyAll.
 class Img {
 public:
     static QString GetFilePathForImgSize(ImgSize size);
@@ -63,6 +64,11 @@ public:
     static void Delete(ImgSize size, const QUuid& owner, ImgType type);
     static void DeleteAll(const QUuid& owner, ImgType type);
     static void DeleteAll(const QUuid& owner);
+
+    /// Copies a file to its place in the cache, and is through when the copy would outlive a power cut. It goes in
+    /// pieces, since a video takes long enough for somebody to quit the program. What was copied until it failed lies
+    /// at that place, where DeleteAll finds it. Throws like CopyAll.
+    static void Copy(const QString& from, const QString& to, const std::stop_token& stop = {});
 
     /// Copies what there is to a new owner. Throws Exception when that isn't possible, and TaskCancelled once it was
     /// told to stop, be it in the middle of a long video. What was copied by then is left to the caller.

@@ -56,7 +56,7 @@ QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll) 
     const bool copy = copyAll || IsInDataFolder(path);
     const QString cached = Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path));
     if (copy)
-        Util::CopyFileAndClearReadOnly(path, cached);
+        Img::Copy(path, cached);
     return Util::CalcMD5FileHash(copy ? cached : path);
 }
 

@@ -5,6 +5,7 @@
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
 #include "support/FullDisk.h"
+#include "support/HungDrive.h"
 #include "support/TestWorld.h"
 
 #include <fcntl.h>
@@ -95,6 +96,13 @@ TEST_F(MoveAssetsTest, AFileThatIsReplacedWhileItIsCopiedArrivesAsTheNewOne) {
     EXPECT_EQ(marks(), 1) << "its record is not on the disk yet";
     Await(Dbs::PersistIfDirtyAsync(true));
     EXPECT_EQ(marks(), 0);
+}
+
+TEST_F(MoveAssetsTest, TheOnlyCopyOutlivesAPowerCutBeforeTheFirstOneGoes) {
+    HungDrive drive(Env::DataPathAccountAssets());
+    drive.Wake();
+    Await(Macros::MoveAssets().MoveAsync({Add("7")}, to));
+    EXPECT_TRUE(HungDrive::Flushed().contains(to->FirstAsset()->LocalCopyFilePath()));
 }
 
 } // namespace

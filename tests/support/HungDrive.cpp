@@ -21,12 +21,26 @@ std::mutex guard;
 std::condition_variable woken;
 // These are only touched while it is locked.
 bool hangs = false;
+HungDrive::Kind kind = {};
 std::string folder;
 QStringList looks;
+QStringList flushed;
 int waiting = 0;
 
 void NoteLook(const char* call, const char* path) {
     looks << QString::fromLatin1(call) + ' ' + QFile::decodeName(path);
+}
+
+/// Only while it is locked.
+bool IsOnIt(std::string_view path) {
+    return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+}
+
+void Wait(std::unique_lock<std::mutex>& lock) {
+    ++waiting;
+    woken.wait(lock, [] { return !hangs; });
+    --waiting;
+    woken.notify_all();
 }
 
 /// What every look at a file goes through.
@@ -34,15 +48,24 @@ void Look(const char* call, const char* path) {
     if (!isWatched || !path)
         return;
     std::unique_lock lock(guard);
-    const std::string_view asked(path);
-    if (!asked.starts_with(folder) || (asked.size() > folder.size() && asked[folder.size()] != '/'))
+    if (!IsOnIt(path))
         return;
     if (::gettid() == ::getpid())
         return NoteLook(call, path);
-    ++waiting;
-    woken.wait(lock, [] { return !hangs; });
-    --waiting;
-    woken.notify_all();
+    if (kind == HungDrive::Kind::Dead)
+        Wait(lock);
+}
+
+/// What everybody goes through who waits until a file has reached the drive.
+void Flush(int file) {
+    if (!isWatched)
+        return;
+    const QString path = QFile::symLinkTarget(QStringLiteral("/proc/self/fd/%1").arg(file));
+    std::unique_lock lock(guard);
+    if (!IsOnIt(QFile::encodeName(path).toStdString()))
+        return;
+    Wait(lock);
+    flushed << path;
 }
 
 template <typename Function>
@@ -52,10 +75,12 @@ Function* Real(Function*, const char* name) {
 
 } // namespace
 
-HungDrive::HungDrive(const QString& path) {
+HungDrive::HungDrive(const QString& path, Kind ofWhichKind) {
     const std::lock_guard lock(guard);
     folder = QFile::encodeName(path).toStdString();
+    kind = ofWhichKind;
     looks.clear();
+    flushed.clear();
     isWatched = hangs = true;
 }
 
@@ -81,6 +106,11 @@ int HungDrive::Waiting() {
 QStringList HungDrive::MainThreadLooks() {
     const std::lock_guard lock(guard);
     return std::exchange(looks, {});
+}
+
+QStringList HungDrive::Flushed() {
+    const std::lock_guard lock(guard);
+    return flushed;
 }
 
 } // namespace Velmora
@@ -163,5 +193,17 @@ int open64(const char* path, int flags, ...) {
     va_end(more);
     Velmora::Look("open", path);
     return real(path, flags, mode);
+}
+
+int fsync(int file) {
+    REAL(fsync);
+    Velmora::Flush(file);
+    return real(file);
+}
+
+int fdatasync(int file) {
+    REAL(fdatasync);
+    Velmora::Flush(file);
+    return real(file);
 }
 }

@@ -8,7 +8,10 @@ namespace Velmora {
 /// main thread always gets its answer, and is written down for it: with a real drive the windows would hang.
 class HungDrive {
 public:
-    explicit HungDrive(const QString& folder);
+    /// One that is only slow answers at once, but not whoever waits until a file has reached it.
+    enum class Kind { Dead, Slow };
+
+    explicit HungDrive(const QString& folder, Kind kind = Kind::Dead);
     ~HungDrive();
     HungDrive(const HungDrive&) = delete;
     HungDrive& operator=(const HungDrive&) = delete;
@@ -22,6 +25,9 @@ public:
     /// What the main thread has looked at since it was last asked, and by which call. To find the place, let a debugger
     /// stop in `NoteLook`.
     static QStringList MainThreadLooks();
+
+    /// The files in it that would outlive a power cut, since the drive was made.
+    static QStringList Flushed();
 };
 
 } // namespace Velmora
