@@ -51,7 +51,13 @@ QString IntakeFailures::Add(const QString& fileName, const std::exception_ptr& f
     return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
 }
 
+void IntakeFailures::Settle(const QString& fileName) {
+    if (const auto found = expected_.find(fileName); found != expected_.end())
+        expected_.erase(found);
+}
+
 void IntakeFailures::Add(const QString& fileName, const QString& reason) {
+    Settle(fileName);
     Add(failed_, {}, fileName, Literals::LabelSeparator % reason);
     ++failures_;
 }
@@ -66,21 +72,17 @@ void IntakeFailures::AddMisread(const QString& fileName, const QString& what) {
     Add(misread_, fileName % separator % what.first(begin), what.sliced(begin, end - begin), what.sliced(end));
 }
 
-void IntakeFailures::AddLeft(const QString& fileName) {
-    Add(left_, {}, fileName, {});
-    ++leftCount_;
-}
-
 void IntakeFailures::ShowAlert(const QStringList& more) {
     if (IsEmpty() && more.isEmpty())
         return;
     QStringList message;
     AddTo(message, Env::rsc(Phrase::ImportPartlyFailed, std::exchange(failures_, 0)), failed_);
     AddTo(message, Env::rsc(Phrase::MetadataMisread), misread_);
-    AddTo(message, Env::rsc(Phrase::FilesNotAdded, std::exchange(leftCount_, 0)), left_);
+    if (const std::multiset<QString> left = std::exchange(expected_, {}); !left.empty())
+        AddTo(message, Env::rsc(Phrase::FilesNotAdded, qsizetype(left.size())),
+              {{{}, QStringList(left.begin(), left.end()), {}}});
     failed_.clear();
     misread_.clear();
-    left_.clear();
     message << more;
     Env::Platform().ShowAlertDialog(message.join(Literals::AlertLineBreak.toString().repeated(2)), AlertStyle::Warning);
 }

@@ -3,6 +3,7 @@
 #include <QStringList>
 
 #include <exception>
+#include <set>
 #include <vector>
 
 namespace Velmora {
@@ -11,17 +12,21 @@ namespace Velmora {
 /// gives a reason once, with all files or values that it holds for.
 class IntakeFailures {
 public:
-    /// Notes a file, and returns the reason for the job history.
+    /// Notes a file that is to be taken in. Until it has come in or failed it counts as left out, since the import may
+    /// be stopped, or hang on a drive, at any moment.
+    void Expect(const QString& fileName) { expected_.insert(fileName); }
+
+    /// Says that nothing more is to come of it.
+    void Settle(const QString& fileName);
+
+    /// Notes why an expected file has failed, and returns the reason for the job history.
     QString Add(const QString& fileName, const std::exception_ptr& failure);
     void Add(const QString& fileName, const QString& reason);
 
     /// Notes what was not understood in a metadata file.
     void AddMisread(const QString& fileName, const QString& what);
 
-    /// Notes a file that wasn't taken in because the import was stopped.
-    void AddLeft(const QString& fileName);
-
-    bool IsEmpty() const { return failed_.empty() && misread_.empty() && left_.empty(); }
+    bool IsEmpty() const { return failed_.empty() && misread_.empty() && expected_.empty(); }
 
     /// Tells the user and forgets them, with what else there is to say of the import. Without anything to tell it does
     /// nothing. The event loop runs meanwhile.
@@ -43,8 +48,7 @@ private:
     std::vector<Line> failed_;
     qsizetype failures_ = 0;
     std::vector<Line> misread_;
-    std::vector<Line> left_;
-    qsizetype leftCount_ = 0;
+    std::multiset<QString> expected_;
 };
 
 } // namespace Velmora

@@ -35,7 +35,7 @@ struct Macro_AddAssets::Job {
     QStringList paths;
     /// That of the last photo before these. Captions among them may change it.
     const Country* usualCountry;
-    std::vector<FileGroup> groups = {};
+    std::vector<FileGroup> groups;
     CSV_MetadataGroup rows = {};
     size_t next = 0;
     size_t done = 0;
@@ -92,7 +92,11 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
                                         AlertStyle::Warning);
         co_return;
     }
-    jobs_.push_back(std::make_shared<Job>(Job{Batch(*batch), std::move(paths), Dbs::Admin().ShootCountry()}));
+    auto groups = FileGroup::CreateListFromPaths(paths, batch->Type());
+    for (const FileGroup& group : groups)
+        failures_.Expect(group.FileName());
+    jobs_.push_back(
+        std::make_shared<Job>(Job{Batch(*batch), std::move(paths), Dbs::Admin().ShootCountry(), std::move(groups)}));
     if (Running())
         co_return;
     {
@@ -135,7 +139,6 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         LogMetadataProblem(job->batch, problem);
     for (const auto& [fileName, why] : job->rows.Unread())
         failures_.AddMisread(fileName, why);
-    job->groups = FileGroup::CreateListFromPaths(job->paths, job->batch.Type());
     QStringList mediaFiles;
     for (const FileGroup& group : job->groups)
         mediaFiles << group.RasterOrMainPath();
@@ -145,6 +148,8 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
     const std::optional<Phrase> lack = co_await FindLackAsync(job->batch.BatchMediaType(), stop);
     if (lack && !stop.stop_requested()) {
         lacks_.insert(*lack);
+        for (const FileGroup& group : job->groups)
+            failures_.Settle(group.FileName());
         HistoryItem item(HistoryItemType::AssetImport);
         item.BatchName = job->batch.Name();
         item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
@@ -157,8 +162,6 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         workers.push_back(ImportGroupsAsync(job, stop));
     for (auto& worker : workers)
         co_await std::move(worker);
-    while (job->next < job->groups.size())
-        failures_.AddLeft(job->groups[job->next++].FileName());
 }
 
 void Macro_AddAssets::NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile,
@@ -206,7 +209,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     if (failure) {
         co_await intake.Undo();
         if (stop.stop_requested())
-            co_return failures_.AddLeft(group.FileName());
+            co_return;
         VL::ReportAppEvent(AppEvent::FileNotImported, failure);
         Dbs::History().Add(std::move(item), failures_.Add(group.FileName(), failure));
         co_return;
@@ -216,6 +219,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     if (const auto duplicate = FindDuplicate(*asset))
         item.Result += AssetIntake::DuplicateNote(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
+    failures_.Settle(group.FileName());
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
     Macros::PrefetchVisualSuggestions().Request(asset->ID());
     Dbs::History().Add(std::move(item));

@@ -48,6 +48,8 @@ Facts ReadDocument(const QString& path, const QUuid& releaseID, ReleaseType type
 Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::optional<QUuid> assetID) {
     if (!TestAndReportExecIsAllowed())
         co_return;
+    for (const QString& path : paths)
+        failures_.Expect(QFileInfo(path).fileName());
     jobs_.push_back({std::move(paths), type, assetID});
     if (Running())
         co_return;
@@ -68,10 +70,8 @@ Task<> Macro_AddReleases::ImportJobAsync(Job job, std::stop_token stop) {
     ReportAction(Env::rsc(Phrase::ImportingReleases, job.paths.size()) % Literals::Ellipsis);
     qsizetype done = 0;
     for (const QString& path : job.paths) {
-        if (stop.stop_requested()) {
-            failures_.AddLeft(QFileInfo(path).fileName());
-            continue;
-        }
+        if (stop.stop_requested())
+            co_return;
         co_await ImportFileAsync(path, job);
         SetProgress(++done, job.paths.size());
     }
@@ -111,6 +111,7 @@ Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
                        + Env::rsc(Phrase::PossibleDuplicate, duplicate->Name(),
                                   Util::GetSmartDateString(duplicate->Data().AddedAt));
     releases.AddOrUpdate(release, job.assetID);
+    failures_.Settle(file.fileName());
     Dbs::History().Add(std::move(item));
 }
 

@@ -27,6 +27,8 @@ namespace Velmora {
 Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     if (!TestAndReportExecIsAllowed())
         co_return;
+    for (const QString& path : paths)
+        failures_.Expect(QFileInfo(path).fileName());
     jobs_.push_back(std::move(paths));
     if (Running())
         co_return;
@@ -61,10 +63,8 @@ Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop
     ReportAction(Env::rsc(Phrase::ImportingStatements, paths.size()) % Literals::Ellipsis);
     qsizetype imported = 0;
     for (const QString& path : paths) {
-        if (stop.stop_requested()) {
-            failures_.AddLeft(QFileInfo(path).fileName());
-            continue;
-        }
+        if (stop.stop_requested())
+            break;
         SetProgress(imported, paths.size());
         imported += co_await ImportFileAsync(path, stop) ? 1 : 0;
     }
@@ -99,7 +99,6 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
         }
         Pool::Discard(std::move(read));
     } catch (const TaskCancelled&) {
-        failures_.AddLeft(file.fileName());
         co_return false;
     } catch (...) {
         failure = std::current_exception();
@@ -107,6 +106,8 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     if (failure) {
         VL::ReportAppEvent(AppEvent::StatementRefused, failure);
         item.Result = failures_.Add(file.fileName(), failure);
+    } else {
+        failures_.Settle(file.fileName());
     }
     Dbs::History().Add(std::move(item));
     co_return !failure;
