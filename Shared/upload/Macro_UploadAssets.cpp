@@ -67,6 +67,12 @@ Task<> Macro_UploadAssets::UploadAsync() {
                                         AlertStyle::Warning);
 }
 
+void Macro_UploadAssets::Interrupt() {
+    // What the user has cancelled just before still leaves the queue.
+    state_.IsInterrupted = !state_.Stop.stop_requested();
+    Cancel();
+}
+
 Task<> Macro_UploadAssets::RunAsync() {
     const Run run(*this);
     state_ = {.Stop = run.Token(),
@@ -155,7 +161,7 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset) {
     const ChunkedUpload::Progress progress{
         .Begun = [this](int percentage) { ShowProgress(percentage); },
         .Sent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
-    const UploadStep::Context context{asset, progress, state_.Stop, releaseUploads_, links_};
+    const UploadStep::Context context{asset, progress, state_.Stop, state_.IsInterrupted, releaseUploads_, links_};
     const auto announce = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
     };

@@ -20,6 +20,9 @@ public:
     /// with single assets is told to the user.
     Task<> UploadAsync();
 
+    /// For the end of the program: stops like Cancel, but all that is queued stays so for the next start.
+    void Interrupt();
+
 private:
     /// Of one run.
     struct State {
@@ -31,6 +34,7 @@ private:
         bool VideoInFlight = false;
         /// All that is still queued waits for the next run.
         bool IsSignedOut = false;
+        bool IsInterrupted = false;
         /// Batches that the portal didn't take, and assets that a step didn't move on.
         QSet<QUuid> Skipped = {};
         /// The assets whose file has arrived in this run, and that are queued for their next step.

@@ -67,7 +67,8 @@ void UploadStep::MoveOn(AssetStatus status) const {
 }
 
 void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const {
-    if (!FailureAs<APIKRTAuthException>(failure))
+    const bool isInterrupted = context_.IsInterrupted && FailureAs<TaskCancelled>(failure);
+    if (!isInterrupted && !FailureAs<APIKRTAuthException>(failure))
         MoveOn(status);
 }
 

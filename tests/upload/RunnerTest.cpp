@@ -261,6 +261,36 @@ TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
     EXPECT_THAT(clock_.pauses, ElementsAre(10000));
 }
 
+TEST_F(RunnerTest, WhatIsCancelledLeavesTheQueueAndWhatTheEndOfTheProgramBreaksOffStays) {
+    using enum AssetStatus;
+    OpenBatch();
+    const std::pair<AssetStatus, AssetStatus> steps[] = {
+        {Queued, Ready}, {QueuedSubmit, ReadySubmit}, {QueuedResubmit, ReadyResubmit}};
+    for (const auto& [queued, cancelled] : steps)
+        for (const bool isEnd : {false, true}) {
+            const auto photo = AddPhotos(1)[0];
+            if (queued != Queued) {
+                Dbs::Options().Set(MiscFlag::SubmitAfterUpload, queued == QueuedResubmit);
+                Upload({photo});
+            }
+            if (queued == QueuedResubmit) {
+                SendBackToRevise(*photo);
+                Retitle(photo, "Quay");
+            }
+            Queue({photo});
+            EXPECT_EQ(photo->Status(), queued);
+            ASSERT_TRUE(StartAndStallAt(1, queued == Queued ? "storage/"
+                                                            : "portal/api/batches/" + batch_->KRTID()
+                                                                  + "/contributions/" + photo->KRTID()));
+            if (isEnd)
+                Macros::UploadAssets().Interrupt();
+            Macros::CancelAll();
+            Finish();
+            EXPECT_EQ(photo->Status(), isEnd ? queued : cancelled) << Told();
+            photo->RemoveFromUploadQueue();
+        }
+}
+
 TEST_F(RunnerTest, TheSubmissionWaitsForThePortalButNotForEver) {
     const auto photo = AddPhotos(1)[0];
     TermRefs terms = photo->TermRefs();
