@@ -1,5 +1,6 @@
 #include "backend/RuntimeItems.h"
 #include "base/Contained.h"
+#include "base/Failure.h"
 #include "base/HttpClient.h"
 #include "base/Pool.h"
 #include "catalogue/Refs.h"
@@ -31,6 +32,7 @@
 #include "sync/Macro_ImportV2Dates.h"
 #include "undo/UndoHandler.h"
 #include "upload/Macro_UpdateBatches.h"
+#include "upload/Macro_UploadAssets.h"
 
 #include <QDir>
 #include <QStringBuilder>
@@ -74,52 +76,78 @@ Task<> RequireReadable(LoadResult result) {
     throw AccountUnreadable(message.join(QStringLiteral("\n\n")));
 }
 
-/// Asks all operations to stop, and waits for those that write originals and pictures. They still clear up what they
-/// began, or store what it belongs to.
-Task<> EndImports() {
-    // Files that were dropped in the last moment may begin a run of their own.
-    for (Macros::CancelAll();
-         Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun() || Macros::AddStatements().HasRun()
-         || Macros::ReImportAsset().HasRun() || Macros::MoveAssets().HasRun();
-         Macros::CancelAll()) {
-        co_await Delay(20);
-        // One may hang on a drive that doesn't answer. What the others have stored must not wait for it.
-        co_await Dbs::PersistIfDirtyAsync(false);
+/// How long all work has stood still. It does when a drive doesn't answer, or when there is none.
+class Standstill {
+public:
+    /// In milliseconds, after a moment's wait that can be cut short.
+    Task<qint64> LookAgain(std::stop_token stop = {}) {
+        constexpr qint64 MomentMs = 20;
+        co_await FailureOf(Delay(MomentMs, std::move(stop)));
+        const qint64 now = Clock::Current().Elapsed();
+        if (const quint64 movement = Pool::Movement(); std::exchange(movement_, movement) != movement)
+            movedAt_ = now;
+        co_return now - movedAt_;
     }
-}
 
-Task<> SaveEverything(std::stop_source saved) {
-    // What there is goes first, since a desktop that shuts down may not wait for the rest.
+    /// What has moved since the last look led nowhere.
+    void Disregard() { movement_ = Pool::Movement(); }
+
+private:
+    quint64 movement_ = Pool::Movement();
+    qint64 movedAt_ = Clock::Current().Elapsed();
+};
+
+/// The longest standstill for what the user would lose, and for files on their way into the catalogue.
+constexpr qint64 PatienceMs = 60'000;
+constexpr qint64 ImportPatienceMs = 5'000;
+
+Task<> Save(std::stop_source ended) {
     co_await Dbs::PersistIfDirtyAsync(true);
-    co_await EndImports();
-    co_await Dbs::PersistIfDirtyAsync(true);
-    co_await ExportGate().Enter();
-    saved.request_stop();
+    ended.request_stop();
 }
 
-/// Why changes would be lost now. Empty when none would.
-QString UnsavedBecause() {
-    return Dbs::SaveTrouble().isEmpty() && Dbs::IsSaving() ? Env::rsc(Phrase::DiskDoesNotRespond) : Dbs::SaveTrouble();
+/// False when it hangs. A save that fails has ended too: Dbs::SaveTrouble tells why.
+Task<bool> SaveUnlessItHangs() {
+    Standstill standstill;
+    const std::stop_source ended;
+    Forget(Save(ended));
+    while (!ended.stop_requested())
+        if (co_await standstill.LookAgain(ended.get_token()) >= PatienceMs)
+            co_return false;
+    co_return true;
 }
 
-/// No drive that hangs keeps the program from ending. A save is given up when nothing has moved for a minute, and once
-/// all is saved, the rest after five seconds. What still writes comes to its end.
-Task<> SaveWhileItMoves() {
-    constexpr qint64 StepMs = 100;
-    const std::stop_source saved;
-    Forget(SaveEverything(saved));
-    quint64 before = Pool::Movement();
-    try {
-        for (qint64 still = 0; still < (UnsavedBecause().isEmpty() ? 5'000 : 60'000); still += StepMs) {
-            co_await Delay(StepMs, saved.get_token());
-            if (const quint64 movement = Pool::Movement(); std::exchange(before, movement) != movement)
-                still = 0;
-        }
-    } catch (const TaskCancelled&) {
-        // Everything that can be saved is.
+/// Those that write originals and pictures clear up what they began, or store what it belongs to.
+bool IsImporting() {
+    return Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun() || Macros::AddStatements().HasRun()
+           || Macros::ReImportAsset().HasRun() || Macros::MoveAssets().HasRun();
+}
+
+/// Stops all operations, saves everything and lets what still writes come to its end, unless it hangs. Returns what
+/// would be lost now.
+Task<QStringList> EndWork() {
+    Standstill standstill;
+    for (qint64 still = 0;; still = co_await standstill.LookAgain()) {
+        // Files that were dropped in the last moment may begin a run of their own.
+        Macros::CancelAll();
+        // What there is never waits for the rest, since a desktop that shuts down may not. An upload may have begun to
+        // save what came of its last request: that too comes to its end.
+        do {
+            if (!co_await SaveUnlessItHangs())
+                co_return QStringList(Env::rsc(Phrase::AskQuitUnsaved, Env::rsc(Phrase::DiskDoesNotRespond)));
+        } while (Dbs::IsSaving());
+        if (!Dbs::SaveTrouble().isEmpty())
+            standstill.Disregard();
+        const bool isExporting = ExportGate().IsTaken();
+        if ((isExporting || IsImporting()) && still < (isExporting ? PatienceMs : ImportPatienceMs))
+            continue;
+        QStringList lost;
+        if (!Dbs::SaveTrouble().isEmpty())
+            lost << Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble());
+        if (!ExportedFile().isEmpty())
+            lost << Env::rsc(Phrase::ExportNotWritten, ExportedFile(), Env::rsc(Phrase::DiskDoesNotRespond));
+        co_return lost;
     }
-    // Who called may ask the user something, for which no timer should wait.
-    co_await Yield();
 }
 
 Task<> SaveWhatChanged() {
@@ -210,16 +238,17 @@ Task<> Env::HandleApplicationClosing() {
     if (!Current().Initialized)
         co_return;
     Current().Housekeeping.Stop();
-    Macros::CancelAll();
+    Macros::UploadAssets().Interrupt();
     Dbs::UndoHandler().Finish();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
-    QString why;
+    QStringList lost;
     do {
-        co_await SaveWhileItMoves();
-        why = UnsavedBecause();
-    } while (
-        !why.isEmpty()
-        && !Platform().UserConfirmsDialog(rsc(Phrase::AskQuitUnsaved, why), Phrase::Quit, Phrase::Retry, Phrase::Quit));
+        lost = co_await EndWork();
+        // The user may be told something now, for which no timer should wait.
+        co_await Yield();
+    } while (!lost.isEmpty()
+             && !Platform().UserConfirmsDialog(lost.join(QStringLiteral("\n\n")), Phrase::Quit, Phrase::Retry,
+                                               Phrase::Quit));
     Macros::AddAssets().ShowFailures();
     Macros::AddReleases().ShowFailures();
     Macros::AddStatements().ShowFailures();

@@ -16,12 +16,15 @@
 #include "submission/Releases.h"
 
 #include <QSaveFile>
+#include <QScopedValueRollback>
 
 namespace Velmora {
 
 namespace {
 
 using ID = ColumnID;
+
+QString exportedFile;
 
 template <typename T>
 using Records = std::vector<std::shared_ptr<T>>;
@@ -107,6 +110,7 @@ void Append(QSaveFile& file, const QString& text) {
 template <typename T>
 Task<> Write(std::shared_ptr<QSaveFile> file, Selected<T> records) {
     constexpr qsizetype BlockSize = 1 << 20;
+    const QScopedValueRollback writing(exportedFile, file->fileName());
     const ExportLines<T> lines;
     co_await OnPool([file] { Require(file->open(QFile::WriteOnly), *file); });
     QString text = lines.Header() + '\n';
@@ -130,6 +134,10 @@ Task<> Write(std::shared_ptr<QSaveFile> file, Selected<T> records) {
 Gate& ExportGate() {
     static Gate gate;
     return gate;
+}
+
+const QString& ExportedFile() {
+    return exportedFile;
 }
 
 template <typename T>

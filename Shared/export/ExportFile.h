@@ -7,6 +7,9 @@ namespace Velmora {
 /// Exports pass it one after another, and the end of the program waits for them.
 Gate& ExportGate();
 
+/// The file that is being written. Empty when there is none.
+const QString& ExportedFile();
+
 /// Writes a text file with a line for each of these records, or for all of their kind, the latest or best ones first.
 /// `co_await WriteExportFile<Sale>(path);`
 ///

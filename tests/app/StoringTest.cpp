@@ -4,6 +4,8 @@
 #include "media/Img.h"
 #include "media/UnownedFiles.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
+#include "operations/Macro_AddStatements.h"
 #include "operations/Macro_MoveAssets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
@@ -12,6 +14,7 @@
 #include "settings/Options.h"
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
+#include "support/FullDisk.h"
 #include "support/HungDrive.h"
 #include "support/PlainRules.h"
 #include "support/TestWorld.h"
@@ -59,6 +62,14 @@ protected:
             f.Name = name;
         });
         Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    /// As an upload does that has been stopped.
+    static Task<> SaveAgainAndAgain() {
+        for (int step = 0; step < 20; ++step) {
+            AddBatch(QString::number(step));
+            co_await Dbs::SaveAsync();
+        }
     }
 };
 
@@ -115,6 +126,15 @@ TEST_F(Storing, ClosingSavesWhatChangedWhileASaveWasRunning) {
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
     EXPECT_TRUE(Dbs::Admin().Data().Session.StoppedOn);
+}
+
+TEST_F(Storing, TheEndTakesNoSaveThatHasJustBegunForOneThatHangs) {
+    Start();
+    const auto upload = SaveAgainAndAgain();
+    Await(Env::HandleApplicationClosing());
+    EXPECT_EQ(Platform().questions, QStringList());
+    EXPECT_TRUE(upload.isReady());
+    EXPECT_FALSE(Dbs::Batches().DiskDirty());
 }
 
 TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
@@ -291,7 +311,11 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     AddBatch("first");
     AllowPlainFields();
     HungDrive drive(Folder("network"));
-    const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/a.jpg")});
+    const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(),
+                                                        {Folder("network/a.jpg"), Folder("network/b.jpg")});
+    const auto next = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/c.jpg")});
+    const auto releases = Macros::AddReleases().ImportAsync({Folder("network/d.jpg")}, ReleaseType::Model);
+    const auto statements = Macros::AddStatements().ImportAsync({Folder("network/e.txt")});
     ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
     int seconds = 0;
@@ -303,12 +327,41 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     EXPECT_GE(seconds, 5);
     EXPECT_LT(seconds, 10);
     EXPECT_FALSE(import.isReady());
+    EXPECT_EQ(Platform().alerts, (QStringList{Env::rsc(Phrase::FilesNotAdded, 3) + "\n\n• a.jpg, b.jpg, c.jpg",
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• d.jpg",
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• e.txt"}));
     drive.Wake();
     // So does what was given up.
     int turns = 0;
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
         return import.isReady() && !Pool::IsBusy() && ++turns > 100;
+    }));
+}
+
+TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
+    ManualClock clock;
+    Start();
+    AddBatch("first");
+    AllowPlainFields();
+    HungDrive drive(Folder("network"));
+    const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/a.jpg")});
+    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    const FullDisk full;
+    Platform().answers = {true};
+    const auto closing = Env::HandleApplicationClosing();
+    EXPECT_TRUE(RunUntil(
+        [&] {
+            clock.Advance(100);
+            return closing.isReady();
+        },
+        60));
+    ASSERT_EQ(Platform().questions.size(), 1);
+    EXPECT_EQ(Platform().questions[0], Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble()));
+    drive.Wake();
+    EXPECT_TRUE(RunUntil([&] {
+        clock.Advance(20);
+        return import.isReady();
     }));
 }
 

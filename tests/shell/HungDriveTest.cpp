@@ -13,6 +13,7 @@
 #include "previews/NSVLWebPolicyDelegate.h"
 #include "previews/PageLinks.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
@@ -93,6 +94,34 @@ TEST_F(HungDriveTest, TheWindowsGoOnWhateverTheUserDoesWithItsFiles) {
     dialog.Window().show();
     Platform().exportPath = On("all.csv");
     Take("export", [&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
+    EXPECT_TRUE(QFile::exists(On("all.csv")));
+}
+
+TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysThatItHasNot) {
+    ExportFormController dialog{ExportItems()};
+    dialog.Window().show();
+    Platform().exportPath = On("all.csv");
+    HungDrive drive(Folder("network"), HungDrive::Kind::Slow);
+    Find<QAbstractButton>(dialog.Window(), "ok").click();
+    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    const auto closing = Env::HandleApplicationClosing();
+    for (int second = 0; second < 30; ++second) {
+        RunDue();
+        clock_.Advance(1000);
+    }
+    EXPECT_FALSE(closing.isReady());
+    EXPECT_TRUE(RunUntil([&] {
+        clock_.Advance(1000);
+        return !Platform().questions.isEmpty();
+    }));
+    EXPECT_EQ(Platform().questions,
+              QStringList(Env::rsc(Phrase::ExportNotWritten, On("all.csv"), Env::rsc(Phrase::DiskDoesNotRespond))));
+    drive.Wake();
+    EXPECT_TRUE(RunUntil([&] {
+        clock_.Advance(100);
+        return closing.isReady();
+    }));
+    EXPECT_EQ(Platform().questions.size(), 1);
     EXPECT_TRUE(QFile::exists(On("all.csv")));
 }
 
