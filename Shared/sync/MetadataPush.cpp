@@ -13,6 +13,40 @@
 
 namespace Velmora {
 
+namespace {
+
+/// So many assets are sent side by side. Each is saved before the portal hears of it, and they share their saves: one
+/// takes as long as the catalogue is large.
+constexpr size_t Lanes = 10;
+
+struct Outbox {
+    SyncRun Run;
+    QList<QUuid> Waiting;
+    int Sent = 0;
+    bool HasFailed = false;
+};
+
+Task<> SendInTurnAsync(Outbox* box) {
+    while (!box->Waiting.isEmpty()) {
+        const auto asset = Dbs::Assets()[box->Waiting.takeFirst()];
+        // An upload writes them itself.
+        if (!asset || !WaitsForPush(*asset) || asset->IsUploading())
+            continue;
+        StepEntry own(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),
+                      asset->BatchName());
+        try {
+            co_await AssetMetadata::PushAsync(asset, box->Run.Token);
+            box->Sent += own.Succeeded();
+        } catch (...) {
+            box->HasFailed = !own.Failed(AppEvent::AssetMetadataNotSent);
+            if (box->Run.Cancelled())
+                box->Waiting.clear();
+        }
+    }
+}
+
+} // namespace
+
 bool WaitsForPush(const Asset& asset) {
     const auto batch = asset.Batch();
     return asset.StockDirty() && asset.IsOnKRT() && asset.AllowedUpdateToKRT() && !(batch && batch->IsGoneFromKRT());
@@ -41,27 +75,17 @@ Task<QList<QUuid>> FindAssetsToPushAsync() {
 Task<bool> SendAssetsAsync(SyncRun run) {
     StepEntry entry(Phrase::SendingChangesToPortal);
     try {
-        const QList<QUuid> waiting = co_await FindAssetsToPushAsync();
-        int sent = 0;
-        bool allSent = true;
-        for (const QUuid& id : waiting) {
-            const auto asset = Dbs::Assets()[id];
-            // An upload writes them itself.
-            if (!asset || !WaitsForPush(*asset) || asset->IsUploading())
-                continue;
-            StepEntry own(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),
-                          asset->BatchName());
-            try {
-                co_await AssetMetadata::PushAsync(asset, run.Token);
-                sent += own.Succeeded();
-            } catch (...) {
-                allSent = own.Failed(AppEvent::AssetMetadataNotSent);
-                ThrowIfStopped(run.Token);
-            }
-        }
-        const QString count = Env::rsc(Phrase::AssetsWithCount, sent);
-        co_return allSent ? entry.Succeeded(Env::rsc(Phrase::OK) % Literals::LabelSeparator % count)
-                          : entry.Failed(Env::rsc(Phrase::SomeNotSynced));
+        Outbox box{.Run = run, .Waiting = co_await FindAssetsToPushAsync()};
+        std::vector<Task<>> lanes;
+        while (lanes.size() < Lanes)
+            lanes.push_back(SendInTurnAsync(&box));
+        for (auto& lane : lanes)
+            co_await lane;
+        if (box.HasFailed)
+            ThrowIfStopped(run.Token);
+        const QString count = Env::rsc(Phrase::AssetsWithCount, box.Sent);
+        co_return box.HasFailed ? entry.Failed(Env::rsc(Phrase::SomeNotSynced))
+                                : entry.Succeeded(Env::rsc(Phrase::OK) % Literals::LabelSeparator % count);
     } catch (...) {
         co_return entry.Failed(AppEvent::SyncMetadataFailed);
     }

@@ -220,6 +220,19 @@ TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {
     EXPECT_EQ(queued->Shared(), queuedBefore);
 }
 
+TEST_F(PortalSyncTest, EditsThatAreSentTogetherShareTheirSaves) {
+    const auto revisable = State::Revisable;
+    AddBatch("Coast", {revisable, revisable, revisable, revisable, revisable, revisable, revisable, revisable});
+    Sync();
+    for (size_t place = 0; place < 8; ++place)
+        Retitle(AssetAt(place), "Bay " + QString::number(place));
+    Platform().logged.clear();
+    Sync();
+    for (size_t place = 0; place < 8; ++place)
+        EXPECT_EQ(ThePortal()->Contribution(ContributionID(place)).fields["headline"], AssetAt(place)->Title());
+    EXPECT_LE(Platform().logged.filter("Saved in").size(), 3);
+}
+
 TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
     const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
     const auto add = [&](const QString& masterID, bool isEdited) {
