@@ -1,5 +1,7 @@
 #include "catalogue/Asset.h"
 #include "catalogue/PortalFields.h"
+#include "runtime/Dbs.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -12,6 +14,11 @@ Earlier<AssetFields> Alone(const std::shared_ptr<const AssetFields>& asset) {
     const auto alone = std::make_shared<AssetFields>(*asset);
     alone->Agreement.Edit().Known = alone->Agreement.Edit().Sent = {};
     return std::shared_ptr<const AssetFields>(alone);
+}
+
+/// Whether the portal has the field for such an asset.
+bool IsKnownThere(const Asset& asset, const PortalField& field) {
+    return field.IsOnBothSites || Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
 }
 
 /// Whether there is a value that the portal may have, or that it once had.
@@ -148,7 +155,9 @@ bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) 
         for (const PortalField& field : PortalField::All()) {
             if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs.Data()))
                 field.Copy(theirs.Data(), f);
-            hasAll = hasAll && (field.IsSame(f, theirs.Data()) || std::ranges::count(refused, field.Def) > 0);
+            hasAll = hasAll
+                     && (field.IsSame(f, theirs.Data()) || std::ranges::count(refused, field.Def) > 0
+                         || !IsKnownThere(*this, field));
         }
         if (!before->Has(AssetFlag::WritesAll))
             f.TermRefs = Merged(*before, theirs.TermRefs());

@@ -116,7 +116,11 @@ TEST_F(OddPortalTest, AWebSitesDescriptionIsSubmittedWithATitleThatWasRefusedBef
     ThePortal()->habits.refusedText = "cheap";
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(int(type));
-        const auto asset = UploadOnly("A cheap harbor", type);
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "A cheap harbor", "file");
+        // The second brand's site doesn't ask for it.
+        asset->SetFrameSize("1920 x 1080");
+        Upload({asset});
         ThePortal()->Edit(asset->KRTID(), {{"caption", "Polished"}});
         Retitle(asset, "A harbor");
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
