@@ -41,8 +41,10 @@ bool IsEdited(const AssetFields& f, const PortalField& field) {
 
 /// Whether the user's value holds, and the portal is to get it.
 bool IsUsers(const AssetFields& f, const PortalField& field) {
-    // While the portal may read the file, its values look like somebody's edits.
-    return f.Has(AssetFlag::WritesAll) ? !field.IsEmpty(f) || f.Agreement->HasEmptied(field.Def) : IsEdited(f, field);
+    // While the portal may read the file, its values look like somebody's edits. But a switch that is off is not
+    // empty.
+    return f.Has(AssetFlag::WritesAll) ? field.IsFlag || !field.IsEmpty(f) || f.Agreement->HasEmptied(field.Def)
+                                       : IsEdited(f, field);
 }
 
 /// What isn't written with the fields: links to releases are made one by one, and a file has its own way.
@@ -53,8 +55,9 @@ bool HasOtherFiles(const AssetFields& a, const AssetFields& b) {
 /// Whether what the user has made of the field was sent, and somebody has changed the field there since.
 bool WasReplaced(const AssetFields& f, const PortalField& field, const AssetFields& theirs) {
     const AssetAgreement& agreement = *f.Agreement;
-    return !f.Has(AssetFlag::WritesAll) && agreement.Sent && !Differs(agreement.Sent, f, field)
-           && Differs(agreement.Known, theirs, field) && !(theirs.KRTUpdatedAt < agreement.Sent->KRTUpdatedAt);
+    return !f.Has(AssetFlag::WritesAll) && !IsHeldEmpty(f, field) && agreement.Sent
+           && !Differs(agreement.Sent, f, field) && Differs(agreement.Known, theirs, field)
+           && !(theirs.KRTUpdatedAt < agreement.Sent->KRTUpdatedAt);
 }
 
 /// What the portal was known to have before, with all that isn't the user's as it is there now. In the place of the
@@ -146,8 +149,11 @@ void Asset::NoteWrite(const Asset& written) {
 }
 
 bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) {
-    if (!theirs.WritesAll())
+    // It was submitted from elsewhere, also with what was emptied here.
+    if (!theirs.WritesAll()) {
         SetWritesAll(false);
+        SetFileUnread(false);
+    }
     const auto before = Shared();
     ChangeCore([&](AssetFields& f) {
         // Nothing but a write brings the defaults.
@@ -182,14 +188,13 @@ bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) 
 bool Asset::AgreeOn(const Asset& written, const Asset& told) {
     // What the portal reads after a write takes the place of all texts of a video, and of what is empty of any other
     // file. Its answer shows that if it has read the file by then.
-    const bool mayBeReplaced =
-        written.FileUnread()
-        && (AssetMediaType() == MediaType::Video || std::ranges::any_of(PortalField::All(), [&](const auto& field) {
-                return IsHeldEmpty(written.Data(), field);
-            }));
-    if (mayBeReplaced && (written.WritesAll() || !told.FileUnread()))
+    const auto wasHeldEmpty = [&](const PortalField& field) { return IsHeldEmpty(written.Data(), field); };
+    if (written.FileUnread()
+        && (AssetMediaType() == MediaType::Video
+            || (!told.FileUnread() && std::ranges::any_of(PortalField::All(), wasHeldEmpty))))
         return TakeNews(told);
     Asset theirs(written);
+    theirs.SetWritesAll(told.WritesAll());
     theirs.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
             if (!IsUsers(written.Data(), field))

@@ -211,11 +211,11 @@ Asset KRT_Contribution::AsToldOf(const Asset& asset) const {
     ReadAssetFromKRT(told);
     told.SetFileUnread(!MetadataExtractionDone());
     // Once it was submitted, somebody has decided about what the portal reads in the file.
-    told.SetWritesAll(asset.WritesAll() && !HasSubmissionUnknownTo(asset));
+    told.SetWritesAll(!HasSubmissionUnknownTo(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
     // It loses all of them now and then. But while it reads the file, they may be gone for good.
-    if (terms.Count() == 0 && !told.WritesAll())
+    if (terms.Count() == 0 && !(asset.WritesAll() && told.WritesAll()))
         return told;
     std::vector<qint32> unlisted;
     if (!Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync))

@@ -183,7 +183,7 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
     AssetMetadata metadata(context_.Asset, stop_);
     auto contribution = co_await WriteMetadataAsync(&metadata);
     // What the portal has yet to read may replace what was written. A submission writes it again anyway.
-    if (asset_.WritesAll() && !contribution.MetadataExtractionDone()
+    if (asset_.StockDirty() && !contribution.MetadataExtractionDone()
         && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
         co_await WaitForSubmittable();
         contribution = co_await WriteMetadataAsync(&metadata);

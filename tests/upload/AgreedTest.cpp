@@ -1,6 +1,7 @@
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
 #include "undo/UndoAssetTagTerms.h"
+#include "upload/AssetMetadata.h"
 #include "upload/Macro_UpdateBatches.h"
 #include "upload/UploadTest.h"
 
@@ -35,6 +36,31 @@ protected:
 
     static QString PathOf(const Asset& photo) {
         return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo.Batch()->KRTID(), photo.KRTID());
+    }
+
+    /// Its file and its texts have arrived, and the upload ends before the portal has read the file.
+    void StopWhileItIsRead(const std::shared_ptr<Asset>& asset) {
+        ThePortal()->habits.readsAfter = 60;
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        Queue({asset});
+        const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
+            if (action.startsWith(Env::rsc(Phrase::Submitting)))
+                Macros::UploadAssets().Cancel();
+        });
+        Await(Start());
+        ASSERT_EQ(asset->Status(), AssetStatus::ReadySubmit) << Told();
+    }
+
+    void WaitUntilItIsRead() {
+        Await(Delay(30'000));
+        Await(Delay(30'000));
+        ThePortal()->CatchUp();
+    }
+
+    /// From another computer, and it came back.
+    void SubmitElsewhere(const Asset& asset) {
+        ThePortal()->TakeSubmission(ThePortal()->Contribution(asset.KRTID()));
+        ThePortal()->Review(asset.KRTID(), Verdict::Revise);
     }
 
     /// Undefined for a field that is empty there.
@@ -240,29 +266,17 @@ TEST_F(AgreedTest, WhatThePortalReadsInAnotherFileIsNoEditThoughItsAnswerWasLost
 
 TEST_F(AgreedTest, WhatWasSubmittedFromAnotherComputerSinceIsNotReplacedByWhatAnUploadLeftHere) {
     ThePortal()->habits.takesTextsOfVideos = true;
-    ThePortal()->habits.readsAfter = 60;
     for (const bool isEdited : {false, true}) {
         SCOPED_TRACE(isEdited);
         const auto video =
             AddAsset(*AddBatch("Batch " + QString::number(++batches_), BatchType::Video), "Harbor", "file");
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
-        // It is written, and waits for the portal to read the file.
-        Queue({video});
-        const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
-            if (action.startsWith(Env::rsc(Phrase::Submitting)))
-                Macros::UploadAssets().Cancel();
-        });
-        Await(Start());
-        ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << Told();
+        StopWhileItIsRead(video);
         if (isEdited)
             Set(video, FieldDef::City, "Bergen");
 
-        Await(Delay(30'000));
-        Await(Delay(30'000));
-        ThePortal()->CatchUp();
+        WaitUntilItIsRead();
         ThePortal()->Edit(video->KRTID(), {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
-        ThePortal()->TakeSubmission(ThePortal()->Contribution(video->KRTID()));
-        ThePortal()->Review(video->KRTID(), Verdict::Revise);
+        SubmitElsewhere(*video);
         ThePortal()->Edit(video->KRTID(), {{"caption", "Polished"}});
         Sync(true);
         EXPECT_EQ(Held(*video, "headline"), "Harbor at dawn");
@@ -272,6 +286,69 @@ TEST_F(AgreedTest, WhatWasSubmittedFromAnotherComputerSinceIsNotReplacedByWhatAn
         EXPECT_THAT(KeywordsOf(*video), testing::ElementsAre("whale"));
         EXPECT_EQ(Held(*video, "city").toString(), isEdited ? "Bergen" : "");
     }
+}
+
+TEST_F(AgreedTest, WhatWasEmptiedHereIsAsSomebodyHasSubmittedItSince) {
+    for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
+        SCOPED_TRACE(int(type));
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "Harbor", "file");
+        asset->SetCity("Bergen");
+        Set(asset, FieldDef::City, "");
+        StopWhileItIsRead(asset);
+        WaitUntilItIsRead();
+        ThePortal()->Edit(asset->KRTID(), {{"city", "Oslo"}});
+        SubmitElsewhere(*asset);
+        Sync(true);
+        EXPECT_EQ(Held(*asset, "city"), "Oslo");
+        EXPECT_EQ(asset->City(), "Oslo");
+    }
+}
+
+TEST_F(AgreedTest, ATitleIsPolishedThereAfterTheUploadOfAPhotoWithAnEmptiedFieldWasStopped) {
+    const auto photo = AddPhoto(Saying("photoshop:City='Bergen'>"));
+    photo->SetCity("Bergen");
+    Set(photo, FieldDef::City, "");
+    StopWhileItIsRead(photo);
+    ThePortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+    Sync(true);
+    WaitUntilItIsRead();
+    Submit(photo);
+    EXPECT_EQ(Held(*photo, "headline"), "Harbor at dawn");
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+}
+
+TEST_F(AgreedTest, AnEmptiedFieldStaysEmptyThoughTheFileIsReadWhileALaterEditIsSent) {
+    for (const bool isAnswered : {true, false}) {
+        SCOPED_TRACE(isAnswered);
+        ThePortal()->habits = {.readsAfter = 60};
+        const auto photo = AddPhoto(Saying("photoshop:City='Bergen'>"));
+        photo->SetCity("Bergen");
+        Upload({photo});
+        Set(photo, FieldDef::City, "");
+        Sync(true);
+        Set(photo, FieldDef::Title, "Quay");
+        ThePortal()->habits.readsDuringWrites = true;
+        // The first request asks for its news.
+        if (!isAnswered)
+            agency_.Disturb(2, Trouble::FailAfterwards, PathOf(*photo), 100);
+        Await(FailureOf(AssetMetadata::PushAsync(photo, {})));
+        agency_.Behave();
+        Sync(true);
+        Sync(true);
+        EXPECT_EQ(photo->City(), "");
+        EXPECT_TRUE(Held(*photo, "city").isUndefined());
+        EXPECT_EQ(Held(*photo, "headline"), "Quay");
+    }
+}
+
+TEST_F(AgreedTest, WhatThePortalTicksInANewContributionIsNoNews) {
+    const auto photo = AddPhoto();
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    ThePortal()->Contribution(photo->KRTID()).fields["exclusive_to_quarrin"] = true;
+    Finish();
+    EXPECT_EQ(Held(*photo, "exclusive_to_quarrin"), false);
+    EXPECT_FALSE(photo->ExclusiveToQuarrin());
 }
 
 TEST_F(AgreedTest, AnEditIsTakenBackAfterAKillThatCameOnceItWasSent) {
