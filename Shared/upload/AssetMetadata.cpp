@@ -50,24 +50,31 @@ bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
 
-std::vector<FieldDef> RefusedFields(const KRT_Contribution& answer) {
-    std::vector<FieldDef> refused;
+/// Those that may differ there from what it was sent, though it has taken all that it could.
+std::vector<FieldDef> UnlikeFields(const KRT_Contribution& answer) {
+    std::vector<FieldDef> fields;
     if (answer.HasErrors())
         for (const PortalField& field : PortalField::All())
             if (std::ranges::any_of(*answer.errors, [name = Enum<FieldDef>::NameOf(field.Def)](const auto& error) {
                     return error.first == name;
                 }))
-                refused.push_back(field.Def);
-    return refused;
+                fields.push_back(field.Def);
+    // It may know them by other IDs.
+    if (!answer.keywords.empty())
+        fields.push_back(FieldDef::Keywords);
+    return fields;
 }
 
-bool HasAnyOf(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords) {
-    return std::ranges::any_of(answer.keywords, [&](const auto& own) {
-        return std::ranges::any_of(keywords, [&](const auto& sent) {
+/// Whether the portal has taken the keywords. It may never list some of them. But of a new file it may have found some
+/// itself, and dropped the others at the first attempt.
+bool HasTaken(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords, bool isNew) {
+    const auto isListed = [&](const KRT_SubmissionTermUpdate& sent) {
+        return std::ranges::any_of(answer.keywords, [&](const auto& own) {
             return (sent.term_id && sent.term_id == own.term_id)
                    || KeywordText::Fold(sent.term) == KeywordText::Fold(own.term);
         });
-    });
+    };
+    return isNew ? std::ranges::all_of(keywords, isListed) : std::ranges::any_of(keywords, isListed);
 }
 
 QString Labelled(const char* label, const KRT_Contribution& answer) {
@@ -125,12 +132,12 @@ Task<KRT_Contribution> AssetMetadata::WriteAsync() {
             if (!WritesKeywords(*asset_) || checked_ == asset_->TermRefs())
                 break;
         }
-    auto answer = co_await SendAsync();
+    auto answer = co_await SendAsync(true);
     // A second refusal is final. But what the portal reads in the file may take away keywords that it had taken.
     for (int writes = 1; isOvertaken_ || IsRefused(answer); ++writes) {
-        if (writes >= (answer.HasErrors() ? 2 : 3))
+        if (writes >= (answer.HasErrors() && !isOvertaken_ ? 2 : 3))
             break;
-        const auto next = co_await SendAsync();
+        const auto next = co_await SendAsync(false);
         VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
                            AsLogStr() + Labelled("First answer", answer) + Labelled("Second answer", next));
         answer = next;
@@ -156,7 +163,7 @@ Task<> AssetMetadata::CheckKeywordsAsync(TermRefs terms) {
     isComplete_ = check.IsComplete;
 }
 
-Task<KRT_Contribution> AssetMetadata::SendAsync() {
+Task<KRT_Contribution> AssetMetadata::SendAsync(bool isFirst) {
     const Asset copy(*asset_);
     if (WritesKeywords(copy))
         co_await CheckKeywordsAsync(copy.TermRefs());
@@ -175,7 +182,7 @@ Task<KRT_Contribution> AssetMetadata::SendAsync() {
         throw UnusableFile();
 
     // Its own keywords in the place of those that it was sent are as good as none.
-    if (WritesKeywords(copy) && !keywords_.empty() && !HasAnyOf(answer, keywords_))
+    if (WritesKeywords(copy) && !keywords_.empty() && !HasTaken(answer, keywords_, isFirst && copy.WritesAll()))
         answer.keywords.clear();
 
     const bool isUnchanged = !HasChanged(copy.Data(), asset_->Data());
@@ -187,7 +194,7 @@ Task<KRT_Contribution> AssetMetadata::SendAsync() {
         // Or the second attempt would not name them.
         if (answer.keywords.empty())
             told.SetTermRefs({});
-        hasNews = asset_->TakeNews(told, RefusedFields(answer));
+        hasNews = asset_->TakeNews(told, UnlikeFields(answer));
     }
     isOvertaken_ = copy.FileUnread() && !asset_->FileUnread() && asset_->StockDirty();
     // An undo would bring back what was replaced.

@@ -39,7 +39,7 @@ public:
 
 private:
     Task<> CheckKeywordsAsync(TermRefs terms);
-    Task<KRT_Contribution> SendAsync();
+    Task<KRT_Contribution> SendAsync(bool isFirst);
     QString WhyNotTaken(const KRT_Contribution& answer) const;
 
     const std::shared_ptr<Asset> asset_;

@@ -268,6 +268,34 @@ TEST_F(OddPortalTest, AVideoIsSubmittedAsItWasTypedHoweverItsFirstWritesGo) {
     }
 }
 
+TEST_F(OddPortalTest, AVideoWhoseTitleIsRefusedIsSentOnceAndKeepsWhatSomebodyWritesThere) {
+    ThePortal()->habits = {.takesTextsOfVideos = true,
+                           .readsDuringWrites = true,
+                           .refusedText = "cheap",
+                           .renumberedText = "a",
+                           .refusesFirstWrites = true};
+    const auto video = UploadOnly("A cheap harbor", BatchType::Video);
+    EXPECT_EQ(agency_.CountOf("storage/"), 1);
+    ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << Told();
+    ThePortal()->Edit(video->KRTID(), {{"caption", "Polished"}});
+    Retitle(video, "A harbor");
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Upload({video});
+    EXPECT_EQ(video->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(OnPortal(*video).fields["headline"], "A harbor");
+    EXPECT_EQ(OnPortal(*video).fields["caption"], "Polished");
+}
+
+TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalHasFoundSomeInTheFileAndDropsTheFirst) {
+    ThePortal()->habits.dropsFirstKeywords = true;
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor",
+                                Saying("dc:rights='Mara'><dc:subject><rdf:Bag><rdf:li>harbor</rdf:li>"
+                                       "<rdf:li>boat</rdf:li></rdf:Bag></dc:subject>"));
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(OnPortal(*photo).fields["keywords"].toArray().size(), 10);
+}
+
 TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
     ThePortal()->habits.unreadableFiles = 1;
     ThePortal()->habits.readsAfter = 60;
