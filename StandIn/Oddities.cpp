@@ -81,6 +81,10 @@ constexpr Oddity Oddities[] = {
     {"leaves empty lists out of searches",
      [](AgencyServer& agency) { agency.The<ImageAPI>()->habits.omitsEmptyLists = true; }},
     {"links releases that have no document", [](AgencyServer& agency) { HabitsOf(agency).linksEmptyReleases = true; }},
+    {"describes videos by itself", [](AgencyServer& agency) { HabitsOf(agency).describesVideos = true; }},
+    {"drops the keywords of first writes", [](AgencyServer& agency) { HabitsOf(agency).dropsFirstKeywords = true; }},
+    {"reads files between a write and its answer",
+     [](AgencyServer& agency) { HabitsOf(agency).readsDuringWrites = true; }},
 };
 
 } // namespace

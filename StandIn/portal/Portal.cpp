@@ -284,7 +284,7 @@ void Portal::ReadDue() {
             contribution.isConfirmed = true;
             Changed(batch);
         }
-        const int readsAfter = std::max(habits.readsAfter, habits.readsDuringWrites ? 60 : 0);
+        const int readsAfter = std::max(habits.readsAfter, habits.readsDuringWrites ? 10 : 0);
         if (!contribution.isRead && confirmed.addSecs(readsAfter) <= now)
             Read(contribution);
         return contribution.isRead;

@@ -33,7 +33,7 @@ public:
         bool takesTextsOfVideos = false;
         /// A video that it has read has a title, a description and a keyword of its own, where there was none.
         bool describesVideos = false;
-        /// A file is read between a write and its answer, unless none comes within a minute.
+        /// A file is read between a write and its answer, unless none comes within ten seconds.
         bool readsDuringWrites = false;
         /// A written member that holds this text is not taken. The answer has status 200, and names it in `errors`.
         QString refusedText = {};

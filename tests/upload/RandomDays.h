@@ -15,7 +15,7 @@ namespace Velmora {
 // clang-format off
 enum class Act {
     Odd, Quarrin, // What the portal and the account are like. These come first.
-    Add, Title, Description, Keyword, Detail, Release, Replace, Ready, Queue, Unqueue, Move, Delete, Restore, Polish, Review, // of one work
+    Add, Title, Description, Keyword, Detail, Release, Replace, Unplug, Ready, Queue, Unqueue, Move, Delete, Restore, Polish, TakeOver, Review, // of one work
     Elsewhere, Correct, ChangeBatch, PolishBatch, Undo, Setting, QueueAll, CloseBatch,
     Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
     Count
@@ -66,13 +66,19 @@ private:
     struct Work {
         QUuid id;
         QByteArray file, raster = {};
-        /// What the file itself says.
-        QString copyright = {};
+        /// What the portal finds in the file.
+        Content said = {};
         Ledger ledger = {};
         /// Its contribution, and the file that the program knows to have arrived there whole.
         QString contribution = {};
         QByteArray settled = {};
+        /// Whether the portal has told the program that it has read the latest file.
+        bool isKnownAsRead = false;
+        /// Whether something has come between the portal and its files, so that it may have got only one of two.
+        bool isCutOff = false;
         int submissions = 0;
+        /// Whether somebody who knew nothing of what is here has submitted it since.
+        bool isTakenOver = false;
         /// The submissions that the user has been shown.
         int seen = 0;
         bool isShownAsSubmitted = false;
@@ -90,7 +96,10 @@ private:
     QString DoToWork(const Step& step);
     QString Do(const Step& step);
     QString Add(int number, int how);
-    QString Replace(int number);
+    QString Replace(int number, int how);
+    QString ReplaceByHand(Work& work, const QByteArray& file);
+    QByteArray TextsOfCamera(Work& work, const QString& name, bool hasAny) const;
+    QString Unplug(Work& work, int how);
     QString EditDetail(Work& work, int how);
     QString ChangeBatch(int how);
     QString UploadElsewhere(int how);
@@ -99,6 +108,7 @@ private:
     QString Delete(int number);
     QString Review(const Asset& asset, int how);
     QString Polish(Work& work, int how);
+    QString TakeOver(Work& work, int how);
     QString PolishBatch(int how);
     QString Set(int how);
     QString QueueAll();
@@ -117,6 +127,9 @@ private:
     std::list<HeldLine::Request>::iterator Next();
     QString Run(const Step& step);
     void Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap);
+    Work* WorkOf(const HeldLine::Request& request);
+    void NoteWrite(Work& work, const PortalContribution& before, const HeldLine::Request& request);
+    void NoteAnswer(Work& work, const HeldLine::Request& request);
     void NoteLoss(const HeldLine::Request& request);
     void NoteLostCreation();
     QByteArray AnswerOf(Mishap mishap) const;
@@ -130,6 +143,9 @@ private:
     /// A text that was never used, and tells whose it is.
     QString Fresh(int number) { return Tag(number) + '-' + QString::number(++names_); }
 
+    /// The name of a file, which is all that tells it from another.
+    static QString Ending(const QByteArray& file);
+
     static Content Shown(const Work& work);
     static Content Shown(const Batch& batch);
     /// What can be edited on the web site.
@@ -141,6 +157,7 @@ private:
     void Check();
     static void NoteReading(Work& work, const Content& held);
     void CheckLedger(Work& work);
+    void CheckPair(Work& work);
     void CheckBatches(bool isTheEnd = false);
     void CheckWork(int number, const Work& work);
     void CheckTheEnd();

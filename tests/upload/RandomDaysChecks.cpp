@@ -20,17 +20,16 @@ QString Listed(QStringList texts) {
     return texts.join(", ");
 }
 
-/// Its name, which is all that tells one file from another.
-QString Ending(const QByteArray& file) {
-    return QString(file.mid(file.lastIndexOf('p')));
-}
-
 /// As the parts of a Content.
 QString PartOf(const QString& keyword) {
     return "keyword:" + keyword;
 }
 
 } // namespace
+
+QString RandomDays::Ending(const QByteArray& file) {
+    return QString(file.mid(file.lastIndexOf('p')));
+}
 
 Content RandomDays::Shown(const Work& work) {
     const auto asset = Dbs::Assets()[work.id];
@@ -127,6 +126,7 @@ void RandomDays::CheckSubmission(const QString& id) {
     if (!std::exchange(work.isWanted, false))
         throw Violation{work.submissions ? "submitted again unasked" : "submitted unasked", Tag(found->first)};
     ++work.submissions;
+    work.isTakenOver = false;
     const Content held = Held(*OnPortal(id));
     NoteReading(work, held);
     work.owed = Difference("submitted with other ", work.ledger.ExpectedThere(held), held);
@@ -142,6 +142,19 @@ bool RandomDays::IsFull(const Batch& batch) {
     return held.closed || int(held.contributions.size()) >= portal->habits.batchSizes.value(held.Type(), 100);
 }
 
+/// Both files of an illustration are replaced at once, and what waits on the portal can be submitted from elsewhere.
+void RandomDays::CheckPair(Work& work) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto held = OnPortal(asset->KRTID());
+    const auto portal = agency_.The<Portal>();
+    if (!held || !held->hasFile || !held->hasRaster || asset->IsUploading())
+        return;
+    if (Ending(portal->File(held->id)) == Ending(portal->File(held->id, true)))
+        work.isCutOff = false;
+    else if (!work.isCutOff)
+        throw Violation{"the portal has files that don't belong together", Ending(work.file)};
+}
+
 /// Whenever the program has come to rest.
 void RandomDays::Check() {
     using enum AssetStatus;
@@ -151,18 +164,24 @@ void RandomDays::Check() {
     CheckBatches();
     for (auto& [number, work] : works_) {
         CheckLedger(work);
+        CheckPair(work);
         const auto asset = Dbs::Assets()[work.id];
-        if (asset->IsDeleted())
+        const auto held = OnPortal(asset->KRTID());
+        // There is nothing to tell of an edit that is undone.
+        if (work.owed
+            && (asset->IsDeleted()
+                || (held && !asset->HasErrors() && !Difference({}, work.ledger.entered, Held(*held)))))
             work.owed.reset();
         if (work.owed && !asset->IsUploading())
             throw *work.owed;
         if (IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Revise, Active, Rejected}))
             work.seen = work.submissions;
-        const auto held = OnPortal(asset->KRTID());
         const bool awaitsReview = held && held->AwaitsReview();
         if (awaitsReview && work.isShownAsSubmitted && asset->AllowEdit())
             throw Violation{"what awaits its review is shown as if it were not submitted", Tag(number)};
-        work.isShownAsSubmitted = awaitsReview && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
+        // What is shown may still be the submission before that.
+        work.isShownAsSubmitted =
+            awaitsReview && !work.isTakenOver && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
         if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
             story << "      " + Tag(number) + " is " + QString::number(int(asset->Status()));
     }
@@ -171,16 +190,18 @@ void RandomDays::Check() {
 /// What the portal finds in a file counts as entered there, unless the user has emptied it.
 void RandomDays::NoteReading(Work& work, const Content& held) {
     Ledger& ledger = work.ledger;
-    if (!work.copyright.isEmpty() && held["copyright"] == work.copyright && ledger.entered["copyright"].isEmpty()
-        && !ledger.IsEmptied("copyright"))
-        ledger.EditThere("copyright", work.copyright);
+    for (auto said = work.said.begin(); said != work.said.end(); ++said)
+        if (held[said.key()] == *said && ledger.entered[said.key()].isEmpty() && !ledger.IsEmptied(said.key()))
+            ledger.EditThere(said.key(), *said);
 }
 
 void RandomDays::CheckLedger(Work& work) {
     const auto asset = Dbs::Assets()[work.id];
     Ledger& ledger = work.ledger;
-    if (std::exchange(work.contribution, asset->KRTID()) != asset->KRTID())
+    if (std::exchange(work.contribution, asset->KRTID()) != asset->KRTID()) {
         ledger.BeginAnew();
+        work.isKnownAsRead = false;
+    }
     const auto portals = OnPortal(asset->KRTID());
     const Content held = portals ? Written(*portals) : Content();
     NoteReading(work, held);
@@ -282,7 +303,7 @@ void RandomDays::CheckWork(int number, const Work& work) {
     Content sent = Held(*held);
     sent["release data"] = work.ledger.entered["release data"];
     if (const auto lost = Difference("the portal never gets the ", work.ledger.entered, sent))
-        if (!work.isTold && !asset->StockDirty() && !held->IsEditable())
+        if (!work.isTold && !work.isTakenOver && !asset->StockDirty() && !held->IsEditable())
             throw *lost;
 }
 

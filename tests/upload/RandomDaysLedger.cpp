@@ -15,6 +15,11 @@ QString KindOf(const QString& part) {
     return part.section(':', 0, 0);
 }
 
+/// Whether it is there only while it is in a list.
+bool IsListed(const QString& part) {
+    return part.contains(':');
+}
+
 } // namespace
 
 std::optional<Violation> Difference(const QString& kind, const Content& expected, const Content& found) {
@@ -51,6 +56,21 @@ void Ledger::EditThere(const QString& part, const QString& value) {
     news.isChangedHereToo |= entered[part] != agreed_[part];
 }
 
+void Ledger::NoteWrite(const Content& written) {
+    for (const QString& part : PartsOf(entered, written))
+        if (written.contains(part) || IsListed(part))
+            shared_[part] = written[part];
+}
+
+void Ledger::DecideThere(const Content& held) {
+    for (const QString& part : PartsOf(entered, held))
+        if ((held.contains(part) || IsListed(part)) && (!shared_.contains(part) || held[part] != shared_[part])) {
+            // What never came there is as good as edited here.
+            agreed_[part] = shared_.value(part, held[part]);
+            EditThere(part, held[part]);
+        }
+}
+
 bool Ledger::TakeNews(const Content& now) {
     bool hasCome = false;
     for (const QString& part : PartsOf(entered, now)) {
@@ -58,7 +78,7 @@ bool Ledger::TakeNews(const Content& now) {
         const auto place = news == news_.end() ? -1 : news->values.indexOf(now[part]);
         if (entered[part] == now[part] || place < 0)
             continue;
-        entered[part] = agreed_[part] = now[part];
+        entered[part] = agreed_[part] = shared_[part] = now[part];
         news->values.remove(0, place + 1);
         news->isChangedHereToo = false;
         if (news->values.isEmpty())
@@ -82,9 +102,15 @@ void Ledger::Agree(const Content& held) {
             continue;
         if (held[part].isEmpty() && !agreed_[part].isEmpty())
             emptied_ << part;
-        agreed_[part] = held[part];
+        agreed_[part] = shared_[part] = held[part];
         news_.remove(part);
     }
+}
+
+bool Ledger::IsLike(const Content& held, const QStringList& except) const {
+    return std::ranges::none_of(PartsOf(entered, held), [&](const QString& part) {
+        return (held.contains(part) || IsListed(part)) && entered[part] != held[part] && !except.contains(part);
+    });
 }
 
 Content Ledger::ExpectedThere(const Content& held) const {
@@ -98,6 +124,7 @@ Content Ledger::ExpectedThere(const Content& held) const {
 }
 
 void Ledger::BeginAnew() {
+    shared_.clear();
     news_.clear();
 }
 

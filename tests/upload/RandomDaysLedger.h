@@ -30,6 +30,13 @@ public:
 
     void EditThere(const QString& part, const QString& value);
 
+    /// The program has written these parts to the portal.
+    void NoteWrite(const Content& written);
+
+    /// Somebody who knew nothing of this side has submitted the record as it is there. So that holds, but for what was
+    /// edited here since the latest write.
+    void DecideThere(const Content& held);
+
     /// Takes in what has come from the web site. False when there was nothing. The caller looks for other changes.
     bool TakeNews(const Content& now);
 
@@ -38,6 +45,9 @@ public:
 
     /// The program counts it as sent, so parts that are alike are agreed on.
     void Agree(const Content& held);
+
+    /// Whether both sides are alike but for these parts, as far as the other one speaks of them.
+    bool IsLike(const Content& held, const QStringList& except) const;
 
     /// What the portal must hold once the user's edits have arrived, given what it does hold.
     Content ExpectedThere(const Content& held) const;
@@ -57,6 +67,8 @@ private:
 
     /// As both sides had it last, or before the first edit.
     Content agreed_;
+    /// What the portal has had of this side, also if that was not agreed on. It may have replaced it since.
+    Content shared_;
     QMap<QString, News> news_;
     /// The parts that came from the web site, and were not edited here since.
     QSet<QString> brought_;

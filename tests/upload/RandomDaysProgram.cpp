@@ -1,5 +1,6 @@
 // The program that the contributor uses, and the line that it is on.
 
+#include "StandIn/portal/BatchKinds.h"
 #include "base/HttpThread.h"
 #include "base/Pool.h"
 #include "catalogue/Assets.h"
@@ -18,6 +19,7 @@
 #include "upload/RandomDays.h"
 
 #include <QAbstractEventDispatcher>
+#include <QJsonDocument>
 #include <QRandomGenerator>
 #include <QRegularExpression>
 
@@ -43,6 +45,19 @@ const QStringList RandomDays::UploadStops{"",
 
 const QStringList RandomDays::SyncStops{"GET keywords/lookup", "PUT batches/#/contributions/#", "GET batches",
                                         "GET batches/#/contributions", ""};
+
+namespace {
+
+QJsonObject JsonOf(const QByteArray& message) {
+    return QJsonDocument::fromJson(message.mid(message.indexOf("\r\n\r\n") + 4)).object();
+}
+
+bool IsAboutMetadata(const HeldLine::Request& request) {
+    static const QRegularExpression path(R"(^(GET|PUT) batches/\d+/contributions/\d+$)");
+    return path.match(request.Name()).hasMatch();
+}
+
+} // namespace
 
 RandomDays::RandomDays() {
     Open();
@@ -118,6 +133,7 @@ void RandomDays::Close() {
     // One may have been about to be asked for.
     NoteLostCreation();
     for (auto& [number, work] : works_) {
+        work.isCutOff = true;
         work.owed.reset();
         // A crash may come before that is saved.
         work.isShownAsSubmitted = false;
@@ -217,6 +233,8 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
         request.answer = AnswerOf(mishap);
         NoteLoss(request);
     }
+    if (Work* work = WorkOf(request); work && mishap == Mishap::None && IsAboutMetadata(request))
+        NoteAnswer(*work, request);
     if (mishap == Mishap::Dropped)
         HeldLine::Drop(request);
     else
@@ -224,7 +242,49 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
     clock_.Advance(200);
 }
 
+/// Whose contribution a request is about, or null.
+RandomDays::Work* RandomDays::WorkOf(const HeldLine::Request& request) {
+    for (auto& [number, work] : works_)
+        if (const QString id = Dbs::Assets()[work.id]->KRTID(); !id.isEmpty() && request.Name().contains(id))
+            return &work;
+    return nullptr;
+}
+
+/// The portal has taken it.
+void RandomDays::NoteWrite(Work& work, const PortalContribution& before, const HeldLine::Request& request) {
+    const auto& habits = agency_.The<Portal>()->habits;
+    QJsonObject sent = JsonOf(request.bytes)["contribution"].toObject();
+    for (const QString& refused : JsonOf(request.answer)["errors"].toObject().keys())
+        sent.remove(refused);
+    if (!before.wasWritten && habits.dropsFirstKeywords)
+        sent.remove("keywords");
+    const BatchKind& kind = BatchKind::Of(agency_.The<Portal>()->BatchOf(before.id).Type());
+    if (before.wasWritten || !habits.refusesFirstWrites)
+        work.ledger.NoteWrite(Written(PortalContribution{.fields = kind.Written(before.fields, sent)}));
+}
+
+/// Once the program knows that the portal has read the file, and has written all since, each side's edits last: also
+/// while the portal refuses a text.
+void RandomDays::NoteAnswer(Work& work, const HeldLine::Request& request) {
+    const QJsonObject told = JsonOf(request.answer);
+    const auto held = OnPortal(told["id"].toString());
+    if (!held)
+        return;
+    QStringList refused;
+    for (const auto& [member, part] : {std::pair{"headline", "title"}, {"caption", "description"}})
+        if (told["errors"][member].isArray())
+            refused << part;
+    if (request.Name().startsWith("PUT") && work.isKnownAsRead && !refused.isEmpty()) {
+        if (work.ledger.IsLike(Written(*held), refused))
+            work.settled = work.file;
+        work.ledger.Agree(Written(*held));
+    }
+    work.isKnownAsRead = told["extracted_metadata_present"].toBool();
+}
+
 void RandomDays::NoteLoss(const HeldLine::Request& request) {
+    if (Work* work = WorkOf(request))
+        work->isCutOff = true;
     // A release of ours whose upload breaks off looks like one that the other computer has begun.
     if (request.Name().contains("releases") || request.Name().contains("storage")) {
         isReleaseInDoubt_ = true;
@@ -268,9 +328,17 @@ QByteArray RandomDays::AnswerOf(Mishap mishap) const {
 }
 
 QByteArray RandomDays::Ask(const HeldLine::Request& request) {
+    Work* work = WorkOf(request);
+    const auto before = work ? OnPortal(Dbs::Assets()[work->id]->KRTID()) : std::nullopt;
     const QByteArray answer = line_.Ask(request);
-    if (request.Name().endsWith("/submit") && answer.startsWith("HTTP/1.1 200"))
+    if (!answer.startsWith("HTTP/1.1 200"))
+        return answer;
+    if (request.Name().endsWith("/submit"))
         CheckSubmission(request.Name().section('/', -2, -2));
+    if (before && request.Name().startsWith("PUT") && IsAboutMetadata(request))
+        NoteWrite(*work, *before, {request.socket, request.bytes, answer});
+    if (work && request.Name().endsWith("/complete"))
+        work->isKnownAsRead = false;
     return answer;
 }
 

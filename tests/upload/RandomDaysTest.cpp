@@ -20,17 +20,24 @@ Plan PlanOf(quint32 seed) {
     QRandomGenerator random(seed);
     Plan plan;
     const bool isOdd = random.bounded(8) > 0;
+    const int odds = 2 + random.bounded(4);
     static const QStringList without = qEnvironmentVariable("WITHOUT").split(',');
     for (int oddity = 0; oddity < int(Oddity::All().size()); ++oddity)
-        if (random.bounded(4) == 0 && isOdd && !without.contains(QString::number(oddity)))
+        if (random.bounded(odds) == 0 && isOdd && !without.contains(QString::number(oddity)))
             plan.push_back({Odd, 0, oddity});
-    if (isOdd && random.bounded(4) == 0)
+    // In percent of the uploads. On the agency's own site a file says more.
+    const int replaced = random.bounded(3) ? 0 : 40;
+    if (isOdd && random.bounded(replaced ? 2 : 4) == 0)
         plan.push_back({Quarrin});
     std::vector<Act> acts{Upload, Sync, Review, Title};
     for (int act = int(Add); act < int(Count); ++act)
         if (Act(act) != CloseBatch)
             acts.insert(acts.end(), random.bounded(2) * (1 + random.bounded(4)), Act(act));
     const int works = 3 + random.bounded(4);
+    // Of 0 and 1 all are videos, and of 2 all are illustrations.
+    const int medium = random.bounded(8);
+    const int unplugged = random.bounded(4) ? 0 : 20, takenOver = random.bounded(3) ? 0 : 30;
+    const bool isCheap = random.bounded(6) == 0;
     const bool isNoisy = random.bounded(2);
     int work = 0;
     const auto add = [&](int percent, Act act, std::optional<int> how = {}) {
@@ -46,15 +53,30 @@ Plan PlanOf(quint32 seed) {
         return run == Upload ? random.bounded(ofUpload) : ofUpload + random.bounded(int(RandomDays::SyncStops.size()));
     };
     const std::function<void(Act, bool)> addRun = [&](Act run, bool isWithinOther) {
-        add(45, Title, 0);
+        add(45, Title, isCheap ? 5 : 0);
+        if (run == Upload)
+            add(replaced, Replace, 1);
         add(80, run == Sync ? Review : std::array{Ready, Ready, Queue, QueueAll}[random.bounded(4)]);
+        add(run == Upload ? unplugged : 0, Unplug);
         add(80, run);
+        // The portal has the new file, and nobody here knows.
+        if (run == Upload && random.bounded(100) < replaced) {
+            add(100, RunTo, int(RandomDays::UploadStops.indexOf("PUT contributions/#/complete")));
+            add(100, Disturb, 4);
+        }
         for (int stops = random.bounded(3) + isWithinOther; stops > 0; --stops) {
             add(100, RunTo, stopOf(run));
+            // Disturbed so that the answer alone is lost.
+            if (random.bounded(5) == 0)
+                add(100, Disturb, 3 + random.bounded(2));
             add(40, Hold);
             addAny();
             if (!isWithinOther && random.bounded(4) == 0)
                 addRun(run == Upload ? Sync : Upload, true);
+        }
+        if (run == Upload && random.bounded(100) < takenOver) {
+            add(100, std::array{Cancel, Restart, Crash}[random.bounded(3)]);
+            add(100, TakeOver);
         }
         add(isWithinOther ? 0 : 100, RunOut);
         addAny();
@@ -65,7 +87,12 @@ Plan PlanOf(quint32 seed) {
     // A day brings one work once round, with all kinds of things in between.
     for (int day = 0; day < 12; ++day) {
         work = random.bounded(3) ? work : random.bounded(works);
-        add(100, Add);
+        if (medium < 3)
+            add(100, Add, random.bounded(40) * 6 + (medium < 2 ? 4 : 5));
+        else
+            add(100, Add);
+        // No copyright. Its next file may bring one.
+        add(2 * replaced, Detail, 11);
         add(25, Release);
         addRun(Upload, false);
         addRun(Sync, false);

@@ -1,5 +1,6 @@
 // What the contributor does, and can do just then.
 
+#include "StandIn/portal/BatchKinds.h"
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
@@ -116,7 +117,9 @@ QString RandomDays::DoToWork(const Step& step) {
                     (change.add ? "add release " : "take off release ") + Dbs::Releases()[id]->Name());
     }
     case Act::Replace:
-        return Replace(step.work);
+        return Replace(step.work, how);
+    case Act::Unplug:
+        return Unplug(work, how);
     case Act::Ready:
         MakeReady(step.work, false);
         return "mended where it has errors, and queued";
@@ -146,6 +149,8 @@ QString RandomDays::DoToWork(const Step& step) {
         return "restore";
     case Act::Polish:
         return Polish(work, how);
+    case Act::TakeOver:
+        return TakeOver(work, how);
     case Act::Review:
         return Review(*asset, how);
     default:
@@ -181,6 +186,8 @@ QString RandomDays::Do(const Step& step) {
         return If(IsBusy(), upload.Running() ? "cancel upload" : "cancel sync", [&] {
             std::ranges::for_each(line_.waiting, [this](const auto& request) { NoteLoss(request); });
             NoteLostCreation();
+            for (Work& work : std::views::values(works_))
+                work.isCutOff = true;
             upload.Running() ? upload.Cancel() : sync.Cancel();
         });
     case Act::Restart:
@@ -216,11 +223,7 @@ QString RandomDays::Add(int number, int how) {
     const QString name = Fresh(number);
     static const QByteArray filling = Noise(ObjectStorage::PartSize).replace('p', 'q');
     Work work;
-    if (how / 24 % 2 == 0 && site_ == AgencySite::Quarrin)
-        work.copyright = "of " + name;
-    const QByteArray said =
-        work.copyright.isEmpty() ? QByteArray() : Saying("dc:rights='" + work.copyright.toUtf8() + "'>");
-    work.file = (isLong ? filling : QByteArray()) + said + name.toUtf8();
+    work.file = (isLong ? filling : QByteArray()) + TextsOfCamera(work, name, how / 24 % 2 == 0) + name.toUtf8();
     const auto asset = AddAsset(*batch, name, work.file);
     const QString path = Folder(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
     asset->SetFileOrigPath(path);
@@ -244,13 +247,24 @@ QString RandomDays::Add(int number, int how) {
            + (keepsOriginal ? "" : ", from a card that is wiped");
 }
 
-/// Where that would take a real picture or video, the user only brings back the same file.
-QString RandomDays::Replace(int number) {
+/// What a camera has written into a file, if anything.
+QByteArray RandomDays::TextsOfCamera(Work& work, const QString& name, bool hasAny) const {
+    // As the portal may describe a video by itself.
+    work.said = {{"description", hasAny ? "seen by " + name : "Recorded by the camera"}};
+    if (!hasAny)
+        return {};
+    if (site_ == AgencySite::Quarrin)
+        work.said.insert({{"copyright", "of " + name}, {"city", "city of " + name}});
+    return Saying(QStringLiteral("dc:title='Clip of %1' dc:description='seen by %1' dc:subject='taken by %1' "
+                                 "dc:rights='of %1' photoshop:City='city of %1'>")
+                      .arg(name)
+                      .toUtf8());
+}
+
+QString RandomDays::Replace(int number, int how) {
     Work& work = works_[number];
     const auto asset = Dbs::Assets()[work.id];
-    if (asset->AssetMediaType() != MediaType::Photo) {
-        if (asset->PhysicalUploadFilesFound())
-            return {};
+    if (asset->AssetMediaType() != MediaType::Photo && !asset->PhysicalUploadFilesFound()) {
         if (!asset->FileOrigPath().isEmpty())
             WriteFile(asset->FileOrigPath(), work.file);
         if (!asset->RasterOrigPath().isEmpty())
@@ -259,16 +273,57 @@ QString RandomDays::Replace(int number) {
     }
     if (!Allows(AssetGridCommand::ReImport, asset))
         return {};
-    static const QByteArray jpeg = PlainPicture();
     const QString name = Fresh(number);
-    WriteFile(Folder(name + ".jpg"), jpeg + name.toUtf8());
+    const QByteArray said = TextsOfCamera(work, name, how % 2);
     givenUp_ << asset->FileOrigName();
+    if (asset->AssetMediaType() != MediaType::Photo)
+        return ReplaceByHand(work, said + name.toUtf8());
+    static const QByteArray jpeg = PlainPicture();
+    work.file = jpeg + said + name.toUtf8();
+    WriteFile(Folder(name + ".jpg"), work.file);
     Macros::ReImportAsset().Request(work.id, Folder(name + ".jpg"));
     Settle();
     if (Dbs::History().AsList().back()->Failed)
         throw Violation{"a file is not replaced", Dbs::History().AsList().back()->Result};
-    work.file = jpeg + name.toUtf8();
-    return "replace file";
+    return said.isEmpty() ? "replace file" : "replace file, with texts in it";
+}
+
+/// As the program does, which would need a real video or drawing. Of an illustration both files are replaced.
+QString RandomDays::ReplaceByHand(Work& work, const QByteArray& file) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto copy = std::make_shared<Asset>(*asset);
+    const bool isDrawing = asset->AssetMediaType() == MediaType::Illustration;
+    const QString path = Folder(Ending(file)) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
+    work.file = file;
+    WriteFile(path, work.file);
+    QFile::remove(asset->LocalCopyFilePath());
+    if (isDrawing) {
+        work.raster = "raster of " + Ending(file).toUtf8();
+        WriteFile(path + ".jpg", work.raster);
+        QFile::remove(asset->LocalCopyRasterPath());
+    }
+    copy->Change([&](AssetFields& f) {
+        f.FileOrigPath = path;
+        f.FileHash = Ending(file).toUtf8();
+        f.FileSize = work.file.size();
+        if (isDrawing)
+            f.Raster = AssetRaster{path + ".jpg", work.raster, work.raster.size()};
+    });
+    if (!copy->IsLocal())
+        copy->SetReImported(true);
+    copy->NoteEdit(*asset);
+    Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
+    return isDrawing ? "replace both files" : "replace file";
+}
+
+/// The drive with a file of it is gone, until the user brings that back.
+QString RandomDays::Unplug(Work& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const QString path = how % 3 ? asset->RasterOrigPath() : asset->FileOrigPath();
+    if (path.isEmpty() || !QFile::remove(path))
+        return {};
+    work.isCutOff |= asset->IsUploading();
+    return "the drive with " + QFileInfo(path).fileName() + " is gone";
 }
 
 /// Each can be taken away again.
@@ -370,8 +425,11 @@ QString RandomDays::Polish(Work& work, int how) {
     switch (how % 8) {
     case 0:
         return set("title", text, "headline", text);
-    case 1:
-        return set("description", how % 3 ? text : QString(), "caption", how % 3 ? text : QString());
+    case 1: {
+        // What is emptied before the portal has read the file may be filled from there.
+        const QString written = how % 3 || !held->isRead ? text : QString();
+        return set("description", written, "caption", written);
+    }
     case 2:
         return set("country", "Denmark", "country_of_shoot", "Denmark");
     case 3:
@@ -394,6 +452,45 @@ QString RandomDays::Polish(Work& work, int how) {
         return "the web site removes the keyword " + first;
     }
     }
+}
+
+/// Somebody goes on with a work on another computer, which has got it from the portal: gives it other texts, submits
+/// it, and revises it when it comes back.
+QString RandomDays::TakeOver(Work& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto portal = agency_.The<Portal>();
+    const auto before = OnPortal(asset->KRTID());
+    if (!before || !before->IsEditable() || before->state == PortalContribution::State::Invalid
+        || !before->HasAllFiles() || before->isUnreadable || portal->BatchOf(before->id).closed || asset->IsUploading())
+        return {};
+    PortalBatch& batch = portal->BatchOf(before->id);
+    QJsonObject needed = BatchKind::Of(batch.Type()).Missing(before->fields);
+    for (const char* given : {"headline", "caption", "keywords"})
+        needed.remove(given);
+    if (!needed.isEmpty())
+        return {};
+    // By then it has read the files.
+    clock_.Advance(30'000);
+    portal->CatchUp();
+    const auto edit = [&] {
+        clock_.Advance(1'000);
+        const QString text = "other " + QString::number(++names_);
+        portal->Edit(before->id, {{"headline", text}, {"caption", "text of " + text}}, {.added = {text}});
+    };
+    edit();
+    PortalContribution& held = portal->Contribution(before->id);
+    portal->TakeSubmission(held);
+    portal->Changed(batch);
+    const bool isSentBack = how % 4 > 0;
+    if (isSentBack) {
+        clock_.Advance(20'000);
+        portal->Review(held.id, Verdict::Revise);
+        edit();
+    }
+    work.ledger.DecideThere(Written(held));
+    work.isTakenOver = true;
+    work.isShownAsSubmitted = false;
+    return QString("the other computer submits it with other texts") + (isSentBack ? ", and revises them" : "");
 }
 
 QString RandomDays::PolishBatch(int how) {
@@ -454,7 +551,7 @@ QString RandomDays::MoveToOtherBatch(Work& work) {
     Await(MoveAsset(work.id, target->ID()));
     for (const auto& copy : target->Assets())
         if (copy != asset && std::ranges::count(before, copy) == 0)
-            work = {.id = copy->ID(), .file = work.file, .copyright = work.copyright, .ledger = work.ledger};
+            work = {.id = copy->ID(), .file = work.file, .said = work.said, .ledger = work.ledger};
     givenUp_ << asset->KRTID() << name;
     return "move to " + target->Name();
 }
@@ -580,6 +677,8 @@ void RandomDays::MakeReady(int number, bool isSynced) {
              {std::pair{Act::Title, asset->Title()}, {Act::Description, asset->Description()}})
             if (text.startsWith("cheap"))
                 Take({act, number});
+    if (isSynced && asset->ReImported() && !asset->PhysicalUploadFilesFound())
+        Take({Act::Replace, number});
     if (!Take({Act::Queue, number}) && asset->AllowMoveToQueue() && Take({Act::Replace, number}))
         Take({Act::Queue, number});
 }
