@@ -10,6 +10,7 @@
 #include <QDirIterator>
 #include <QLocale>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QStringDecoder>
 #include <QUrl>
 
@@ -63,30 +64,24 @@ const char* OlderEncoding() {
     }
 }
 
-/// Of a text that was read as Unicode: one damaged letter among others that are whole makes it no other encoding.
-bool IsMostlyWhole(QStringView text) {
-    const auto damaged = text.count(QChar::ReplacementCharacter);
-    return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) > 2 * damaged;
+/// How many letters of a text that was read as Unicode are hardly meant. "Spaß…" in an older encoding becomes
+/// "Spa\u07c5": a word in Latin letters that ends with one of another script. Greek ones do end units.
+qsizetype CountStray(const QString& text) {
+    static const QRegularExpression stray(
+        QStringLiteral("\\p{Latin}[^\\p{Latin}\\p{Greek}\\p{Common}\\p{Inherited}](?!\\p{L})"));
+    return text.count(stray);
 }
 
-/// Whether a word has letters of two scripts. So does "Spa\u07c5", which "Spaß…" in an older encoding looks like.
-bool MixesScripts(const QString& text) {
-    const auto isOfAny = [](QChar::Script script) {
-        return script == QChar::Script_Common || script == QChar::Script_Inherited;
-    };
-    const auto letters = text.toUcs4();
-    return std::ranges::adjacent_find(letters,
-                                      [&](char32_t a, char32_t b) {
-                                          const auto first = QChar::script(a), second = QChar::script(b);
-                                          return first != second && !isOfAny(first) && !isOfAny(second);
-                                      })
-           != letters.end();
+/// Of a text that was read as Unicode: one damaged letter among others that are whole makes it no other encoding.
+bool IsMostlyWhole(const QString& text) {
+    const auto damaged = text.count(QChar::ReplacementCharacter);
+    return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - CountStray(text) > 2 * damaged;
 }
 
 QString Decode(QByteArrayView bytes, bool isAmongOlder) {
     QStringDecoder unicode(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
     const QString text = unicode(bytes);
-    if ((!unicode.hasError() || IsMostlyWhole(text)) && !(isAmongOlder && MixesScripts(text)))
+    if ((!unicode.hasError() || IsMostlyWhole(text)) && !(isAmongOlder && CountStray(text) > 0))
         return text;
     QStringDecoder older(OlderEncoding());
     // Qt knows them only where it was built with ICU, as Debian's is.

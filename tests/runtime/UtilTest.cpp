@@ -183,6 +183,11 @@ TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
     // The bytes of "ß…" and "é…”" are letters in Unicode, of N'Ko and of Chinese.
     EXPECT_EQ(Util::FileReadAllText(Write("open", "Spa\xDF\x85\nCaf\xE9\x85\x94\nT\xFCr\nM\xFCnchen\nK\xF6ln\nDüne")),
               "Spaß…\nCafé…”\nTür\nMünchen\nKöln\nDüne");
+    EXPECT_EQ(Util::FileReadAllText(Write("few", "Spa\xDF\x85\nSpa\xDF\x85\nT\xFCr")), "Spaß…\nSpaß…\nTür");
+    Phrases::Current().Load("ja");
+    EXPECT_EQ(Util::FileReadAllText(Write("scripts", "\x93\x8C\x8B\x9E\n\x93\x8C\x8B\x9E\n東京の桜\n5 kΩ")),
+              "東京\n東京\n東京の桜\n5 kΩ");
+    Phrases::Current().Load("en");
     EXPECT_EQ(Util::FileReadAllText(Write("mixed", "Tシャツ\nT\xFCr")), "Tシャツ\nTür")
         << "nothing is wrong with a T-shirt";
     EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("damaged", "Zürich, Köln, M\xC3nster\nDüne"))),
