@@ -17,6 +17,10 @@ namespace {
 /// Changes come in bursts.
 constexpr qint64 RefreshDelay = 100;
 
+bool IsGone(const std::shared_ptr<Asset>& asset) {
+    return !Dbs::Assets().ContainsKey(asset->ID());
+}
+
 } // namespace
 
 AssetsFormVM::AssetsFormVM(const Controls& controls)
@@ -100,7 +104,8 @@ void AssetsFormVM::Take(AssetDigest::AssetList assets, ThrottleReason reason) {
 }
 
 bool AssetsFormVM::HasAssets(const AssetDigest::AssetList& assets) const {
-    return assets.size() == assets_.size()
+    const auto gone = mayBeGone_ ? std::ranges::count_if(assets_, IsGone) : 0;
+    return assets.size() + size_t(gone) == assets_.size()
            && std::ranges::all_of(assets, [this](const auto& asset) { return selected_.contains(asset.get()); });
 }
 
@@ -143,9 +148,8 @@ void AssetsFormVM::StopPreparing() {
 void AssetsFormVM::Refresh() {
     refreshSoon_.Stop();
     StopPreparing();
-    const auto isGone = [](const auto& asset) { return !Dbs::Assets().ContainsKey(asset->ID()); };
     // What is being typed goes on for those that stay.
-    if (std::exchange(mayBeGone_, false) && std::erase_if(assets_, isGone) > 0)
+    if (std::exchange(mayBeGone_, false) && std::erase_if(assets_, IsGone) > 0)
         Take(std::exchange(assets_, {}), ThrottleReason::DataChanged);
     preparing_ = std::exchange(pending_, {});
     Forget(RefreshAsync(refreshing_.get_token()));

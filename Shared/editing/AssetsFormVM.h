@@ -67,7 +67,7 @@ public:
 
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
-    /// Whether these are its assets, in whatever order.
+    /// Whether these are its assets, in whatever order. Those that have left the catalogue are about to leave it too.
     bool HasAssets(const AssetDigest::AssetList& assets) const;
 
     /// Whether fields may still belong to the assets before: a great many take a moment, and so does the first look at

@@ -15,7 +15,11 @@ public:
 protected:
     QString Value() const override { return text_.Text().trimmed(); }
 
-    void Show(const QString& value) override { text_.SetSilentText(value); }
+    void Show(const QString& value) override {
+        // Whoever is typing may have come to the space between two words.
+        if (value.isEmpty() || Value() != value)
+            text_.SetSilentText(value);
+    }
 
     QString TextForClipboard() const override;
     void SetInfoText() override;

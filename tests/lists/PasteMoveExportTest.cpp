@@ -18,6 +18,8 @@
 #include "submission/Batches.h"
 #include "support/MadeUploads.h"
 
+#include <QPlainTextEdit>
+
 namespace Velmora {
 
 namespace {
@@ -149,14 +151,36 @@ TEST_F(PasteMoveExportTest, WhatIsTypedWhileFilesAreCopiedGoesAlong) {
     auto move = Macros::MoveAssets().MoveAsync({asset}, target);
     title.setFocus();
     QTest::keyClick(&title, Qt::Key_End);
-    QTest::keyClicks(&title, " in au");
+    QTest::keyClicks(&title, " in ");
     Await(std::move(move));
     Settle();
-    QTest::keyClicks(&title, "tumn");
+    QTest::keyClicks(&title, "autumn");
     clock_.Advance(1000);
     ASSERT_EQ(target->Assets().size(), 1);
     EXPECT_EQ(target->Assets().front()->Title(), "Ash in autumn");
     EXPECT_EQ(title.currentText(), "Ash in autumn");
+}
+
+TEST_F(PasteMoveExportTest, AKeywordIsTypedToItsEndThoughOneOfTheAssetsGoes) {
+    Add("Ash");
+    const auto oak = Add("Oak"), other = Add("Elm");
+    auto& list = Open(UISection::Assets);
+    ClickRow(list, "Ash");
+    ClickRow(list, "Oak", Qt::ControlModifier);
+    QTest::keyClick(&list, Qt::Key_K, Qt::AltModifier);
+    auto& keywords = Find<QPlainTextEdit>(Pane(), "keywordField");
+    QTest::keyClicks(&keywords, "sun");
+    // While changes keep coming, the list doesn't wait for them to pause, and knows it before the form.
+    for (int i = 0; i < 33; ++i) {
+        if (i == 29)
+            Dbs::Assets().Remove(oak);
+        other->SetCoreUploadOrder(i);
+        clock_.Advance(50);
+        RunDue();
+    }
+    ASSERT_EQ(list.SelectedRowCount(), 1);
+    QTest::keyClicks(&keywords, "set");
+    EXPECT_EQ(keywords.toPlainText(), "sunset");
 }
 
 TEST_F(PasteMoveExportTest, EveryListExportsItsOwnKind) {
