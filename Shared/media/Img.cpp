@@ -11,6 +11,8 @@
 #include <QFile>
 #include <QLocale>
 
+#include <linux/fs.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 namespace Velmora {
@@ -27,27 +29,35 @@ bool Remove(const QString& path) {
     return true;
 }
 
-} // namespace
-
-void Img::Copy(const QString& from, const QString& to, const std::stop_token& stop) {
+/// In pieces, since a video takes long enough for somebody to quit the program.
+void CopyBytes(QFile& source, QFile& target, const std::stop_token& stop) {
     constexpr qint64 Piece = 4 << 20;
-    QFile source(from), target(to);
-    if (!source.open(QFile::ReadOnly | QFile::Unbuffered))
-        throw Exception(source.errorString());
-    if (!target.open(QFile::WriteOnly | QFile::Unbuffered))
-        throw Exception(target.errorString());
     for (;;) {
         ThrowIfStopped(stop);
         const QByteArray bytes = source.read(Piece);
         if (source.error() != QFile::NoError)
             throw Exception(source.errorString());
         if (bytes.isEmpty())
-            break;
+            return;
         if (target.write(bytes) != bytes.size())
             throw Exception(WriteErrorOf(target));
     }
+}
+
+} // namespace
+
+void Img::Copy(const QString& from, const QString& to, const std::stop_token& stop) {
+    QFile source(from), target(to);
+    if (!source.open(QFile::ReadOnly | QFile::Unbuffered))
+        throw Exception(source.errorString());
+    if (!target.open(QFile::WriteOnly | QFile::Unbuffered))
+        throw Exception(target.errorString());
+    // Some file systems let a copy share the bytes of the original, however many they are.
+    if (::ioctl(target.handle(), FICLONE, source.handle()) != 0)
+        CopyBytes(source, target, stop);
     if (::fsync(target.handle()) != 0)
         throw Exception(WriteErrorOf(target));
+    ThrowIfStopped(stop);
 }
 
 QString Img::GetFilePathForImgSize(ImgSize size) {

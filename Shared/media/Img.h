@@ -65,9 +65,8 @@ public:
     static void DeleteAll(const QUuid& owner, ImgType type);
     static void DeleteAll(const QUuid& owner);
 
-    /// Copies a file to its place in the cache, and is through when the copy would outlive a power cut. It goes in
-    /// pieces, since a video takes long enough for somebody to quit the program. What was copied until it failed lies
-    /// at that place, where DeleteAll finds it. Throws like CopyAll.
+    /// Copies a file to its place in the cache, and is through when the copy would outlive a power cut. What was copied
+    /// until it failed lies at that place, where DeleteAll finds it. Throws like CopyAll.
     static void Copy(const QString& from, const QString& to, const std::stop_token& stop = {});
 
     /// Copies what there is to a new owner. Throws Exception when that isn't possible, and TaskCancelled once it was
