@@ -89,9 +89,6 @@ public:
         co_return now - movedAt_;
     }
 
-    /// What has moved since the last look led nowhere.
-    void Disregard() { movement_ = Pool::Movement(); }
-
 private:
     quint64 movement_ = Pool::Movement();
     qint64 movedAt_ = Clock::Current().Elapsed();
@@ -123,26 +120,36 @@ bool IsImporting() {
            || Macros::ReImportAsset().HasRun() || Macros::MoveAssets().HasRun();
 }
 
+/// Whether something still writes and has not stood still for too long.
+bool IsWorthWaiting(qint64 still) {
+    const bool isExporting = ExportGate().IsTaken();
+    return (isExporting || IsImporting()) && still < (isExporting ? PatienceMs : ImportPatienceMs);
+}
+
 /// Stops all operations, saves everything and lets what still writes come to its end, unless it hangs. Returns what
 /// would be lost now.
 Task<QStringList> EndWork() {
     Standstill standstill;
+    bool hasFailed = false;
     for (qint64 still = 0;; still = co_await standstill.LookAgain()) {
         // Files that were dropped in the last moment may begin a run of their own.
         Macros::CancelAll();
-        // What there is never waits for the rest, since a desktop that shuts down may not. An upload may have begun to
-        // save what came of its last request: that too comes to its end.
+        const bool isLast = !IsWorthWaiting(still);
+        // What there is never waits for the rest, since a desktop that shuts down may not. But on a full disk the next
+        // try does: what comes to its end may make room, and saves that fail would pass for movement.
+        if (hasFailed && !isLast)
+            continue;
+        // An upload may have begun to save what came of its last request: that too comes to its end.
         do {
             if (!co_await SaveUnlessItHangs())
                 co_return QStringList(Env::rsc(Phrase::AskQuitUnsaved, Env::rsc(Phrase::DiskDoesNotRespond)));
         } while (Dbs::IsSaving());
-        if (!Dbs::SaveTrouble().isEmpty())
-            standstill.Disregard();
-        const bool isExporting = ExportGate().IsTaken();
-        if ((isExporting || IsImporting()) && still < (isExporting ? PatienceMs : ImportPatienceMs))
+        hasFailed = !Dbs::SaveTrouble().isEmpty();
+        // What has ended since a save began may have stored something that it lacks.
+        if (!isLast || IsWorthWaiting(still))
             continue;
         QStringList lost;
-        if (!Dbs::SaveTrouble().isEmpty())
+        if (hasFailed)
             lost << Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble());
         if (!ExportedFile().isEmpty())
             lost << Env::rsc(Phrase::ExportNotWritten, ExportedFile(), Env::rsc(Phrase::DiskDoesNotRespond));

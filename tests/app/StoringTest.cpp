@@ -14,6 +14,7 @@
 #include "settings/Options.h"
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
+#include "submission/Releases.h"
 #include "support/FullDisk.h"
 #include "support/HungDrive.h"
 #include "support/PlainRules.h"
@@ -349,6 +350,7 @@ TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
     ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
     const FullDisk full;
     Platform().answers = {true};
+    Platform().logged.clear();
     const auto closing = Env::HandleApplicationClosing();
     EXPECT_TRUE(RunUntil(
         [&] {
@@ -358,11 +360,27 @@ TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
         60));
     ASSERT_EQ(Platform().questions.size(), 1);
     EXPECT_EQ(Platform().questions[0], Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble()));
+    // Each further try would pass for work that gets on, and the end would never come.
+    EXPECT_EQ(Platform().logged.count("Saving Batches"), 2);
     drive.Wake();
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
         return import.isReady();
     }));
+}
+
+TEST_F(Storing, WhatEndsDuringASaveIsSavedToo) {
+    Start();
+    ASSERT_TRUE(QImage(200, 200, QImage::Format_RGB32).save(Folder("release.jpg")));
+    Await(Dbs::PersistIfDirtyAsync(true));
+    HungDrive drive(Env::DataPathAccountDbs(), HungDrive::Kind::Slow);
+    const auto import = Macros::AddReleases().ImportAsync({Folder("release.jpg")}, ReleaseType::Model);
+    const auto closing = Env::HandleApplicationClosing();
+    ASSERT_TRUE(RunUntil([&] { return import.isReady() && HungDrive::Waiting() > 0; }));
+    drive.Wake();
+    ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
+    StartAgain();
+    EXPECT_EQ(Dbs::Releases().Count(), 1);
 }
 
 TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
