@@ -105,6 +105,7 @@ QString DeletionConsequence(const Selection& assets) {
                         || (asset->IsOnKRT() && !asset->PartlyUploaded() && !isWithAgency
                             && !IsOneOf(status, {Rejected, Withdrawn, Invalid}));
     }
+    // Each stands on a line of its own: after the "1." of a count, one would look like the point of a list.
     QStringList sentences{gone == 0     ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
                           : marked == 0 ? Env::rsc(Phrase::DeletionIsFinal)
                                         : Env::rsc(Phrase::DeleteAssetsConsequence, marked, gone)};
@@ -112,7 +113,7 @@ QString DeletionConsequence(const Selection& assets) {
         sentences << Env::rsc(Phrase::AgencyKeepsAssets);
     if (waitsOnPortal)
         sentences << Env::rsc(Phrase::PortalKeepsUploads);
-    return sentences.join(' ');
+    return sentences.join('\n');
 }
 
 void AskAndDelete(const Selection& assets) {

@@ -90,17 +90,18 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {
         {{onPortal}, "You can undo this later with “Restore”."},
         {{halfUploaded}, "You can undo this later with “Restore”."},
         {{uploaded},
-         "You can undo this later with “Restore”. Uploaded assets stay on the portal, and can still be submitted from "
+         "You can undo this later with “Restore”.\nUploaded assets stay on the portal, and can still be submitted from "
          "another computer."},
         {{marked, onSale},
-         "This cannot be undone. Submitted and published assets stay with the agency. Uploaded assets stay on the "
+         "This cannot be undone.\nSubmitted and published assets stay with the agency.\nUploaded assets stay on the "
          "portal, and can still be submitted from another computer."},
-        {{resubmitted}, "You can undo this later with “Restore”. Submitted and published assets stay with the agency."},
+        {{resubmitted},
+         "You can undo this later with “Restore”.\nSubmitted and published assets stay with the agency."},
         {{local}, "This cannot be undone."},
-        {{submitted, onSale}, "This cannot be undone. Submitted and published assets stay with the agency."},
+        {{submitted, onSale}, "This cannot be undone.\nSubmitted and published assets stay with the agency."},
         {{local, onPortal}, "Can be restored later: 1. Deleted for good: 1."},
         {{onPortal, onSale, local},
-         "Can be restored later: 1. Deleted for good: 2. Submitted and published assets stay with the agency."},
+         "Can be restored later: 1. Deleted for good: 2.\nSubmitted and published assets stay with the agency."},
     };
 
     for (const auto& [assets, consequence] : cases) {
