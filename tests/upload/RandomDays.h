@@ -66,8 +66,8 @@ private:
     struct Work {
         QUuid id;
         QByteArray file, raster = {};
-        /// What the portal finds in the file.
-        Content said = {};
+        /// What the portal may have found in any of its files, by part.
+        QMultiMap<QString, QString> said = {{"description", "Recorded by the camera"}};
         Ledger ledger = {};
         /// Its contribution, and the file that the program knows to have arrived there whole.
         QString contribution = {};
@@ -98,7 +98,7 @@ private:
     QString Add(int number, int how);
     QString Replace(int number, int how);
     QString ReplaceByHand(Work& work, const QByteArray& file);
-    QByteArray TextsOfCamera(Work& work, const QString& name, bool hasAny) const;
+    QByteArray TextsOfCamera(Work& work, const QString& name) const;
     QString Unplug(Work& work, int how);
     QString EditDetail(Work& work, int how);
     QString ChangeBatch(int how);

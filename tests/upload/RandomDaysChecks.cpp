@@ -187,12 +187,10 @@ void RandomDays::Check() {
     }
 }
 
-/// What the portal finds in a file counts as entered there, unless the user has emptied it.
 void RandomDays::NoteReading(Work& work, const Content& held) {
-    Ledger& ledger = work.ledger;
     for (auto said = work.said.begin(); said != work.said.end(); ++said)
-        if (held[said.key()] == *said && ledger.entered[said.key()].isEmpty() && !ledger.IsEmptied(said.key()))
-            ledger.EditThere(said.key(), *said);
+        if (held[said.key()] == *said)
+            work.ledger.ReadThere(said.key(), *said);
 }
 
 void RandomDays::CheckLedger(Work& work) {

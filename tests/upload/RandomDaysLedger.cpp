@@ -41,8 +41,12 @@ void Ledger::EditHere(const Content& now, bool isUndo) {
             brought_.remove(part);
         if (const auto news = news_.find(part); news != news_.end())
             news->isChangedHereToo = true;
-        if (!now[part].isEmpty())
+        if (now[part].isEmpty()) {
+            retracted_ << part;
+        } else {
             emptied_.remove(part);
+            retracted_.remove(part);
+        }
     }
     entered = now;
     if (isNew)
@@ -54,6 +58,13 @@ void Ledger::EditThere(const QString& part, const QString& value) {
     news.values.removeAll(value);
     news.values << value;
     news.isChangedHereToo |= entered[part] != agreed_[part];
+}
+
+void Ledger::ReadThere(const QString& part, const QString& value) {
+    if (!entered[part].isEmpty() || IsEmptied(part))
+        return;
+    EditThere(part, value);
+    news_[part].isChangedHereToo |= retracted_.contains(part);
 }
 
 void Ledger::NoteWrite(const Content& written) {

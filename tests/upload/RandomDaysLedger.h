@@ -30,6 +30,9 @@ public:
 
     void EditThere(const QString& part, const QString& value);
 
+    /// The portal has found it in a file. That counts as entered there, unless the user has emptied it.
+    void ReadThere(const QString& part, const QString& value);
+
     /// The program has written these parts to the portal.
     void NoteWrite(const Content& written);
 
@@ -55,10 +58,10 @@ public:
     /// The portal has another contribution for it now, which nobody has edited there.
     void BeginAnew();
 
+private:
     /// Whether the user has emptied a part that had been filled. The portal must not fill it again by itself.
     bool IsEmptied(const QString& part) const;
 
-private:
     struct News {
         /// The latest is the last.
         QStringList values = {};
@@ -73,6 +76,8 @@ private:
     /// The parts that came from the web site, and were not edited here since.
     QSet<QString> brought_;
     QSet<QString> emptied_;
+    /// The parts that the user has filled and emptied again. Nobody can say whether a file may fill them.
+    QSet<QString> retracted_;
 };
 
 } // namespace Velmora

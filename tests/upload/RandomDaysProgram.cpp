@@ -79,6 +79,8 @@ void RandomDays::Begin() {
                 AddBatch("More", isQuarrin ? BatchType::EditorialVideo : BatchType::Illustration)->ID()};
     releases_ = {AddRelease("Quay", "Quay")->ID(), AddRelease("Anna", "Anna")->ID()};
     Correct(0);
+    for (const QUuid& id : batches_)
+        batchLedgers_[id].EditHere(Shown(*Dbs::Batches()[id]), false);
     Await(Dbs::PersistIfDirtyAsync(true));
 }
 
@@ -252,15 +254,15 @@ RandomDays::Work* RandomDays::WorkOf(const HeldLine::Request& request) {
 
 /// The portal has taken it.
 void RandomDays::NoteWrite(Work& work, const PortalContribution& before, const HeldLine::Request& request) {
+    // Of a first one it may have left out more than anybody here knows.
     const auto& habits = agency_.The<Portal>()->habits;
+    if (!before.wasWritten && (habits.refusesFirstWrites || habits.dropsFirstKeywords))
+        return;
     QJsonObject sent = JsonOf(request.bytes)["contribution"].toObject();
     for (const QString& refused : JsonOf(request.answer)["errors"].toObject().keys())
         sent.remove(refused);
-    if (!before.wasWritten && habits.dropsFirstKeywords)
-        sent.remove("keywords");
     const BatchKind& kind = BatchKind::Of(agency_.The<Portal>()->BatchOf(before.id).Type());
-    if (before.wasWritten || !habits.refusesFirstWrites)
-        work.ledger.NoteWrite(Written(PortalContribution{.fields = kind.Written(before.fields, sent)}));
+    work.ledger.NoteWrite(Written(PortalContribution{.fields = kind.Written(before.fields, sent)}));
 }
 
 /// Once the program knows that the portal has read the file, and has written all since, each side's edits last: also

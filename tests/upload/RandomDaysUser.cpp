@@ -223,7 +223,8 @@ QString RandomDays::Add(int number, int how) {
     const QString name = Fresh(number);
     static const QByteArray filling = Noise(ObjectStorage::PartSize).replace('p', 'q');
     Work work;
-    work.file = (isLong ? filling : QByteArray()) + TextsOfCamera(work, name, how / 24 % 2 == 0) + name.toUtf8();
+    work.file = (isLong ? filling : QByteArray()) + (how / 24 % 2 == 0 ? TextsOfCamera(work, name) : QByteArray())
+                + name.toUtf8();
     const auto asset = AddAsset(*batch, name, work.file);
     const QString path = Folder(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
     asset->SetFileOrigPath(path);
@@ -247,14 +248,13 @@ QString RandomDays::Add(int number, int how) {
            + (keepsOriginal ? "" : ", from a card that is wiped");
 }
 
-/// What a camera has written into a file, if anything.
-QByteArray RandomDays::TextsOfCamera(Work& work, const QString& name, bool hasAny) const {
-    // As the portal may describe a video by itself.
-    work.said = {{"description", hasAny ? "seen by " + name : "Recorded by the camera"}};
-    if (!hasAny)
-        return {};
-    if (site_ == AgencySite::Quarrin)
-        work.said.insert({{"copyright", "of " + name}, {"city", "city of " + name}});
+/// What a camera writes into a file.
+QByteArray RandomDays::TextsOfCamera(Work& work, const QString& name) const {
+    work.said.insert("description", "seen by " + name);
+    if (site_ == AgencySite::Quarrin) {
+        work.said.insert("copyright", "of " + name);
+        work.said.insert("city", "city of " + name);
+    }
     return Saying(QStringLiteral("dc:title='Clip of %1' dc:description='seen by %1' dc:subject='taken by %1' "
                                  "dc:rights='of %1' photoshop:City='city of %1'>")
                       .arg(name)
@@ -274,7 +274,7 @@ QString RandomDays::Replace(int number, int how) {
     if (!Allows(AssetGridCommand::ReImport, asset))
         return {};
     const QString name = Fresh(number);
-    const QByteArray said = TextsOfCamera(work, name, how % 2);
+    const QByteArray said = how % 2 ? TextsOfCamera(work, name) : QByteArray();
     givenUp_ << asset->FileOrigName();
     if (asset->AssetMediaType() != MediaType::Photo)
         return ReplaceByHand(work, said + name.toUtf8());
@@ -677,7 +677,7 @@ void RandomDays::MakeReady(int number, bool isSynced) {
              {std::pair{Act::Title, asset->Title()}, {Act::Description, asset->Description()}})
             if (text.startsWith("cheap"))
                 Take({act, number});
-    if (isSynced && asset->ReImported() && !asset->PhysicalUploadFilesFound())
+    if (isSynced && (asset->ReImported() || asset->PartlyUploaded()) && !asset->PhysicalUploadFilesFound())
         Take({Act::Replace, number});
     if (!Take({Act::Queue, number}) && asset->AllowMoveToQueue() && Take({Act::Replace, number}))
         Take({Act::Queue, number});
