@@ -1,5 +1,6 @@
 #include "monkey/Monkey.h"
 
+#include "appkit/NSAlert.h"
 #include "desktop/FileDrag.h"
 #include "desktop/User.h"
 #include "shell/MainWindowController.h"
@@ -11,6 +12,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QPointer>
+#include <QPushButton>
 #include <QSessionManager>
 #include <QTableView>
 #include <QTest>
@@ -78,10 +80,14 @@ Monkey::Monkey(int seed, int steps, QStringList files) : random_(seed), steps_(s
 
 void Monkey::Tick() {
     QTimer::singleShot(input_.empty() ? OneOf<int>({0, 0, 0, 2, 10, 60}) : 0, this, &Monkey::Tick);
-    if (input_.empty() && step_ <= steps_)
+    if (input_.empty() && step_ <= steps_) {
         Step();
-    else if (auto* lastWords = input_.empty() ? QApplication::activeModalWidget() : nullptr)
+    } else if (auto* lastWords = dynamic_cast<NSAlert*>(QApplication::activeModalWidget());
+               lastWords && !Main().isVisible()) {
+        // What was open when it left was the program's to close. This is for the user.
+        EXPECT_EQ(lastWords->findChildren<QPushButton*>().size(), 1) << "The disk responds, so there is nothing to ask";
         Close(*lastWords);
+    }
     // A busy program finds several events waiting.
     for (bool more = true; more && !input_.empty(); more = Below(2)) {
         const auto event = std::move(input_.front());
