@@ -154,6 +154,12 @@ bool Dbs::IsSaving() {
     return Members::Get().saving.IsTaken();
 }
 
+bool Dbs::HasChanged() {
+    return std::ranges::any_of(Members::Get().InOrder(&Places::saved), [](const Member* member) {
+        return member->root->FileLoaded() && member->root->DiskDirty();
+    });
+}
+
 const QString& Dbs::SaveTrouble() {
     return Members::Get().saveTrouble;
 }

@@ -139,11 +139,12 @@ Task<QStringList> EndWork() {
         // try does: what comes to its end may make room, and saves that fail would pass for movement.
         if (hasFailed && !isLast)
             continue;
-        // An upload may have begun to save what came of its last request: that too comes to its end.
+        // An upload may still take in what came of its last request, and have begun to save it: that too comes to its
+        // end.
         do {
             if (!co_await SaveUnlessItHangs())
                 co_return QStringList(Env::rsc(Phrase::AskQuitUnsaved, Env::rsc(Phrase::DiskDoesNotRespond)));
-        } while (Dbs::IsSaving());
+        } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::SaveTrouble().isEmpty()));
         hasFailed = !Dbs::SaveTrouble().isEmpty();
         // What has ended since a save began may have stored something that it lacks.
         if (!isLast || IsWorthWaiting(still))

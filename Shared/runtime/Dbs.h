@@ -99,6 +99,9 @@ public:
 
     static bool IsSaving();
 
+    /// Whether anything has changed since the latest save began.
+    static bool HasChanged();
+
     /// Why the user's latest changes are not on the disk, in the system's words. Empty while all is well.
     static const QString& SaveTrouble();
 

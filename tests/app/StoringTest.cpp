@@ -383,6 +383,20 @@ TEST_F(Storing, WhatEndsDuringASaveIsSavedToo) {
     EXPECT_EQ(Dbs::Releases().Count(), 1);
 }
 
+TEST_F(Storing, WhatChangesDuringTheLastSaveIsSavedToo) {
+    Start();
+    AddBatch("first");
+    Await(Dbs::PersistIfDirtyAsync(true));
+    HungDrive drive(Env::DataPathAccountDbs(), HungDrive::Kind::Slow);
+    const auto closing = Env::HandleApplicationClosing();
+    ASSERT_TRUE(RunUntil([&] { return HungDrive::Waiting() > 0; }));
+    AddBatch("second");
+    drive.Wake();
+    ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
+    StartAgain();
+    EXPECT_EQ(Dbs::Batches().Count(), 2);
+}
+
 TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
     Start();
     AddBatch("first");
