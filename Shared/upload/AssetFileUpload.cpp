@@ -11,6 +11,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "upload/AWS.h"
+#include "upload/AssetMetadata.h"
 #include "upload/Attempts.h"
 #include "upload/ChunkedUpload.h"
 
@@ -43,6 +44,8 @@ Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
         for (const QString& path : {asset_.FilePath(), asset_.RasterPath()})
             if (!path.isEmpty())
                 co_await ChunkedUpload::LengthOf(path);
+        // What a sync is writing just now is answered with what the portal knows of the old ones.
+        co_await AssetMetadata::SettleAsync(asset_.ID(), stop_);
         // Or another attempt would take what it has read in the new ones for somebody's edits.
         asset_.BeginReplacement();
         co_await RequireSavedAsync();

@@ -119,6 +119,11 @@ Task<> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token st
     co_await metadata.WriteAsync();
 }
 
+Task<> AssetMetadata::SettleAsync(QUuid assetID, std::stop_token stop) {
+    const auto gate = GateOf(assetID);
+    co_await gate->Enter(std::move(stop));
+}
+
 Task<KRT_Contribution> AssetMetadata::WriteAsync() {
     const auto gate = GateOf(asset_->ID());
     const auto pass = co_await gate->Enter(stop_);

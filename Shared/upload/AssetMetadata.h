@@ -26,6 +26,9 @@ public:
     /// For an asset that was edited after its upload.
     static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
+    /// Ends when no write of the asset is on its way any more.
+    static Task<> SettleAsync(QUuid assetID, std::stop_token stop);
+
     /// Writes what the portal lacks of the asset as it is now. Keywords are checked with the portal first, unless they
     /// were before. Throws MetadataRefused when the portal doesn't take all of it at the second attempt either, and
     /// UnusableFile.
