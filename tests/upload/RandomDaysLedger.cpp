@@ -68,7 +68,7 @@ void Ledger::ReadThere(const QString& part, const QString& value) {
 }
 
 void Ledger::NoteWrite(const Content& written) {
-    for (const QString& part : PartsOf(entered, written))
+    for (const QString& part : PartsOf(entered, written) + shared_.keys())
         if (written.contains(part) || IsListed(part))
             shared_[part] = written[part];
 }
