@@ -264,6 +264,30 @@ TEST_F(AgreedTest, WhatThePortalReadsInAnotherFileIsNoEditThoughItsAnswerWasLost
     }
 }
 
+TEST_F(AgreedTest, WhatASyncIsWritingBesideTheOldFileTellsNothingOfTheNewOne) {
+    const auto photo = AddPhoto();
+    photo->SetCity("Bergen");
+    Upload({photo});
+    Set(photo, FieldDef::City, "");
+    GiveAnotherFile(*photo, Saying("photoshop:City='Bergen'>"));
+    Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
+    agency_.Disturb(2, Trouble::Stall, PathOf(*photo));
+    const auto sync = Macros::Sync().StartAsync();
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    ASSERT_THAT(agency_.Disturbed().toStdString(), testing::StartsWith("PUT"));
+
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Queue({photo});
+    agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions/" + photo->KRTID() + "/complete");
+    run_ = Start();
+    RunUntil([&] { return run_->isReady(); }, 1);
+    Finish();
+    ASSERT_TRUE(RunUntil([&] { return sync.isReady(); }));
+    ASSERT_EQ(photo->Status(), AssetStatus::ReadySubmit) << Told();
+    Submit(photo);
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+}
+
 TEST_F(AgreedTest, WhatWasSubmittedFromAnotherComputerSinceIsNotReplacedByWhatAnUploadLeftHere) {
     ThePortal()->habits.takesTextsOfVideos = true;
     for (const bool isEdited : {false, true}) {
