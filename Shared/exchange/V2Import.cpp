@@ -275,12 +275,20 @@ Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryI
 
 V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles) {
     const auto copy = [&](const QString& from, ImgSize size, ImgType type) {
-        Util::CopyFileAndClearReadOnly(from, Img::GetFilePathForImage(size, assetID, type));
+        try {
+            Img::Copy(from, Img::GetFilePathForImage(size, assetID, type));
+        } catch (const Exception&) {
+            Img::DeleteAll(assetID);
+            throw;
+        }
     };
     if (!copyFiles) {
-        // Only the thumbnail is left of it, if anything. The asset comes without it too: the agency has one.
-        QFile::copy(old.ThumbPath(), Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg));
-        ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckColour = false});
+        try {
+            copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
+            ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckColour = false});
+        } catch (const Exception&) {
+            // Only the thumbnail is left of it, if anything. The asset comes without it too: the agency has one.
+        }
         return {};
     }
     const qint64 fewestPixels = TypeOf(old) == AssetType::Illustration ? 1'920'000 : 3'000'000;

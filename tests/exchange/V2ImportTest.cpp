@@ -6,6 +6,8 @@
 #include "runtime/AppEvent.h"
 #include "submission/History.h"
 #include "submission/Releases.h"
+#include "support/FullDisk.h"
+#include "support/HungDrive.h"
 
 #include <QFile>
 
@@ -60,6 +62,41 @@ TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
     EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath()) && asset->ThumbsExist());
     EXPECT_EQ(Dbs::History().AsList().size(), 4);
     EXPECT_EQ(CountOf(AppEvent::OldAssetUnreadable), 1);
+}
+
+TEST_F(V2ImportTest, TheCopiesOutliveAPowerCut) {
+    HungDrive drive(Env::DataPathAccountAssets());
+    drive.Wake();
+    V2Asset old;
+    old.ID = 7;
+    old.Status = 20;
+    WriteAsset(old);
+    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
+    old.ID = 8;
+    old.Status = 80;
+    WriteAsset(old);
+    WritePicture(old.ThumbPath(), {300, 200}, Qt::red);
+    Import();
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
+    for (const auto& asset : Dbs::Assets()) {
+        const QString copy =
+            asset->Batch() == local_ ? asset->LocalCopyFilePath() : asset->GetImagePath(ImgSize::Large);
+        EXPECT_TRUE(HungDrive::Flushed().contains(copy)) << copy.toStdString();
+    }
+}
+
+TEST_F(V2ImportTest, AFullDiskKeepsNoHalfCopy) {
+    V2Asset old;
+    old.ID = 7;
+    old.Status = 20;
+    WriteAsset(old);
+    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
+    {
+        const FullDisk full(1000);
+        Import();
+    }
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).entryList(QDir::Files), QStringList());
 }
 
 TEST_F(V2ImportTest, TheHistoryTellsOfAPictureThatIsTooSmall) {
