@@ -16,9 +16,10 @@ Earlier<AssetFields> Alone(const std::shared_ptr<const AssetFields>& asset) {
     return std::shared_ptr<const AssetFields>(alone);
 }
 
-/// Whether the portal has the field for such an asset.
-bool IsKnownThere(const Asset& asset, const PortalField& field) {
-    return field.IsOnBothSites || Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
+/// Whether the portal takes the field's value from here for such an asset. Else it may have another one for good.
+bool IsTakenThere(const Asset& asset, const PortalField& field) {
+    const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
+    return field.IsOnBothSites || (field.IsOnSite() && rule && !rule->Is(FieldRestriction::ReadOnly));
 }
 
 /// Whether there is a value that the portal may have, or that it once had.
@@ -163,7 +164,7 @@ bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) 
                 field.Copy(theirs.Data(), f);
             hasAll = hasAll
                      && (field.IsSame(f, theirs.Data()) || std::ranges::count(refused, field.Def) > 0
-                         || !IsKnownThere(*this, field));
+                         || !IsTakenThere(*this, field));
         }
         if (!before->Has(AssetFlag::WritesAll))
             f.TermRefs = Merged(*before, theirs.TermRefs());

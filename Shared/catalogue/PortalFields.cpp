@@ -1,6 +1,8 @@
 #include "catalogue/PortalFields.h"
 
 #include "catalogue/Country.h"
+#include "runtime/Dbs.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -108,6 +110,10 @@ constexpr PortalField Fields[] = {
 #undef PLAIN
 
 } // namespace
+
+bool PortalField::IsOnSite() const {
+    return IsOnBothSites || Dbs::Admin().DomainIsQUARRIN();
+}
 
 std::span<const PortalField> PortalField::All() {
     return Fields;

@@ -31,6 +31,9 @@ struct PortalField {
     bool (*IsSame)(const AssetFields&, const AssetFields&);
     void (*Copy)(const AssetFields& from, AssetFields& to);
 
+    /// Whether the account's site has the field, if only for other kinds of assets.
+    bool IsOnSite() const;
+
     /// All that a message to the portal can name, but for the files. Its three dates are one value here.
     static std::span<const PortalField> All();
 };

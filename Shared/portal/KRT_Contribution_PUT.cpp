@@ -148,8 +148,7 @@ KRT_Contribution_PUT::KRT_Contribution_PUT(const Asset& asset,
     }
     const Writer writer(asset);
     for (const PortalField& field : PortalField::All()) {
-        const bool isKnownThere = field.IsOnBothSites || Dbs::Admin().DomainIsQUARRIN();
-        if (!isKnownThere || (only && std::ranges::find(*only, field.Def) == only->end()))
+        if (!field.IsOnSite() || (only && std::ranges::find(*only, field.Def) == only->end()))
             continue;
         JsonValue value = field.Def == FieldDef::Keywords ? Json::ValueOf(keywords) : writer.ValueOf(field);
         if (value.is_null() && asset.Data().Agreement->HasEmptied(field.Def) && writer.MayBeEmptied(field))

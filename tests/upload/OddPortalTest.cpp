@@ -37,6 +37,28 @@ protected:
         return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(asset.Batch()->KRTID(), asset.KRTID());
     }
 
+    static void SetRule(AssetAPIType type, FieldDef field, qint32 flags) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields[field] = {flags}; });
+    }
+
+    /// The asset also has what its file says, which the portal may not take.
+    void ExpectWebSitesDescriptionBesideARefusedTitle(BatchType type) {
+        SCOPED_TRACE(int(type));
+        ThePortal()->habits.refusedText = "cheap";
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "A cheap harbor", "file");
+        asset->SetCity("Bergen");
+        asset->SetFrameSize("1920 x 1080");
+        Upload({asset});
+        ThePortal()->Edit(asset->KRTID(), {{"caption", "Polished"}});
+        Retitle(asset, "A harbor");
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        Upload({asset});
+        EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(OnPortal(*asset).fields["headline"], "A harbor");
+        EXPECT_EQ(OnPortal(*asset).fields["caption"].toString(), "Polished");
+    }
+
     int batches_ = 0;
 };
 
@@ -113,22 +135,16 @@ TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {
 }
 
 TEST_F(OddPortalTest, AWebSitesDescriptionIsSubmittedWithATitleThatWasRefusedBefore) {
-    ThePortal()->habits.refusedText = "cheap";
-    for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
-        SCOPED_TRACE(int(type));
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "A cheap harbor", "file");
-        // The second brand's site doesn't ask for it.
-        asset->SetFrameSize("1920 x 1080");
-        Upload({asset});
-        ThePortal()->Edit(asset->KRTID(), {{"caption", "Polished"}});
-        Retitle(asset, "A harbor");
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
-        Upload({asset});
-        EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << Told();
-        EXPECT_EQ(OnPortal(*asset).fields["headline"], "A harbor");
-        EXPECT_EQ(OnPortal(*asset).fields["caption"].toString(), "Polished");
-    }
+    for (const BatchType type : {BatchType::Photo, BatchType::Video})
+        ExpectWebSitesDescriptionBesideARefusedTitle(type);
+    // The second brand's site never gets it, whatever it has rules for.
+    SetRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
+    ExpectWebSitesDescriptionBesideARefusedTitle(BatchType::Video);
+}
+
+TEST_F(OddQuarrinPortalTest, AWebSitesDescriptionIsSubmittedAlsoWhereTheCityCantBeSet) {
+    SetRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
+    ExpectWebSitesDescriptionBesideARefusedTitle(BatchType::Photo);
 }
 
 TEST_F(OddPortalTest, AnIllustrationIsNotReplacedByHalf) {
