@@ -142,10 +142,11 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     reader.Value(FieldDef::ContentProviderTitle, row.ProviderTitle());
     reader.Text(FieldDef::CreditLine, row.CreditLine());
     reader.Flag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
-    reader.Flag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
+    const QString forSale = row.GetValue("ReadyForSale");
+    reader.Flag(FieldDef::ReadyForSale, forSale, row.ReadyForSale());
     // A site that doesn't ask for it sells everything.
-    if (row.ReadyForSale() == false && !reader.IsAllowed(FieldDef::ReadyForSale)) {
-        reader.Misread(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
+    if (!forSale.isEmpty() && row.ReadyForSale() != true && !reader.IsAllowed(FieldDef::ReadyForSale)) {
+        reader.Misread(FieldDef::ReadyForSale, forSale);
         reader.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
     }
     reader.Text(FieldDef::SpecialInstructions, row.SpecialInstructions());
