@@ -122,8 +122,20 @@ bool IsImporting() {
 
 /// Whether something still writes and has not stood still for too long.
 bool IsWorthWaiting(qint64 still) {
-    const bool isExporting = ExportGate().IsTaken();
+    const bool isExporting = !PendingExport::Paths().isEmpty();
+    // Without work on a drive it waits until the user has read why a file could not be written.
+    if (isExporting && !Pool::IsBusy())
+        return true;
     return (isExporting || IsImporting()) && still < (isExporting ? PatienceMs : ImportPatienceMs);
+}
+
+QStringList LostIfQuitNow(const QString& saveTrouble) {
+    QStringList lost;
+    if (!saveTrouble.isEmpty())
+        lost << Env::rsc(Phrase::AskQuitUnsaved, saveTrouble);
+    for (const QString& path : PendingExport::Paths())
+        lost << Env::rsc(Phrase::ExportNotWritten, path, Env::rsc(Phrase::DiskDoesNotRespond));
+    return lost;
 }
 
 /// Stops all operations, saves everything and lets what still writes come to its end, unless it hangs. Returns what
@@ -135,26 +147,20 @@ Task<QStringList> EndWork() {
         // Files that were dropped in the last moment may begin a run of their own.
         Macros::CancelAll();
         const bool isLast = !IsWorthWaiting(still);
-        // What there is never waits for the rest, since a desktop that shuts down may not. But on a full disk the next
-        // try does: what comes to its end may make room, and saves that fail would pass for movement.
-        if (hasFailed && !isLast)
+        // What has changed never waits for the rest, since a desktop that shuts down may not. But on a full disk the
+        // next try does: what comes to its end may make room, and saves and backups that fail would pass for movement.
+        if (!isLast && (hasFailed || !Dbs::HasChanged()))
             continue;
         // An upload may still take in what came of its last request, and have begun to save it: that too comes to its
         // end.
         do {
             if (!co_await SaveUnlessItHangs())
-                co_return QStringList(Env::rsc(Phrase::AskQuitUnsaved, Env::rsc(Phrase::DiskDoesNotRespond)));
+                co_return LostIfQuitNow(Env::rsc(Phrase::DiskDoesNotRespond));
         } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::SaveTrouble().isEmpty()));
         hasFailed = !Dbs::SaveTrouble().isEmpty();
         // What has ended since a save began may have stored something that it lacks.
-        if (!isLast || IsWorthWaiting(still))
-            continue;
-        QStringList lost;
-        if (hasFailed)
-            lost << Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble());
-        if (!ExportedFile().isEmpty())
-            lost << Env::rsc(Phrase::ExportNotWritten, ExportedFile(), Env::rsc(Phrase::DiskDoesNotRespond));
-        co_return lost;
+        if (isLast && !IsWorthWaiting(still))
+            co_return LostIfQuitNow(Dbs::SaveTrouble());
     }
 }
 

@@ -16,7 +16,6 @@
 #include "submission/Releases.h"
 
 #include <QSaveFile>
-#include <QScopedValueRollback>
 
 namespace Velmora {
 
@@ -24,7 +23,7 @@ namespace {
 
 using ID = ColumnID;
 
-QString exportedFile;
+QStringList pendingPaths;
 
 template <typename T>
 using Records = std::vector<std::shared_ptr<T>>;
@@ -110,7 +109,6 @@ void Append(QSaveFile& file, const QString& text) {
 template <typename T>
 Task<> Write(std::shared_ptr<QSaveFile> file, Selected<T> records) {
     constexpr qsizetype BlockSize = 1 << 20;
-    const QScopedValueRollback writing(exportedFile, file->fileName());
     const ExportLines<T> lines;
     co_await OnPool([file] { Require(file->open(QFile::WriteOnly), *file); });
     QString text = lines.Header() + '\n';
@@ -131,13 +129,16 @@ Task<> Write(std::shared_ptr<QSaveFile> file, Selected<T> records) {
 
 } // namespace
 
-Gate& ExportGate() {
-    static Gate gate;
-    return gate;
+PendingExport::PendingExport(QString path) : path_(std::move(path)) {
+    pendingPaths << path_;
 }
 
-const QString& ExportedFile() {
-    return exportedFile;
+PendingExport::~PendingExport() {
+    pendingPaths.removeOne(path_);
+}
+
+const QStringList& PendingExport::Paths() {
+    return pendingPaths;
 }
 
 template <typename T>

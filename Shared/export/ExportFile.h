@@ -4,11 +4,18 @@
 
 namespace Velmora {
 
-/// Exports pass it one after another, and the end of the program waits for them.
-Gate& ExportGate();
+/// A file that an export has yet to write. The end of the program waits for all of them.
+class PendingExport {
+public:
+    explicit PendingExport(QString path);
+    ~PendingExport();
+    Q_DISABLE_COPY_MOVE(PendingExport)
 
-/// The file that is being written. Empty when there is none.
-const QString& ExportedFile();
+    static const QStringList& Paths();
+
+private:
+    const QString path_;
+};
 
 /// Writes a text file with a line for each of these records, or for all of their kind, the latest or best ones first.
 /// `co_await WriteExportFile<Sale>(path);`

@@ -12,6 +12,8 @@
 #include <QDir>
 #include <QRegularExpression>
 
+#include <deque>
+
 namespace Velmora {
 
 namespace {
@@ -176,9 +178,15 @@ Task<> ExportFormVM::WriteExportFiles() {
     // answer, and the user has other work.
     isWriting_ = true;
     UpdateEnableStates();
-    const auto pass = co_await ExportGate().Enter();
+    std::deque<PendingExport> pending;
     for (const File& file : files)
+        pending.emplace_back(file.path);
+    static Gate oneAtATime;
+    const auto pass = co_await oneAtATime.Enter();
+    for (const File& file : files) {
         co_await file.kind->Write(file.path, items);
+        pending.pop_front();
+    }
     if (closed.stop_requested())
         co_return;
     isWriting_ = false;

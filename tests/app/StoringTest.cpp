@@ -1,6 +1,7 @@
 #include "base/Pool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
+#include "export/ExportFile.h"
 #include "media/Img.h"
 #include "media/UnownedFiles.h"
 #include "operations/Macro_AddAssets.h"
@@ -190,6 +191,7 @@ TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
     // Nobody reads from it yet, so whoever writes to it waits.
     const QByteArray pipe = QFile::encodeName(Dbs::Batches().NewPath());
     ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
+    const PendingExport file("all.csv");
     auto closing = Env::HandleApplicationClosing();
     RunDue();
     EXPECT_EQ(Platform().questions.size(), 0);
@@ -200,8 +202,9 @@ TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
         clock.Advance(10'000);
         return closing.isReady();
     }));
-    EXPECT_EQ(Platform().questions,
-              QStringList(Env::rsc(Phrase::AskQuitUnsaved, Env::rsc(Phrase::DiskDoesNotRespond))));
+    const QString reason = Env::rsc(Phrase::DiskDoesNotRespond);
+    EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, reason) + "\n\n"
+                                                + Env::rsc(Phrase::ExportNotWritten, "all.csv", reason)));
     const int reader = ::open(pipe.constData(), O_RDONLY | O_NONBLOCK);
     EndWork();
     ::close(reader);
@@ -367,6 +370,39 @@ TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
         clock.Advance(20);
         return import.isReady();
     }));
+}
+
+TEST_F(Storing, AnExportThatHangsIsToldAlsoWhileNoBackupCanBeMade) {
+    ManualClock clock;
+    StartAgain();
+    Await(Dbs::PersistIfDirtyAsync(true));
+    const QString backups = Env::DataPathAccountBackups();
+    ASSERT_TRUE(QDir().rmdir(backups) && QFile(backups).open(QFile::WriteOnly));
+    const PendingExport file("all.csv");
+    const auto closing = Env::HandleApplicationClosing();
+    int seconds = 0;
+    const auto letPass = [&] {
+        clock.Advance(1000);
+        ++seconds;
+    };
+    // It only waits until the user has read that another file could not be written.
+    RunUntil([&] {
+        letPass();
+        return seconds > 200;
+    });
+    EXPECT_FALSE(closing.isReady());
+
+    std::promise<void> end;
+    const auto writing = OnPool([drive = end.get_future().share()] { drive.wait(); });
+    Platform().answers = {true};
+    EXPECT_TRUE(RunUntil(
+        [&] {
+            letPass();
+            return closing.isReady();
+        },
+        20));
+    EXPECT_EQ(Platform().questions.size(), 1);
+    end.set_value();
 }
 
 TEST_F(Storing, WhatEndsDuringASaveIsSavedToo) {

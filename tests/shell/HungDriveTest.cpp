@@ -97,9 +97,10 @@ TEST_F(HungDriveTest, TheWindowsGoOnWhateverTheUserDoesWithItsFiles) {
     EXPECT_TRUE(QFile::exists(On("all.csv")));
 }
 
-TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysThatItHasNot) {
+TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysWhatHasNot) {
     ExportFormController dialog{ExportItems()};
     dialog.Window().show();
+    Find<QAbstractButton>(dialog.Window(), "Batches").click();
     Platform().exportPath = On("all.csv");
     HungDrive drive(Folder("network"), HungDrive::Kind::Slow);
     Find<QAbstractButton>(dialog.Window(), "ok").click();
@@ -114,15 +115,17 @@ TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysThatItHa
         clock_.Advance(1000);
         return !Platform().questions.isEmpty();
     }));
-    EXPECT_EQ(Platform().questions,
-              QStringList(Env::rsc(Phrase::ExportNotWritten, On("all.csv"), Env::rsc(Phrase::DiskDoesNotRespond))));
+    QStringList sentences;
+    for (const char* name : {"all-Assets.csv", "all-Batches.csv"})
+        sentences << Env::rsc(Phrase::ExportNotWritten, On(name), Env::rsc(Phrase::DiskDoesNotRespond));
+    EXPECT_EQ(Platform().questions, QStringList(sentences.join("\n\n")));
     drive.Wake();
     EXPECT_TRUE(RunUntil([&] {
         clock_.Advance(100);
         return closing.isReady();
     }));
     EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_TRUE(QFile::exists(On("all.csv")));
+    EXPECT_TRUE(QFile::exists(On("all-Assets.csv")) && QFile::exists(On("all-Batches.csv")));
 }
 
 TEST_F(HungDriveTest, ViewsShowWhatADriveToldLast) {
