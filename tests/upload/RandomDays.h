@@ -127,6 +127,7 @@ private:
     std::list<HeldLine::Request>::iterator Next();
     QString Run(const Step& step);
     void Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap);
+    bool IsBeingWritten(const QString& path) const;
     Work* WorkOf(const HeldLine::Request& request);
     void NoteWrite(Work& work, const PortalContribution& before, const HeldLine::Request& request);
     void NoteAnswer(Work& work, const HeldLine::Request& request);

@@ -229,6 +229,9 @@ void RandomDays::CheckLedger(Work& work) {
 void RandomDays::CheckBatches(bool isTheEnd) {
     for (const QUuid& id : batches_) {
         const auto batch = Dbs::Batches()[id];
+        // Until the answer comes, either side's edit may be shown.
+        if (IsBeingWritten("batches/" + batch->KRTID()))
+            continue;
         Ledger& ledger = batchLedgers_[id];
         const Content now = Shown(*batch);
         bool hasNews = ledger.TakeNews(now);

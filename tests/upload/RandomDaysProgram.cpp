@@ -244,6 +244,11 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
     clock_.Advance(200);
 }
 
+/// Whether the portal has yet to take one, or the program to hear of that.
+bool RandomDays::IsBeingWritten(const QString& path) const {
+    return std::ranges::any_of(line_.waiting, [&](const auto& request) { return request.Name() == "PUT " + path; });
+}
+
 /// Whose contribution a request is about, or null.
 RandomDays::Work* RandomDays::WorkOf(const HeldLine::Request& request) {
     for (auto& [number, work] : works_)

@@ -416,6 +416,9 @@ QString RandomDays::Polish(Work& work, int how) {
     // The portal may tell no more than seconds.
     clock_.Advance(1'000);
     const bool isQuarrin = site_ == AgencySite::Quarrin;
+    // Keywords are written as a whole, and whoever is second wins.
+    if (how % 8 >= 6 && IsBeingWritten("batches/" + portal->BatchOf(held->id).id + "/contributions/" + held->id))
+        return {};
     const QString text = "site " + QString::number(++names_);
     const auto set = [&](const QString& part, const QString& value, const char* name, const QJsonValue& written) {
         work.ledger.EditThere(part, value);
