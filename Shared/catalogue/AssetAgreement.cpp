@@ -190,6 +190,8 @@ bool Asset::AgreeOn(const Asset& written, const Asset& told) {
     // What the portal reads after a write takes the place of all texts of a video, and of what is empty of any other
     // file. Its answer shows that if it has read the file by then.
     const auto wasHeldEmpty = [&](const PortalField& field) { return IsHeldEmpty(written.Data(), field); };
+    // It has arrived, so what the portal lacks of it later was taken away there.
+    Change([&](AssetFields& f) { f.Agreement.Edit().Known = Alone(written.Shared()); });
     if (written.FileUnread()
         && (AssetMediaType() == MediaType::Video
             || (!told.FileUnread() && std::ranges::any_of(PortalField::All(), wasHeldEmpty))))
@@ -208,7 +210,6 @@ bool Asset::AgreeOn(const Asset& written, const Asset& told) {
     });
     Change([&](AssetFields& f) {
         f.Set(AssetFlag::WritesAll, false);
-        f.Agreement.Edit().Known = Alone(written.Shared());
         f.Agreement.Edit().Sent = {};
     });
     return TakeNews(theirs);

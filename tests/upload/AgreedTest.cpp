@@ -295,6 +295,9 @@ TEST_F(AgreedTest, WhatWasSubmittedFromAnotherComputerSinceIsNotReplacedByWhatAn
         const auto video =
             AddAsset(*AddBatch("Batch " + QString::number(++batches_), BatchType::Video), "Harbor", "file");
         StopWhileItIsRead(video);
+        ChangeKeywords(video, "dolphin", "sky");
+        Sync(true);
+        ASSERT_THAT(KeywordsOf(OnPortal(*video)), testing::Contains("dolphin"));
         if (isEdited)
             Set(video, FieldDef::City, "Bergen");
 
