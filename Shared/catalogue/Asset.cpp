@@ -83,6 +83,10 @@ void Asset::SetCoreSubmissionInDoubt(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }
 
+void Asset::SetCoreLateEditsUntold(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::LateEditsUntold, on); });
+}
+
 void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }

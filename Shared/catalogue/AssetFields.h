@@ -51,6 +51,8 @@ enum class AssetFlag : quint32 {
     UnqueuedByEdit = 0x100000,
     /// The portal has yet to read the file that it got. What it finds there comes into the fields that are empty.
     FileUnread = 0x200000,
+    /// Something was changed too late for its submission, and the history has yet to tell what became of that.
+    LateEditsUntold = 0x400000,
 };
 
 /// What only videos have.
@@ -273,6 +275,7 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::PartlyUploaded, false);
         Set(AssetFlag::SubmissionInDoubt, false);
         Set(AssetFlag::FileUnread, false);
+        Set(AssetFlag::LateEditsUntold, false);
         Contribution = AssetContribution();
         if (Agreement->Sent)
             Agreement.Edit().Sent = {};

@@ -181,6 +181,7 @@ public:
     FLAG(WritesAll)
     FLAG(UnqueuedByEdit)
     FLAG(FileUnread)
+    FLAG(LateEditsUntold)
 
 #undef FLAG
 #undef FIELD_IN

@@ -107,7 +107,7 @@ void DecideDeleted(Asset& asset, const Batch& batch) {
         asset.SetIsDeleted(false);
 }
 
-/// Nobody knew whether it was submitted, so nobody could tell that something was changed too late for that.
+/// The program ended before it could, or before it knew of the submission.
 void TellOfLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + UploadStep::LabelOf(asset);
@@ -123,9 +123,13 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
     const bool wasInDoubt = asset->SubmissionInDoubt();
+    // An upload that is at work tells it itself.
+    const bool isUntold = asset->LateEditsUntold() && !found->IsUploading();
     const bool hasNews = Take(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
+    if (isUntold)
+        asset->SetLateEditsUntold(false);
     if (found && IsAheadOf(*found, contribution)) {
         asset->SetStatus(found->StoredStatus());
         if (found->RevisedSubmission())
@@ -147,7 +151,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     const QString action = Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()).simplified();
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSynced(action, changed, stored->BatchName());
-    if (wasInDoubt && AssetMetadata::HasLateEdits(*stored))
+    if ((isUntold && !stored->AllowEdit()) || (wasInDoubt && AssetMetadata::HasLateEdits(*stored)))
         TellOfLateEdits(*stored);
 }
 

@@ -62,6 +62,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime>
     asset_.SetCoreSubmittedWithVL(true);
     asset_.SetKRTUpdatedAt(KRT::Now());
     asset_.TakeOutcome(outcome, at);
+    asset_.SetCoreLateEditsUntold(AssetMetadata::HasLateEdits(asset_));
 }
 
 Task<> AssetSubmission::SubmitAsync() {
@@ -246,6 +247,9 @@ Task<> AssetSubmission::SendLateEditsAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
+    // The history ends with the program, so after a quit the next sync tells it.
+    if (!FailureAs<TaskCancelled>(failure))
+        asset_.SetCoreLateEditsUntold(false);
     if (failure)
         std::rethrow_exception(failure);
 }

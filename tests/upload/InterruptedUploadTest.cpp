@@ -556,6 +556,36 @@ TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
     EXPECT_TRUE(gone->AllowMove());
 }
 
+TEST_F(InterruptedUploadTest, WhatCameTooLateForASubmissionIsToldOfAlsoAfterAKill) {
+    const auto tellings = [] { return Jobs().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(); };
+    for (const bool isRelease : {true, false}) {
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto photo = AddWithOriginal(isRelease ? "Boats" : "House");
+        const QUuid id = photo->ID();
+        Upload({photo});
+        Queue({photo});
+        ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+        if (isRelease)
+            Cover({photo}, *AddRelease("Quay", "signed"));
+        else
+            Retitle(photo, "Changed");
+        const QString next = isRelease ? "storage" : SubmitPath(*photo).chopped(7);
+        agency_.Disturb(1, Trouble::Stall, next);
+        agency_.Release();
+        ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().contains(next) && photo->Status() == Submitted; }));
+        Sync();
+        EXPECT_EQ(tellings(), 0) << "it may still arrive";
+        Save();
+        Kill();
+        ThePortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Accept);
+        for (int i = 0; i < 2; ++i) {
+            Sync();
+            EXPECT_EQ(tellings(), 1) << Told();
+        }
+        Dbs::History().Clear();
+    }
+}
+
 TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTakenForSubmitted) {
     const std::pair<const char*, std::function<void(const std::shared_ptr<Asset>&)>> changes[] = {
         {"title", [](auto photo) { Retitle(photo, "Changed"); }},
