@@ -123,13 +123,9 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
     const bool wasInDoubt = asset->SubmissionInDoubt();
-    // An upload that is at work tells it itself.
-    const bool isUntold = asset->LateEditsUntold() && !found->IsUploading();
     const bool hasNews = Take(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
-    if (isUntold)
-        asset->SetLateEditsUntold(false);
     if (found && IsAheadOf(*found, contribution)) {
         asset->SetStatus(found->StoredStatus());
         if (found->RevisedSubmission())
@@ -141,6 +137,10 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         asset->SetIsDeleted(true);
     if (!asset->AllowEdit())
         asset->SetVisualSuggestions({});
+    // Nobody asks of one that is deleted, unless it is sold after all. An upload that is at work tells it itself.
+    const bool isUntold = asset->LateEditsUntold() && !asset->IsDeleted() && !found->IsUploading();
+    if (isUntold)
+        asset->SetLateEditsUntold(false);
 
     // An undo must not bring back what the portal has replaced. It leaves alone what can't be edited.
     const bool keepUndo = !found || !asset->AllowEdit() || !hasNews;

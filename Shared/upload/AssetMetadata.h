@@ -16,6 +16,9 @@ public:
     /// Takes over what was changed on the portal, be it by somebody on its web site or from another computer.
     static void TakeNews(Asset& asset, const KRT_Contribution& contribution);
 
+    /// Whether the user has changed something that the portal lacks.
+    static bool HasUnsentEdits(const Asset& asset);
+
     /// Whether it was submitted without something that the user has changed since.
     static bool HasLateEdits(const Asset& asset);
 

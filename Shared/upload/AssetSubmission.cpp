@@ -62,7 +62,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime>
     asset_.SetCoreSubmittedWithVL(true);
     asset_.SetKRTUpdatedAt(KRT::Now());
     asset_.TakeOutcome(outcome, at);
-    asset_.SetCoreLateEditsUntold(AssetMetadata::HasLateEdits(asset_));
+    asset_.SetCoreLateEditsUntold(AssetMetadata::HasUnsentEdits(asset_));
 }
 
 Task<> AssetSubmission::SubmitAsync() {

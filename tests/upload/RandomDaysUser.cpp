@@ -482,6 +482,7 @@ QString RandomDays::TakeOver(Work& work, int how) {
     };
     edit();
     PortalContribution& held = portal->Contribution(before->id);
+    held.wasWritten = true;
     portal->TakeSubmission(held);
     portal->Changed(batch);
     const bool isSentBack = how % 4 > 0;
