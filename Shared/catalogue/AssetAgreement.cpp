@@ -56,8 +56,12 @@ bool HasOtherFiles(const AssetFields& a, const AssetFields& b) {
 /// Whether what the user has made of the field was sent, and somebody has changed the field there since.
 bool WasReplaced(const AssetFields& f, const PortalField& field, const AssetFields& theirs) {
     const AssetAgreement& agreement = *f.Agreement;
-    return !f.Has(AssetFlag::WritesAll) && !IsHeldEmpty(f, field) && agreement.Sent
-           && !Differs(agreement.Sent, f, field) && Differs(agreement.Known, theirs, field)
+    if (f.Has(AssetFlag::WritesAll) || IsHeldEmpty(f, field) || !agreement.Known || !agreement.Sent)
+        return false;
+    // An edit that was taken back since is none, unless it has arrived.
+    if (!Differs(agreement.Known, f, field))
+        return Differs(agreement.Sent, theirs, field);
+    return !Differs(agreement.Sent, f, field) && Differs(agreement.Known, theirs, field)
            && !(theirs.KRTUpdatedAt < agreement.Sent->KRTUpdatedAt);
 }
 

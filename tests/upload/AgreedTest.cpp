@@ -424,6 +424,23 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
     }
 }
 
+TEST_F(AgreedTest, AnEditThatWasTakenBackDoesNotReplaceWhatSomebodyElseHasMadeOfTheFieldSince) {
+    for (const Trouble trouble : {Trouble::Fail, Trouble::FailAfterwards}) {
+        SCOPED_TRACE(int(trouble));
+        const auto photo = UploadPhoto();
+        Sync(true);
+        Set(photo, FieldDef::Title, "Rash");
+        agency_.Disturb(2, trouble, PathOf(*photo), 100);
+        Sync(true);
+        agency_.Behave();
+        Dbs::UndoHandler().Undo();
+        ThePortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+        Sync(true);
+        EXPECT_EQ(Held(*photo, "headline"), "Harbor at dawn");
+        EXPECT_EQ(photo->Title(), "Harbor at dawn");
+    }
+}
+
 TEST_F(AgreedTest, ThatThePortalKnowsOnlyTheDayOfAPictureIsNoNews) {
     const auto edited = AddPhoto(), photo = AddPhoto();
     const auto taken = photo->ShootDate();
