@@ -127,7 +127,8 @@ private:
     std::list<HeldLine::Request>::iterator Next();
     QString Run(const Step& step);
     void Pass(std::list<HeldLine::Request>::iterator place, Mishap mishap);
-    bool IsBeingWritten(const QString& path) const;
+    static bool IsBeingWritten(const Asset& asset);
+    bool IsBeingWritten(const Batch& batch) const;
     Work* WorkOf(const HeldLine::Request& request);
     void NoteWrite(Work& work, const PortalContribution& before, const HeldLine::Request& request);
     void NoteAnswer(Work& work, const HeldLine::Request& request);

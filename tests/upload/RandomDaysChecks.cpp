@@ -198,6 +198,7 @@ void RandomDays::CheckLedger(Work& work) {
     Ledger& ledger = work.ledger;
     if (std::exchange(work.contribution, asset->KRTID()) != asset->KRTID()) {
         ledger.BeginAnew();
+        work.settled.clear();
         work.isKnownAsRead = false;
     }
     const auto portals = OnPortal(asset->KRTID());
@@ -230,7 +231,7 @@ void RandomDays::CheckBatches(bool isTheEnd) {
     for (const QUuid& id : batches_) {
         const auto batch = Dbs::Batches()[id];
         // Until the answer comes, either side's edit may be shown.
-        if (IsBeingWritten("batches/" + batch->KRTID()))
+        if (IsBeingWritten(*batch))
             continue;
         Ledger& ledger = batchLedgers_[id];
         const Content now = Shown(*batch);

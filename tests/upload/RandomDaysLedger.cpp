@@ -57,7 +57,8 @@ void Ledger::EditThere(const QString& part, const QString& value) {
     News& news = news_[part];
     news.values.removeAll(value);
     news.values << value;
-    news.isChangedHereToo |= entered[part] != agreed_[part];
+    // What was taken back only after it had arrived is yet to be written.
+    news.isChangedHereToo |= entered[part] != agreed_[part] || entered[part] != shared_.value(part, entered[part]);
 }
 
 void Ledger::ReadThere(const QString& part, const QString& value) {

@@ -244,9 +244,14 @@ void RandomDays::Pass(std::list<HeldLine::Request>::iterator place, Mishap misha
     clock_.Advance(200);
 }
 
-/// Whether the portal has yet to take one, or the program to hear of that.
-bool RandomDays::IsBeingWritten(const QString& path) const {
-    return std::ranges::any_of(line_.waiting, [&](const auto& request) { return request.Name() == "PUT " + path; });
+/// Whether edits are on their way, be it again after a pause.
+bool RandomDays::IsBeingWritten(const Asset& asset) {
+    return Macros::Sync().Running() && asset.Data().Agreement->Sent;
+}
+
+bool RandomDays::IsBeingWritten(const Batch& batch) const {
+    const QString name = "PUT batches/" + batch.KRTID();
+    return std::ranges::any_of(line_.waiting, [&](const auto& request) { return request.Name() == name; });
 }
 
 /// Whose contribution a request is about, or null.
@@ -283,7 +288,7 @@ void RandomDays::NoteAnswer(Work& work, const HeldLine::Request& request) {
             refused << part;
     if (request.Name().startsWith("PUT") && work.isKnownAsRead && !refused.isEmpty()) {
         if (work.ledger.IsLike(Written(*held), refused))
-            work.settled = work.file;
+            work.settled = agency_.The<Portal>()->File(held->id);
         work.ledger.Agree(Written(*held));
     }
     work.isKnownAsRead = told["extracted_metadata_present"].toBool();

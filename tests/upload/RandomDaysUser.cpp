@@ -413,12 +413,12 @@ QString RandomDays::Polish(Work& work, int how) {
     if (!held || !held->IsEditable() || portal->BatchOf(held->id).closed || asset->IsUploading()
         || asset->PartlyUploaded() || portal->File(held->id) != work.settled)
         return {};
+    // What is on its way from here comes second, and so it holds.
+    if (IsBeingWritten(*asset))
+        return {};
     // The portal may tell no more than seconds.
     clock_.Advance(1'000);
     const bool isQuarrin = site_ == AgencySite::Quarrin;
-    // Keywords are written as a whole, and whoever is second wins.
-    if (how % 8 >= 6 && IsBeingWritten("batches/" + portal->BatchOf(held->id).id + "/contributions/" + held->id))
-        return {};
     const QString text = "site " + QString::number(++names_);
     const auto set = [&](const QString& part, const QString& value, const char* name, const QJsonValue& written) {
         work.ledger.EditThere(part, value);
@@ -464,7 +464,8 @@ QString RandomDays::TakeOver(Work& work, int how) {
     const auto portal = agency_.The<Portal>();
     const auto before = OnPortal(asset->KRTID());
     if (!before || !before->IsEditable() || before->state == PortalContribution::State::Invalid
-        || !before->HasAllFiles() || before->isUnreadable || portal->BatchOf(before->id).closed || asset->IsUploading())
+        || !before->HasAllFiles() || before->isUnreadable || portal->BatchOf(before->id).closed || asset->IsUploading()
+        || IsBeingWritten(*asset))
         return {};
     PortalBatch& batch = portal->BatchOf(before->id);
     QJsonObject needed = BatchKind::Of(batch.Type()).Missing(before->fields);
