@@ -191,20 +191,21 @@ bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) 
 }
 
 bool Asset::AgreeOn(const Asset& written, const Asset& told) {
-    // What the portal reads after a write takes the place of all texts of a video, and of what is empty of any other
-    // file. Its answer shows that if it has read the file by then.
-    const auto wasHeldEmpty = [&](const PortalField& field) { return IsHeldEmpty(written.Data(), field); };
     // It has arrived, so what the portal lacks of it later was taken away there.
     Change([&](AssetFields& f) { f.Agreement.Edit().Known = Alone(written.Shared()); });
-    if (written.FileUnread()
-        && (AssetMediaType() == MediaType::Video
-            || (!told.FileUnread() && std::ranges::any_of(PortalField::All(), wasHeldEmpty))))
+    // What the portal reads in a video after a write takes the place of all texts.
+    if (written.FileUnread() && AssetMediaType() == MediaType::Video)
         return TakeNews(told);
     Asset theirs(written);
     theirs.SetWritesAll(told.WritesAll());
+    theirs.SetFileUnread(told.FileUnread());
+    // In any other file it looks only for what is empty.
+    const auto isTold = [&](const PortalField& field) {
+        return !IsUsers(written.Data(), field) || (!told.FileUnread() && IsHeldEmpty(written.Data(), field));
+    };
     theirs.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
-            if (!IsUsers(written.Data(), field))
+            if (isTold(field))
                 field.Copy(told.Data(), f);
         AssetAgreement agreement;
         agreement.Unlisted = told.Data().Agreement->Unlisted;

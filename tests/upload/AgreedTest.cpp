@@ -509,6 +509,23 @@ TEST_F(AgreedTest, AKeywordThatThePortalNeverListsCanBeTakenOutAndBroughtBack) {
     EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
 }
 
+TEST_F(AgreedTest, AKeywordThatThePortalNeverListsStaysThoughTheFileIsReadWhileItIsSent) {
+    Dbs::Options().Set(Switch::OnlySendCVTerms, true);
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
+    ThePortal()->habits.readsAfter = 60;
+    const auto photo = AddPhoto(Saying("photoshop:City='Bergen'>"));
+    photo->SetCity("Bergen");
+    photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
+    Upload({photo});
+    Set(photo, FieldDef::City, "");
+    ChangeKeywords(photo, "pier", "rope");
+    const QStringList keywords = KeywordsOf(*photo);
+    ThePortal()->habits.readsDuringWrites = true;
+    Sync(true);
+    EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
+    EXPECT_TRUE(Held(*photo, "city").isUndefined());
+}
+
 TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
     for (const bool isSubmitted : {false, true}) {
         SCOPED_TRACE(isSubmitted);
