@@ -18,8 +18,12 @@ Earlier<AssetFields> Alone(const std::shared_ptr<const AssetFields>& asset) {
 
 /// Whether the portal takes the field's value from here for such an asset. Else it may have another one for good.
 bool IsTakenThere(const Asset& asset, const PortalField& field) {
+    using enum FieldDef;
+    // They are written whatever the portal's rules say.
+    if (IsOneOf(field.Def, {Title, Description, Keywords, EventID, ContentWarnings, PosterTimecode, ShootCountry}))
+        return true;
     const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
-    return field.IsOnBothSites || (field.IsOnSite() && rule && !rule->Is(FieldRestriction::ReadOnly));
+    return field.IsOnSite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
 /// Whether there is a value that the portal may have, or that it once had.

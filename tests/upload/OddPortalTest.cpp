@@ -49,6 +49,8 @@ protected:
         const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "A cheap harbor", "file");
         asset->SetCity("Bergen");
         asset->SetFrameSize("1920 x 1080");
+        if (type == BatchType::Video)
+            asset->SetShotSpeed(1);
         Upload({asset});
         ThePortal()->Edit(asset->KRTID(), {{"caption", "Polished"}});
         Retitle(asset, "A harbor");
@@ -139,6 +141,7 @@ TEST_F(OddPortalTest, AWebSitesDescriptionIsSubmittedWithATitleThatWasRefusedBef
         ExpectWebSitesDescriptionBesideARefusedTitle(type);
     // The second brand's site never gets it, whatever it has rules for.
     SetRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
+    SetRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
     ExpectWebSitesDescriptionBesideARefusedTitle(BatchType::Video);
 }
 
