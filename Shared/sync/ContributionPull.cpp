@@ -44,14 +44,6 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
 /// Gives the copy of an asset what the portal says of it, and leaves it the edits that the portal lacks. False when no
 /// field that the user can change has another value then.
 bool Take(Asset& asset, const KRT_Contribution& contribution) {
-    // Of what is published, an edit can never be sent any more.
-    if (contribution.Status() == Active)
-        asset.Change([](AssetFields& f) {
-            AssetAgreement agreement;
-            agreement.Unlisted = f.Agreement->Unlisted;
-            f.Agreement = std::move(agreement);
-            f.Set(AssetFlag::WritesAll, false);
-        });
     const bool hasNews = asset.TakeNews(contribution.AsToldOf(asset));
     const Asset merged(asset);
     contribution.ReadAssetFromKRT(asset);
@@ -60,6 +52,17 @@ bool Take(Asset& asset, const KRT_Contribution& contribution) {
             field.Copy(merged.Data(), f);
     });
     return hasNews;
+}
+
+/// For what is published: an edit can never be sent any more.
+bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
+    asset.Change([](AssetFields& f) {
+        AssetAgreement agreement;
+        agreement.Unlisted = f.Agreement->Unlisted;
+        f.Agreement = std::move(agreement);
+        f.Set(AssetFlag::WritesAll, false);
+    });
+    return asset.TakeNews(contribution.AsToldOf(asset));
 }
 
 /// Whether the portal can't still be late to show the resubmission. It may tell only of the first submission for good.
@@ -122,8 +125,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // The portfolio's import and the older layout bring assets whose batch they don't know.
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    const bool wasInDoubt = asset->SubmissionInDoubt();
-    const bool hasNews = Take(*asset, contribution);
+    const bool isUntold = asset->SubmissionInDoubt() || asset->LateEditsUntold();
+    bool hasNews = Take(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
     if (found && IsAheadOf(*found, contribution)) {
@@ -135,12 +138,14 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     DecideDeleted(*asset, batch);
     if (Dbs::DeletedUploads().Forget(contribution.id) && !found && !contribution.submitted_at)
         asset->SetIsDeleted(true);
+    const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadata::HasUnsentEdits(*asset);
+    // Nobody asks of one that is deleted, unless it is sold after all. An upload that is at work tells it itself.
+    const bool isToldLater = hasUntold && (asset->IsDeleted() || found->IsUploading());
+    asset->SetLateEditsUntold(isToldLater);
+    if (contribution.Status() == Active && asset->StockDirty())
+        hasNews |= GiveUpEdits(*asset, contribution);
     if (!asset->AllowEdit())
         asset->SetVisualSuggestions({});
-    // Nobody asks of one that is deleted, unless it is sold after all. An upload that is at work tells it itself.
-    const bool isUntold = asset->LateEditsUntold() && !asset->IsDeleted() && !found->IsUploading();
-    if (isUntold)
-        asset->SetLateEditsUntold(false);
 
     // An undo must not bring back what the portal has replaced. It leaves alone what can't be edited.
     const bool keepUndo = !found || !asset->AllowEdit() || !hasNews;
@@ -151,7 +156,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     const QString action = Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()).simplified();
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSynced(action, changed, stored->BatchName());
-    if ((isUntold && !stored->AllowEdit()) || (wasInDoubt && AssetMetadata::HasLateEdits(*stored)))
+    if (hasUntold && !isToldLater)
         TellOfLateEdits(*stored);
 }
 

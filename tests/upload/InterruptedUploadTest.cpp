@@ -73,6 +73,19 @@ protected:
         }
     }
 
+    /// Uploads a photo, and then submits it until that has arrived there.
+    std::shared_ptr<Asset> HoldAtSubmission(const QString& title) {
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto photo = AddWithOriginal(title);
+        Upload({photo});
+        Queue({photo});
+        EXPECT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+        return photo;
+    }
+
+    /// How often the history tells that an edit came too late.
+    static qsizetype CountLateEdits() { return Jobs().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(); }
+
     /// The line dies with the answer to its submission, and nobody can ask what came of it.
     void LeaveInDoubt(const std::shared_ptr<Asset>& photo) {
         Queue({photo});
@@ -557,14 +570,9 @@ TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
 }
 
 TEST_F(InterruptedUploadTest, WhatCameTooLateForASubmissionIsToldOfAlsoAfterAKill) {
-    const auto tellings = [] { return Jobs().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(); };
     for (const bool isRelease : {true, false}) {
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        const auto photo = AddWithOriginal(isRelease ? "Boats" : "House");
+        const auto photo = HoldAtSubmission(isRelease ? "Boats" : "House");
         const QUuid id = photo->ID();
-        Upload({photo});
-        Queue({photo});
-        ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
         if (isRelease)
             Cover({photo}, *AddRelease("Quay", "signed"));
         else
@@ -574,16 +582,53 @@ TEST_F(InterruptedUploadTest, WhatCameTooLateForASubmissionIsToldOfAlsoAfterAKil
         agency_.Release();
         ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().contains(next) && photo->Status() == Submitted; }));
         Sync();
-        EXPECT_EQ(tellings(), 0) << "it may still arrive";
+        EXPECT_EQ(CountLateEdits(), 0) << "it may still arrive";
         Save();
         Kill();
         ThePortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Accept);
         for (int i = 0; i < 2; ++i) {
             Sync();
-            EXPECT_EQ(tellings(), 1) << Told();
+            EXPECT_EQ(CountLateEdits(), 1) << Told();
         }
         Dbs::History().Clear();
     }
+}
+
+TEST_F(InterruptedUploadTest, WhatCameTooLateIsToldOfOnceHoweverTheSubmissionBecomesKnown) {
+    // A sync learns of it first, since the edit takes the photo out of the queue.
+    Retitle(HoldAtSubmission("Boats"), "");
+    Sync();
+    Finish();
+    Sync();
+    EXPECT_EQ(CountLateEdits(), 1) << Told();
+
+    // By the time that anybody here learns of it, the photo is on sale.
+    const QUuid id = HoldAtSubmission("House")->ID();
+    Retitle(Dbs::Assets()[id], "Changed");
+    Save();
+    Kill();
+    const auto photo = Dbs::Assets()[id];
+    photo->RemoveFromUploadQueue();
+    ThePortal()->Review(photo->KRTID(), Verdict::Accept);
+    Sync();
+    EXPECT_EQ(photo->Title(), "House");
+    EXPECT_EQ(CountLateEdits(), 1) << Told();
+}
+
+TEST_F(InterruptedUploadTest, AnEditThatArrivedBehindItsSubmissionIsNotToldAsTooLateAfterAKill) {
+    const auto photo = HoldAtSubmission("Boats");
+    ThePortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
+    Retitle(photo, "Changed");
+    // The first request asks for its news.
+    agency_.Disturb(2, Trouble::Stall, SubmitPath(*photo).chopped(7));
+    agency_.Release();
+    ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().startsWith("PUT"); }));
+    Save();
+    const QUuid id = photo->ID();
+    Kill();
+    Sync();
+    EXPECT_EQ(OnPortal(*Dbs::Assets()[id]).fields["headline"], "Changed");
+    EXPECT_EQ(CountLateEdits(), 0) << Told();
 }
 
 TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTakenForSubmitted) {
@@ -614,7 +659,7 @@ TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTak
                 Upload({photo});
             EXPECT_EQ(photo->Status(), Resubmitted) << Told();
             EXPECT_TRUE(photo->StockDirty());
-            EXPECT_EQ(Jobs().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(), 1) << Told();
+            EXPECT_EQ(CountLateEdits(), 1) << Told();
             EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
         }
 }
