@@ -225,7 +225,7 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         // The next upload goes on with what the latest one has left.
         if (found && (found->IsInQueue() || (isCutShort && !found->IsDeleted())))
             continue;
-        if (found ? asked.HasChanged(*found) : asked.IsBeingFilled())
+        if (found ? asked.HasChanged(*found) || AssetMetadata::IsBeingWritten(found->ID()) : asked.IsBeingFilled())
             complete = false;
         else if (!contribution.IsBlank() || (found && !isCutShort))
             Store(contribution, found, *batch);

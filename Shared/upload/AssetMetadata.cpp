@@ -122,6 +122,10 @@ Task<> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token st
     co_await metadata.WriteAsync();
 }
 
+bool AssetMetadata::IsBeingWritten(const QUuid& assetID) {
+    return GateOf(assetID)->IsTaken();
+}
+
 Task<> AssetMetadata::SettleAsync(QUuid assetID, std::stop_token stop) {
     const auto gate = GateOf(assetID);
     co_await gate->Enter(std::move(stop));

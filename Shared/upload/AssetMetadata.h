@@ -29,6 +29,10 @@ public:
     /// For an asset that was edited after its upload.
     static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
+    /// Whether a write of the asset is on its way. What anybody reads on the portal by then may be newer than its
+    /// answer.
+    static bool IsBeingWritten(const QUuid& assetID);
+
     /// Ends when no write of the asset is on its way any more.
     static Task<> SettleAsync(QUuid assetID, std::stop_token stop);
 

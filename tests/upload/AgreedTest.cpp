@@ -453,6 +453,24 @@ TEST_F(AgreedTest, ThatThePortalKnowsOnlyTheDayOfAPictureIsNoNews) {
     EXPECT_EQ(photo->ShootDate(), taken);
 }
 
+TEST_F(AgreedTest, WhatASyncReadsBeforeTheAnswerToAWriteIsNoEditOfOurs) {
+    const auto photo = UploadPhoto();
+    Set(photo, FieldDef::Title, "Quay");
+    // The first request asks for its news.
+    agency_.Disturb(2, Trouble::Stall, PathOf(*photo));
+    auto push = AssetMetadata::PushAsync(photo, {});
+    ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().startsWith("PUT"); }));
+    Await(Delay(2'000));
+    ThePortal()->Edit(photo->KRTID(), {{"headline", "Polished"}});
+    Sync();
+    ThePortal()->Edit(photo->KRTID(), {{"headline", "Polished again"}});
+    agency_.Release();
+    Await(std::move(push));
+    Sync(true);
+    EXPECT_EQ(Held(*photo, "headline"), "Polished again");
+    EXPECT_EQ(photo->Title(), "Polished again");
+}
+
 TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
     const auto photo = UploadPhoto();
     ThePortal()->Edit(photo->KRTID(), {{"headline", "Older"}});
