@@ -139,8 +139,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     if (Dbs::DeletedUploads().Forget(contribution.id) && !found && !contribution.submitted_at)
         asset->SetIsDeleted(true);
     const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadata::HasUnsentEdits(*asset);
-    // Nobody asks of one that is deleted, unless it is sold after all. An upload that is at work tells it itself.
-    const bool isToldLater = hasUntold && (asset->IsDeleted() || found->IsUploading());
+    // Nobody asks of one that is deleted, unless it is sold after all.
+    const bool isToldLater = hasUntold && asset->IsDeleted();
     asset->SetLateEditsUntold(isToldLater);
     if (contribution.Status() == Active && asset->StockDirty())
         hasNews |= GiveUpEdits(*asset, contribution);
@@ -222,8 +222,9 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             throw APIParseException(nullptr);
         const auto found = Find(contribution, *batch);
         const bool isCutShort = found && found->PartlyUploaded() && !contribution.submitted_at;
-        // The next upload goes on with what the latest one has left.
-        if (found && (found->IsInQueue() || (isCutShort && !found->IsDeleted())))
+        // An upload that is at work tells itself what comes of it, and the next one goes on with what the latest has
+        // left.
+        if (found && (found->IsInQueue() || found->IsUploading() || (isCutShort && !found->IsDeleted())))
             continue;
         if (found ? asked.HasChanged(*found) || AssetMetadata::IsBeingWritten(found->ID()) : asked.IsBeingFilled())
             complete = false;

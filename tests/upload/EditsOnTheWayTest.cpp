@@ -390,6 +390,19 @@ TEST_F(EditsDuringASyncTest, AnUploadThatIsCancelledMeanwhileLeavesNoGhost) {
     EXPECT_ANY_THROW(ThePortal()->Contribution(id));
 }
 
+TEST_F(EditsDuringASyncTest, ASyncLeavesToItsUploadWhatIsDeletedMeanwhile) {
+    ThePortal()->habits.confirmsAfter = 60;
+    const auto photo = QueuePhoto();
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/keywords/lookup"));
+    const QString id = photo->KRTID();
+    photo->SetCoreIsDeleted(true);
+    Sync();
+    photo->SetCoreIsDeleted(false);
+    Finish();
+    EXPECT_EQ(photo->KRTID(), id);
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+}
+
 TEST_F(EditsDuringASyncTest, AnEditThatThePortalCanNoLongerTakeFailsNoSync) {
     const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise();
     for (const auto& photo : {inClosedBatch, deleted, published})
