@@ -266,7 +266,8 @@ void RandomDays::CheckTheEnd() {
     // The last news arrive, whatever the portal has said before.
     agency_.The<Portal>()->ReviewAll(Verdict::Accept);
     clock_.Advance(20'000);
-    for (const Act act : {Act::Sync, Act::RunOut})
+    // The first one may learn that an edit can't be sent any more.
+    for (const Act act : {Act::Sync, Act::RunOut, Act::Sync, Act::RunOut})
         Take({act});
     for (const auto& [number, work] : works_) {
         const auto asset = Dbs::Assets()[work.id];
