@@ -168,8 +168,12 @@ bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) 
         // Nothing but a write brings the defaults.
         bool hasAll = before->Agreement->Sent && !theirs.FileUnread();
         for (const PortalField& field : PortalField::All()) {
-            if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs.Data()))
+            if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs.Data())) {
                 field.Copy(theirs.Data(), f);
+                // Nor is it to come back from another file.
+                if (field.IsEmpty(f) && !field.IsEmpty(*before))
+                    f.Agreement.Edit().Emptied.push_back(field.Def);
+            }
             hasAll = hasAll
                      && (field.IsSame(f, theirs.Data()) || std::ranges::count(refused, field.Def) > 0
                          || !IsTakenThere(*this, field));

@@ -331,6 +331,24 @@ TEST_F(AgreedTest, WhatWasEmptiedHereIsAsSomebodyHasSubmittedItSince) {
     }
 }
 
+TEST_F(AgreedTest, WhatWasEmptiedOnTheWebSiteDoesNotComeBackFromAnotherFile) {
+    ThePortal()->habits.takesTextsOfVideos = true;
+    for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
+        SCOPED_TRACE(int(type));
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "Harbor", "file");
+        asset->SetCity("Bergen");
+        Upload({asset});
+        Sync(true);
+        ThePortal()->Edit(asset->KRTID(), {{"city", ""}});
+        Sync(true);
+        ASSERT_EQ(asset->City(), "");
+        GiveAnotherFile(*asset, Saying("photoshop:City='Bergen'>"));
+        Submit(asset);
+        EXPECT_TRUE(Held(*asset, "city").isUndefined());
+    }
+}
+
 TEST_F(AgreedTest, ATitleIsPolishedThereAfterTheUploadOfAPhotoWithAnEmptiedFieldWasStopped) {
     const auto photo = AddPhoto(Saying("photoshop:City='Bergen'>"));
     photo->SetCity("Bergen");
