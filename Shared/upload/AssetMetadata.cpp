@@ -140,7 +140,12 @@ Task<KRT_Contribution> AssetMetadata::WriteAsync() {
         while (const auto batch = asset_->Batch()) {
             if (WritesKeywords(*asset_))
                 co_await CheckKeywordsAsync(asset_->TermRefs());
-            TakeNews(*asset_, co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_));
+            const auto lastNews = asset_->KRTUpdatedAt();
+            const auto news = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
+            // Another answer may have overtaken this one, and tell of what has come since.
+            if (asset_->KRTUpdatedAt() != lastNews)
+                continue;
+            TakeNews(*asset_, news);
             if (!WritesKeywords(*asset_) || checked_ == asset_->TermRefs())
                 break;
         }
