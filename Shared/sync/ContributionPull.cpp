@@ -224,8 +224,11 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         const bool isCutShort = found && found->PartlyUploaded() && !contribution.submitted_at;
         // An upload that is at work tells itself what comes of it, and the next one goes on with what the latest has
         // left.
-        if (found && (found->IsInQueue() || found->IsUploading() || (isCutShort && !found->IsDeleted())))
+        if (found && (found->IsInQueue() || found->IsUploading() || (isCutShort && !found->IsDeleted()))) {
+            // Or nobody would ask again, should the user take it out of the queue.
+            complete &= !contribution.HasSubmissionUnknownTo(*found);
             continue;
+        }
         if (found ? asked.HasChanged(*found) || AssetMetadata::IsBeingWritten(found->ID()) : asked.IsBeingFilled())
             complete = false;
         else if (!contribution.IsBlank() || (found && !isCutShort))

@@ -89,12 +89,6 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         co_await DeleteFullResFilesAsync();
 }
 
-/// It was submitted, be it on the web site. The next step finds out what came of that.
-void AssetUpload::LeaveToSubmission() const {
-    asset_.SetCorePartlyUploaded(false);
-    MoveOn(AssetStatus::QueuedSubmit);
-}
-
 Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
     std::optional<KRT_Contribution> left;
     try {

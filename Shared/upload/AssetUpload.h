@@ -27,7 +27,6 @@ private:
     Task<> AskForContributionAsync(QString bucket);
     Task<> FillContributionAsync(HistoryItem* job, bool hasFiles);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
-    void LeaveToSubmission() const;
 
     /// The files were sent, and then the portal confirmed them.
     bool portalGotFiles_ = false;

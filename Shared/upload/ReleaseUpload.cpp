@@ -80,6 +80,8 @@ std::optional<QString> ReleaseUpload::StaleLinkOf(const Asset& asset) {
 Task<> ReleaseUpload::UploadReleasesAsync() {
     const auto job = NewJob(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % LabelOf(asset_));
     if (const auto failure = co_await FailureOf(NoticingLossAsync(LinkReleasesAsync()))) {
+        if (IsSubmittedAlready(failure))
+            co_return LeaveToSubmission();
         if (!isTold_)
             AddToHistory(job, failure);
         LeaveQueue(AssetStatus::ReadyReleases, failure);

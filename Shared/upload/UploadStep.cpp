@@ -79,6 +79,11 @@ void UploadStep::MoveOnToSubmission() const {
     MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
+void UploadStep::LeaveToSubmission() const {
+    asset_.SetCorePartlyUploaded(false);
+    MoveOn(AssetStatus::QueuedSubmit);
+}
+
 Task<> UploadStep::WriteRestAsync(std::exception_ptr refusal) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;

@@ -51,6 +51,9 @@ protected:
     /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.
     void MoveOnToSubmission() const;
 
+    /// For one that was submitted meanwhile, be it on the web site: that step finds out what came of it.
+    void LeaveToSubmission() const;
+
     /// Writes what the portal has not taken of an asset that is uploaded, unless it has just refused that for good, and
     /// tells how that went. A submission that follows does so itself.
     Task<> WriteRestAsync(std::exception_ptr refusal = {}) const;

@@ -390,6 +390,45 @@ TEST_F(EditsDuringASyncTest, AnUploadThatIsCancelledMeanwhileLeavesNoGhost) {
     EXPECT_ANY_THROW(ThePortal()->Contribution(id));
 }
 
+TEST_F(EditsDuringASyncTest, ASlowAnswerBringsBackNothingThatWasReplacedSince) {
+    const auto photo = QueueUploadedPhoto();
+    photo->RemoveFromUploadQueue();
+    Sync(true);
+    photo->SetCity("Bergen");
+    Retitle(photo, "Edited");
+    StartSyncUntilHeldAt(PathOf(*photo) + "/" + photo->KRTID());
+    ThePortal()->Edit(photo->KRTID(), {{"caption", "From another computer"}});
+    ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
+    ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+    Upload({photo});
+    ASSERT_EQ(photo->Description(), "From another computer") << Told();
+    QStringList shown;
+    const Connection onChange =
+        Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { shown << photo->Description(); });
+    FinishSync();
+    EXPECT_THAT(shown, testing::Each(QString("From another computer")));
+}
+
+TEST_F(EditsDuringASyncTest, WhatWasSubmittedElsewhereIsKnownOnceItHasLeftTheQueue) {
+    for (const bool syncs : {true, false}) {
+        SCOPED_TRACE(syncs);
+        const auto photo = QueueUploadedPhoto();
+        photo->RemoveFromUploadQueue();
+        Cover({photo}, *AddRelease(syncs ? "Quay" : "Pier", "signed"));
+        Queue({photo});
+        ASSERT_EQ(photo->Status(), AssetStatus::QueuedReleases);
+        ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
+        Sync();
+        if (syncs) {
+            photo->RemoveFromUploadQueue();
+            Sync();
+        } else {
+            Upload({photo});
+        }
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    }
+}
+
 TEST_F(EditsDuringASyncTest, ASyncLeavesToItsUploadWhatIsDeletedMeanwhile) {
     ThePortal()->habits.confirmsAfter = 60;
     const auto photo = QueuePhoto();
