@@ -208,6 +208,11 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
 
 Asset KRT_Contribution::AsToldOf(const Asset& asset) const {
     Asset told(asset.LastKnown());
+    // The portal knows no more than the day, also of the date that it was sent last.
+    const auto date = ShootDate();
+    if (const auto& sent = asset.Data().Agreement->Sent;
+        sent && date && sent->ShootDate && date->Date() == sent->ShootDate->Date())
+        told.SetShootDate(sent->ShootDate);
     ReadAssetFromKRT(told);
     told.SetFileUnread(!MetadataExtractionDone());
     // Once it was submitted, somebody has decided about what the portal reads in the file.

@@ -581,5 +581,27 @@ TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
     }
 }
 
+TEST_F(AgreedTest, AnEditedDateIsTakenBackThoughThePortalKnowsOnlyItsDay) {
+    const auto photo = UploadPhoto();
+    Sync(true);
+    const auto taken = photo->ShootDate();
+    ASSERT_NE(taken, DateTime::FromDate(taken->Date()));
+    const std::optional edited(DateTime(2020, 5, 17));
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, FieldDef::CameraShotDate, edited));
+    Sync(true);
+    ASSERT_EQ(Held(*photo, "camera_shot_date"), "5/17/2020");
+    Dbs::UndoHandler().Undo();
+    ASSERT_EQ(photo->ShootDate(), taken);
+    // The first request asks for its news.
+    agency_.Disturb(2, Trouble::FailAfterwards, PathOf(*photo), 100);
+    Sync(true);
+    agency_.Behave();
+    EXPECT_NE(Held(*photo, "camera_shot_date"), "5/17/2020");
+    Dbs::UndoHandler().Redo();
+    Sync(true);
+    EXPECT_EQ(photo->ShootDate(), edited);
+    EXPECT_EQ(Held(*photo, "camera_shot_date"), "5/17/2020");
+}
+
 } // namespace
 } // namespace Velmora
