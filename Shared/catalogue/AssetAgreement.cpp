@@ -170,8 +170,9 @@ bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) 
         for (const PortalField& field : PortalField::All()) {
             if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs.Data())) {
                 field.Copy(theirs.Data(), f);
-                // Nor is it to come back from another file.
-                if (field.IsEmpty(f) && !field.IsEmpty(*before))
+                // Nor is it to come back from another file. But while the portal may read this one, it would look as if
+                // the user held it empty.
+                if (field.IsEmpty(f) && !field.IsEmpty(*before) && !theirs.FileUnread())
                     f.Agreement.Edit().Emptied.push_back(field.Def);
             }
             hasAll = hasAll

@@ -603,5 +603,18 @@ TEST_F(AgreedTest, AnEditedDateIsTakenBackThoughThePortalKnowsOnlyItsDay) {
     EXPECT_EQ(Held(*photo, "camera_shot_date"), "5/17/2020");
 }
 
+TEST_F(AgreedTest, WhatIsEmptiedThereBeforeTheFileIsReadCanBeFilledThereAgain) {
+    ThePortal()->habits.readsAfter = 60;
+    const auto photo = AddPhoto();
+    photo->SetCity("Bergen");
+    Upload({photo});
+    for (const QString city : {"", "Oslo"}) {
+        ThePortal()->Edit(photo->KRTID(), {{"city", city}});
+        Sync(true);
+        EXPECT_EQ(Held(*photo, "city").toString(), city);
+        EXPECT_EQ(photo->City(), city);
+    }
+}
+
 } // namespace
 } // namespace Velmora
