@@ -16,13 +16,17 @@ Earlier<AssetFields> Alone(const std::shared_ptr<const AssetFields>& asset) {
     return std::shared_ptr<const AssetFields>(alone);
 }
 
+const FieldRestriction* RuleOf(const Asset& asset, const PortalField& field) {
+    return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
+}
+
 /// Whether the portal takes the field's value from here for such an asset. Else it may have another one for good.
 bool IsTakenThere(const Asset& asset, const PortalField& field) {
     using enum FieldDef;
     // They are written whatever the portal's rules say.
     if (IsOneOf(field.Def, {Title, Description, Keywords, EventID, ContentWarnings, PosterTimecode, ShootCountry}))
         return true;
-    const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
+    const auto* rule = RuleOf(asset, field);
     return field.IsOnSite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
@@ -58,15 +62,19 @@ bool HasOtherFiles(const AssetFields& a, const AssetFields& b) {
 }
 
 /// Whether what the user has made of the field was sent, and somebody has changed the field there since.
-bool WasReplaced(const AssetFields& f, const PortalField& field, const AssetFields& theirs) {
+bool WasReplaced(const AssetFields& f, const PortalField& field, const Asset& theirs) {
     const AssetAgreement& agreement = *f.Agreement;
     if (f.Has(AssetFlag::WritesAll) || IsHeldEmpty(f, field) || !agreement.Known || !agreement.Sent)
         return false;
-    // An edit that was taken back since is none, unless it has arrived.
-    if (!Differs(agreement.Known, f, field))
-        return Differs(agreement.Sent, theirs, field);
-    return !Differs(agreement.Sent, f, field) && Differs(agreement.Known, theirs, field)
-           && !(theirs.KRTUpdatedAt < agreement.Sent->KRTUpdatedAt);
+    // An edit that was taken back since is none, unless it has arrived. An emptied field may have got its default
+    // there.
+    if (!Differs(agreement.Known, f, field)) {
+        const auto* rule = RuleOf(theirs, field);
+        const bool getsDefault = field.IsEmpty(*agreement.Sent) && rule && rule->Is(FieldRestriction::HasDefault);
+        return !getsDefault && Differs(agreement.Sent, theirs.Data(), field);
+    }
+    return !Differs(agreement.Sent, f, field) && Differs(agreement.Known, theirs.Data(), field)
+           && !(theirs.KRTUpdatedAt() < agreement.Sent->KRTUpdatedAt);
 }
 
 /// What the portal was known to have before, with all that isn't the user's as it is there now. In the place of the
@@ -168,7 +176,7 @@ bool Asset::TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused) 
         // Nothing but a write brings the defaults.
         bool hasAll = before->Agreement->Sent && !theirs.FileUnread();
         for (const PortalField& field : PortalField::All()) {
-            if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs.Data())) {
+            if (!IsUsers(*before, field) || WasReplaced(*before, field, theirs)) {
                 field.Copy(theirs.Data(), f);
                 // Nor is it to come back from another file. But while the portal may read this one, it would look as if
                 // the user held it empty.

@@ -616,5 +616,22 @@ TEST_F(AgreedTest, WhatIsEmptiedThereBeforeTheFileIsReadCanBeFilledThereAgain) {
     }
 }
 
+TEST_F(AgreedTest, AnEmptiedFieldIsFilledAgainThoughThePortalHasPutItsDefaultThere) {
+    const auto photo = AddPhoto();
+    photo->SetCreditLine("J. Lindqvist");
+    Upload({photo});
+    Sync(true);
+    Set(photo, FieldDef::CreditLine, "");
+    // The first request asks for its news.
+    agency_.Disturb(2, Trouble::FailAfterwards, PathOf(*photo), 100);
+    Sync(true);
+    agency_.Behave();
+    ASSERT_EQ(Held(*photo, "credit_line"), "Jonas Lindqvist");
+    Dbs::UndoHandler().Undo();
+    Sync(true);
+    EXPECT_EQ(photo->CreditLine(), "J. Lindqvist");
+    EXPECT_EQ(Held(*photo, "credit_line"), "J. Lindqvist");
+}
+
 } // namespace
 } // namespace Velmora
