@@ -179,7 +179,8 @@ struct AssetAgreement {
     /// As it was sent last, while nobody knows what of that has arrived, or will stay. Its KRTUpdatedAt says when, by
     /// the portal's clock.
     Earlier<AssetFields> Sent;
-    /// The fields that the user has emptied, as long as they are. The portal may find their values in a file again.
+    /// The fields that were emptied, here or on the web site, as long as they are. The portal may find their values in
+    /// a file again.
     std::vector<FieldDef> Emptied;
     /// The terms that the portal has taken, and leaves out of its answers.
     std::vector<qint32> Unlisted;

@@ -413,8 +413,8 @@ QString RandomDays::Polish(Work& work, int how) {
     if (!held || !held->IsEditable() || portal->BatchOf(held->id).closed || asset->IsUploading()
         || asset->PartlyUploaded() || portal->File(held->id) != work.settled)
         return {};
-    // What is on its way from here comes second, and so it holds.
-    if (IsBeingWritten(*asset))
+    // What is on its way from here comes second, and so it holds. That may be another file.
+    if (IsBeingWritten(*asset) || (asset->ReImported() && asset->WritesAll()))
         return {};
     // The portal may tell no more than seconds.
     clock_.Advance(1'000);
