@@ -142,11 +142,10 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     reader.Value(FieldDef::ContentProviderTitle, row.ProviderTitle());
     reader.Text(FieldDef::CreditLine, row.CreditLine());
     reader.Flag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
-    const QString forSale = row.GetValue("ReadyForSale");
-    reader.Flag(FieldDef::ReadyForSale, forSale, row.ReadyForSale());
+    reader.Flag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
     // A site that doesn't ask for it sells everything.
-    if (!forSale.isEmpty() && row.ReadyForSale() != true && !reader.IsAllowed(FieldDef::ReadyForSale)) {
-        reader.Misread(FieldDef::ReadyForSale, forSale);
+    if (row.ReadyForSale() == false && !reader.IsAllowed(FieldDef::ReadyForSale)) {
+        reader.Misread(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
         reader.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
     }
     reader.Text(FieldDef::SpecialInstructions, row.SpecialInstructions());

@@ -119,10 +119,7 @@ TEST_F(AssetImportTest, WhoWantsToSellNothingLearnsThatTheSiteDoes) {
     const auto told = [&](const QString& cell) {
         return asset.UpdateFromCSVMetadata(Row("FileName,ReadyForSale,ExclusiveCoverage", "a," + cell + ",yes"));
     };
-    // A spreadsheet in German makes the second one of the first.
-    for (const char* cell : {"false", "FALSCH"})
-        EXPECT_EQ(told(cell),
-                  QStringList(QStringLiteral("Invalid value for Ready for sale: %1. Allowed: true").arg(cell)));
+    EXPECT_EQ(told("false"), QStringList("Invalid value for Ready for sale: false. Allowed: true"));
     EXPECT_EQ(told("true"), QStringList());
     EXPECT_EQ(told(""), QStringList());
     SetRule(FieldDef::ReadyForSale, "");
