@@ -110,7 +110,7 @@ void DecideDeleted(Asset& asset, const Batch& batch) {
         asset.SetIsDeleted(false);
 }
 
-/// The program ended before it could, or before it knew of the submission.
+/// For the upload, which did not come to it: the program ended, or didn't know yet of the submission.
 void TellOfLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + UploadStep::LabelOf(asset);

@@ -100,11 +100,6 @@ bool AssetMetadata::HasUnsentEdits(const Asset& asset) {
     return asset.StockDirty() || asset.ReImported() || ReleaseUpload::HaveChanged(asset);
 }
 
-bool AssetMetadata::HasLateEdits(const Asset& asset) {
-    // One that came back by now takes them along with its next submission.
-    return !asset.IsDeleted() && !asset.AllowEdit() && HasUnsentEdits(asset);
-}
-
 bool AssetMetadata::HasChanged(const AssetFields& before, const AssetFields& now) {
     if (&before == &now)
         return false;

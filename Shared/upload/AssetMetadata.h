@@ -19,9 +19,6 @@ public:
     /// Whether the user has changed something that the portal lacks.
     static bool HasUnsentEdits(const Asset& asset);
 
-    /// Whether it was submitted without something that the user has changed since.
-    static bool HasLateEdits(const Asset& asset);
-
     /// Whether an asset has changed in more than its picture, with what follows from that, and its figures. Those come
     /// by themselves, and the portal is neither told nor asked about them.
     static bool HasChanged(const AssetFields& before, const AssetFields& now);

@@ -237,7 +237,8 @@ Task<Failure> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
 /// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as
 /// unsent, which keeps it from being overwritten by a sync.
 Task<> AssetSubmission::SendLateEditsAsync() {
-    if (!AssetMetadata::HasLateEdits(asset_))
+    // One that came back by now takes them along with its next submission.
+    if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadata::HasUnsentEdits(asset_))
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
     const bool isTooLate = hadErrors_ || asset_.ReImported();
