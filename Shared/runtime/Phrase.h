@@ -1326,6 +1326,22 @@ enum class Phrase {
     ImportOriginalStatement = 1506,
     FilesNotAdded = 1507,
     PortalKeepsUploads = 1508,
+    FileIsAnother = 1509,
+    FileBeingReplaced = 1510,
+    SubmittedElsewhereStay = 1511,
+    CatalogueOpenedElsewhere = 1512,
+    WaitingToGoOn = 1513,
+    StillQueued = 1514,
+    AskResetPreferencesOf = 1515,
+    AskDeleteDataOf = 1516,
+    ReleaseNotBeside = 1517,
+    PictureHasPages = 1518,
+    StatementDamaged = 1519,
+    BatchGoneMoveAssets = 1520,
+    NoRulesForType = 1521,
+    ShutdownIn = 1522,
+    DeleteReleaseConsequence = 1523,
+    DeleteBatchConsequence = 1524,
 };
 
 } // namespace Velmora
