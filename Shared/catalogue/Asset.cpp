@@ -87,6 +87,14 @@ void Asset::SetCoreLateEditsUntold(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::LateEditsUntold, on); });
 }
 
+void Asset::SetCoreQueuedByUpload(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::QueuedByUpload, on); });
+}
+
+void Asset::SetCoreLeftBehind(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::LeftBehind, on); });
+}
+
 void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }

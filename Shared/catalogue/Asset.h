@@ -53,6 +53,8 @@ public:
     void SetCoreUnqueuedByEdit(bool on);
     void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLateEditsUntold(bool on);
+    void SetCoreQueuedByUpload(bool on);
+    void SetCoreLeftBehind(bool on);
     void SetCoreLinkedReleases(const QStringList& names);
     /// The portal is being asked for a contribution for it, at this time by its clock.
     void AskForContribution(const DateTime& now);

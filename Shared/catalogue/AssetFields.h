@@ -53,6 +53,10 @@ enum class AssetFlag : quint32 {
     FileUnread = 0x200000,
     /// Something was changed too late for its submission, and the history has yet to tell what became of that.
     LateEditsUntold = 0x400000,
+    /// Its upload has queued it for its submission, and not the user.
+    QueuedByUpload = 0x800000,
+    /// It was moved to another batch, and this is what stays of it in the old one, deleted.
+    LeftBehind = 0x1000000,
 };
 
 /// What only videos have.

@@ -182,6 +182,8 @@ public:
     FLAG(UnqueuedByEdit)
     FLAG(FileUnread)
     FLAG(LateEditsUntold)
+    FLAG(QueuedByUpload)
+    FLAG(LeftBehind)
 
 #undef FLAG
 #undef FIELD_IN
