@@ -1342,6 +1342,8 @@ enum class Phrase {
     ShutdownIn = 1522,
     DeleteReleaseConsequence = 1523,
     DeleteBatchConsequence = 1524,
+    PdfWantsPassword = 1525,
+    NoJpegInside = 1526,
 };
 
 } // namespace Velmora
