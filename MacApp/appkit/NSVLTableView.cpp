@@ -210,8 +210,11 @@ void NSVLTableView::SetEmptyText(const QString& text) {
 bool NSVLTableView::viewportEvent(QEvent* event) {
     const auto type = event->type();
     if (type == QEvent::HoverEnter || type == QEvent::HoverMove || type == QEvent::HoverLeave) {
-        const int row = type == QEvent::HoverLeave ? -1 : rowAt(int(static_cast<QHoverEvent*>(event)->position().y()));
-        if (std::exchange(hoveredRow_, row) != row)
+        const int before = HoveredRow();
+        hoveredAt_.reset();
+        if (type != QEvent::HoverLeave)
+            hoveredAt_ = int(static_cast<QHoverEvent*>(event)->position().y());
+        if (HoveredRow() != before)
             viewport()->update();
     }
     return QTableView::viewportEvent(event);
@@ -320,13 +323,22 @@ void NSVLTableView::scrollTo(const QModelIndex& index, ScrollHint hint) {
         horizontalScrollBar()->setValue(left);
 }
 
+void NSVLTableView::ScrollRowTo(int row, int top) {
+    // The range of the scroll bar may still be that of the rows before.
+    updateGeometries();
+    auto* bar = verticalScrollBar();
+    bar->setValue(bar->value() + rowViewportPosition(row) - top);
+}
+
 void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
-    QTableView::mouseDoubleClickEvent(event);
-    const auto cell = indexAt(event->pos());
-    if (event->button() != Qt::LeftButton || !cell.isValid())
+    if (event->button() != Qt::LeftButton)
+        return QTableView::mouseDoubleClickEvent(event);
+    // Another row may have come under the pointer since the first click, and that is the one that was meant.
+    const int marked = currentIndex().row();
+    if (marked < 0 || !selectionModel()->isRowSelected(marked))
         return;
-    SelectRow(cell.row());
-    Guarded([&] { DoubleClicked(cell.row()); });
+    SelectRow(marked);
+    Guarded([&] { DoubleClicked(marked); });
 }
 
 void NSVLTableView::resizeEvent(QResizeEvent* event) {

@@ -89,7 +89,10 @@ public:
     const QString& EmptyText() const { return emptyText_; }
 
     /// The row under the pointer, or -1.
-    int HoveredRow() const { return hoveredRow_; }
+    int HoveredRow() const { return hoveredAt_ ? rowAt(*hoveredAt_) : -1; }
+
+    /// Scrolls so far that the row begins at this height of the view, if the list can.
+    void ScrollRowTo(int row, int top);
 
     /// Makes the row the only selected one and shows it.
     void SelectRow(int row);
@@ -146,7 +149,8 @@ private:
     mutable QPersistentModelIndex anchor_;
     bool restoring_ = false;
     bool steppingSideways_ = false;
-    int hoveredRow_ = -1;
+    /// The height at which the pointer is. The row there changes when rows come and go.
+    std::optional<int> hoveredAt_;
     QString emptyText_;
 };
 

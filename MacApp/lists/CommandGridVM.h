@@ -23,6 +23,8 @@ public:
 
     /// Runs a command on the selected records, if it may run.
     void Run(Command command) {
+        if (this->IsOutdated())
+            return;
         bool isCopy = false;
         // Without a selection it gives the names of the columns.
         if constexpr (requires { Command::Copy; })

@@ -64,7 +64,7 @@ public:
     /// Filters and sorts all records again, by a filter that may be another one.
     void UpdateContent() override {
         sought_ = {};
-        ReadAgain(false);
+        ReadAgain(Because::OfTheFilter);
     }
 
     void LocalizeColumns() override {
@@ -76,17 +76,18 @@ public:
 
     int ItemCount() const override { return int(rows_.size()); }
 
-    int SelectedItemCount() const override { return Selection().SelectedRowCount(); }
+    int SelectedItemCount() const override { return IsOutdated() ? 0 : Selection().SelectedRowCount(); }
 
     int SelectedIndex() const override {
-        const auto& runs = Selection().SelectedRuns();
-        return runs.empty() ? -1 : runs.front().begin;
+        return SelectedItemCount() == 0 ? -1 : Selection().SelectedRuns().front().begin;
     }
 
     std::vector<Item> SelectedItems() const override { return *TakeSelected(); }
 
     /// The selected records, read once for all who ask while nothing changes.
     Selected<T> TakeSelected() const {
+        if (IsOutdated())
+            return Select(std::vector<Item>());
         if (!taken_) {
             std::vector<Item> items;
             AppendSelected(items, ItemCount());
@@ -98,6 +99,8 @@ public:
     /// TakeSelected in turns, unless there are few enough for one. To be stopped when the selection changes.
     Task<Selected<T>> TakeSelectedAsync(std::stop_token stop) const {
         constexpr int AtOnce = 60'000;
+        if (IsOutdated())
+            co_return TakeSelected();
         // To select so many pieces has just taken the time of a turn.
         if (constexpr size_t ManyPieces = 5000; Selection().SelectedRuns().size() > ManyPieces) {
             co_await Yield();
@@ -157,6 +160,9 @@ public:
     /// Whether all records have been read since the last UpdateContent.
     bool IsComplete() const { return !reloading_; }
 
+    /// Whether the rows are still those of another filter. The user can't mean them, so none counts as selected.
+    bool IsOutdated() const { return reloading_ && because_ == Because::OfTheFilter; }
+
 protected:
     using Change = CollectionChange<T>;
 
@@ -207,7 +213,7 @@ protected:
     void SortChanged() final {
         // Not before the first reload.
         if (stop_.stop_possible())
-            ReadAgain(true);
+            ReadAgain(Because::OfTheOrder);
     }
 
 private:
@@ -215,11 +221,14 @@ private:
     static constexpr size_t FewRecords = 2000;
     /// More changes than these are not worth being looked at one by one.
     static constexpr size_t ManyChanges = 100;
-    /// Rows that move between the two clicks of a double click would open the wrong record.
+    /// Rows that left at once would move others under a mouse that is still pressed, and select them too.
     static constexpr qint64 MillisecondsToLeave = 500;
 
-    void ReadAgain(bool isSameFilter) {
-        isSameFilter_ = isSameFilter && (isSameFilter_ || !reloading_);
+    /// Why all records are read again. What comes first includes the others.
+    enum class Because { OfTheFilter, OfTheOrder, OfManyChanges };
+
+    void ReadAgain(Because because) {
+        because_ = reloading_ ? std::min(because_, because) : because;
         stop_.request_stop();
         stop_ = std::stop_source();
         reloading_ = true;
@@ -294,7 +303,7 @@ private:
         std::deque<Item> found;
         std::optional<std::unordered_set<const T*>> selected;
         const auto stays = [&](const T& record) {
-            if (!isSameFilter_)
+            if (because_ == Because::OfTheFilter)
                 return false;
             if (!selected) {
                 selected.emplace();
@@ -343,11 +352,13 @@ private:
     std::vector<Item> SetRows(std::vector<Item> rows, const NSVLTableView::Selection& selection) {
         const QScopedValueRollback own(byProgram_, true);
         const int scrolled = Table().verticalScrollBar()->value();
+        const auto places = because_ == Because::OfManyChanges ? PlacesToKeep() : Places();
         rows_.swap(rows);
         taken_.reset();
         Model().Reset();
         Table().RestoreSelection(selection);
         Table().verticalScrollBar()->setValue(scrolled);
+        Keep(places);
         ShowSearch(FilterData().RawText());
         wantedHasCome_ = !wanted_.empty();
         ApplyChanges();
@@ -370,11 +381,13 @@ private:
         const auto changes = std::exchange(changes_, {});
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
         if (changes.size() > ManyChanges || std::ranges::any_of(changes, isReset))
-            return ReadAgain(true);
+            return ReadAgain(Because::OfManyChanges);
+        const auto places = PlacesToKeep();
         // Each of them goes through all rows, so a long list takes them in turns.
         auto next = changes.begin();
         for (const Turns turn; next != changes.end() && (rows_.size() <= FewRecords || !turn.IsOver());)
             Apply(*next++);
+        Keep(places);
         if (next != changes.end()) {
             changes_.insert(changes_.begin(), next, changes.end());
             ApplyChangesSoon();
@@ -383,6 +396,34 @@ private:
             SelectWanted();
         if (std::exchange(selectedIsGone_, false))
             this->SelectionChanged();
+    }
+
+    /// Records in view, and how far from its top.
+    using Places = std::vector<std::pair<Item, int>>;
+
+    /// Where the user is looking. While others come and go, the first of these that is still there stays where it is.
+    Places PlacesToKeep() {
+        Places places;
+        const auto add = [&](int row) {
+            if (const Item item = ItemAt(row))
+                places.emplace_back(item, Table().rowViewportPosition(row));
+        };
+        add(Table().HoveredRow());
+        const int top = Table().rowAt(0), last = Table().rowAt(Table().viewport()->height() - 1);
+        const auto& runs = Selection().SelectedRuns();
+        const auto inView = std::ranges::find_if(runs, [&](const auto& run) { return run.end > top; });
+        if (inView != runs.end() && (last < 0 || inView->begin <= last))
+            add(std::max(inView->begin, top));
+        // Who is at the very top wants to see what comes there.
+        if (Table().verticalScrollBar()->value() > 0)
+            add(top);
+        return places;
+    }
+
+    void Keep(const Places& places) {
+        for (const auto& [item, top] : places)
+            if (const auto found = std::ranges::find(rows_, item); found != rows_.end())
+                return Table().ScrollRowTo(int(found - rows_.begin()), top);
     }
 
     void SelectWanted() {
@@ -466,7 +507,7 @@ private:
     /// What happened to the records, and the rows don't show yet.
     std::vector<Change> changes_;
     bool reloading_ = false;
-    bool isSameFilter_ = false;
+    Because because_ = Because::OfTheFilter;
     /// Records that may be listed only because they are or were selected.
     std::vector<Item> staying_;
     SmartDelay leaveSoon_{MillisecondsToLeave, [this] {

@@ -42,6 +42,11 @@ void ClickThrough(const QStringList& path) {
 
 } // namespace
 
+void DoubleClick(QWidget& widget, QPoint place) {
+    QTest::mouseClick(&widget, Qt::LeftButton, {}, place);
+    QTest::mouseDClick(&widget, Qt::LeftButton, {}, place);
+}
+
 void RightClick(QWidget& widget, QPoint place) {
     QContextMenuEvent event(QContextMenuEvent::Mouse, place, widget.mapToGlobal(place));
     QApplication::sendEvent(&widget, &event);

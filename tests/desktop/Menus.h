@@ -10,6 +10,9 @@ namespace Velmora {
 /// Asks for the context menu at a place of a widget, as a right click does.
 void RightClick(QWidget& widget, QPoint place);
 
+/// Both clicks, as the mouse sends them.
+void DoubleClick(QWidget& widget, QPoint place);
+
 /// Opens a menu and clicks through it: `{"Row Height", "Small"}`. Throws when there is no such entry, or when it
 /// is disabled.
 void ChooseFromMenu(const std::function<void()>& open, const QStringList& path);

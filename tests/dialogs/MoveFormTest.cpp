@@ -1,6 +1,7 @@
 #include "DialogTest.h"
 #include "appkit/NSSegmentedControl.h"
 #include "appkit/NSVLTableView.h"
+#include "desktop/Menus.h"
 #include "dialogs/BatchFormController.h"
 #include "dialogs/MoveFormController.h"
 #include "grids/AssetGrid.h"
@@ -115,7 +116,7 @@ TEST_F(MoveFormTest, ADoubleClickOnABatchMovesThere) {
     const auto asset = AddAsset(harbour_);
     const auto boats = AddBatch("Boats");
     OpenOnTab(1, {asset});
-    QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, List().visualRect(List().model()->index(0, 0)).center());
+    DoubleClick(*List().viewport(), List().visualRect(List().model()->index(0, 0)).center());
     EXPECT_FALSE(Window().isVisible());
     EXPECT_TRUE(RunUntil([&] { return asset->Batch() == boats; }));
     EXPECT_TRUE(Platform().shown.empty()) << "it is no list to go on from";

@@ -157,6 +157,29 @@ TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
     EXPECT_EQ(list.model()->rowCount(), 3);
 }
 
+TEST_F(CatalogueListsTest, KeysThatAreFasterThanASearchDoNothingToWhatItHides) {
+    const auto trees = AddBatch("Trees");
+    for (int i = 0; i < 20'000; ++i)
+        AddAsset(i == 7 ? "Ash" : "Elm", trees);
+    auto& list = Open(UISection::Assets);
+    ASSERT_TRUE(RunUntil([&] { return list.model()->rowCount() == 20'000; }));
+    auto& search = Find<NSSearchField>(window_.Window(), "searchField");
+    search.setText("ash");
+    QTest::keyClick(&search, Qt::Key_Return);
+    QTest::keyClick(&list, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(&list, Qt::Key_Delete);
+    QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);
+    ASSERT_EQ(list.model()->rowCount(), 20'000) << "the search was faster";
+    EXPECT_EQ(Platform().dialogs, QStringList());
+    EXPECT_EQ(Platform().clipboard, QString());
+
+    ASSERT_TRUE(RunUntil([&] { return list.model()->rowCount() == 1; }));
+    Platform().answers = {true};
+    QTest::keyClick(&list, Qt::Key_Delete);
+    Settle();
+    EXPECT_EQ(Dbs::Assets().Count(), 19'999);
+}
+
 TEST_F(CatalogueListsTest, AnAssetThatWasAskedForIsThereWhateverTheFilters) {
     const auto oak = AddAsset("Oak", AddBatch("Trees"));
     AddAsset("Ash", oak->Batch());
@@ -211,7 +234,7 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     ClickRow(list, "Storm");
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Storm") << "a click activates it again";
 
-    QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, PlaceOf(list, "Sea"));
+    DoubleClick(*list.viewport(), PlaceOf(list, "Sea"));
     EXPECT_EQ(Platform().shown.back().first, UISection::Assets);
     EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList({"Wave"}));
 }

@@ -395,6 +395,85 @@ TEST_F(GridVMTest, WhatIsToBeSelectedLaterScrollsNothingUntilItComes) {
     EXPECT_EQ(grid.SelectedItemCount(), 2);
 }
 
+TEST_F(GridVMTest, WhatTheUserLooksAtKeepsItsPlaceWhileRowsComeAndGo) {
+    for (int i = 0; i < 100; ++i)
+        notes.Add(QStringLiteral("n %1").arg(i, 3, 10, QChar('0')));
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    const auto remove = [&](const QString& text) {
+        for (const auto& note : notes.AsList())
+            if (note->Data().Text == text)
+                notes.Remove(note);
+    };
+    const auto topOf = [&](const QString& text) { return table.rowViewportPosition(int(Rows().indexOf(text))); };
+    const auto point = [&](int row) {
+        const QPointF at = table.visualRect(table.model()->index(row, 0)).center();
+        QHoverEvent hover(QEvent::HoverMove, at, {}, {});
+        QApplication::sendEvent(table.viewport(), &hover);
+    };
+    int removed = 0;
+    const auto comeAndGo = [&](int count) {
+        for (int i = 0; i < count; ++i)
+            notes.Add("a " + QString::number(i));
+        remove(QStringLiteral("n %1").arg(removed++, 3, 10, QChar('0')));
+        clock.Advance(200);
+        ASSERT_TRUE(RunUntil([&] { return grid.IsComplete() && Rows().size() == int(notes.Count()); }));
+    };
+    // So many are applied one by one, or make the list read all again.
+    for (const int count : {5, 150}) {
+        SCOPED_TRACE(count);
+        table.ScrollRowTo(int(Rows().indexOf("n 040")), -7);
+        const int top = topOf("n 040");
+        comeAndGo(count);
+        EXPECT_EQ(topOf("n 040"), top) << "the first one in view";
+
+        ClickRow(int(Rows().indexOf("n 042")));
+        const int selected = topOf("n 042");
+        remove("n 041");
+        comeAndGo(count);
+        EXPECT_EQ(topOf("n 042"), selected);
+
+        point(int(Rows().indexOf("n 044")));
+        const int pointed = topOf("n 044");
+        remove("n 042");
+        comeAndGo(count);
+        EXPECT_EQ(topOf("n 044"), pointed);
+        EXPECT_EQ(table.HoveredRow(), Rows().indexOf("n 044"));
+        notes.Add("n 042");
+        QHoverEvent leave(QEvent::HoverLeave, {}, {}, {});
+        QApplication::sendEvent(table.viewport(), &leave);
+        grid.SelectNothing();
+    }
+    table.verticalScrollBar()->setValue(0);
+    comeAndGo(5);
+    EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "who is at the very top sees what comes there";
+}
+
+TEST_F(GridVMTest, NothingCountsAsSelectedWhileTheRowsOfAnotherSearchAreComing) {
+    for (int i = 0; i < 100'000; ++i)
+        notes.Add(QStringLiteral("%1 %2").arg(i % 20'000 == 0 ? "needle" : "hay").arg(i));
+    clock.Advance(200);
+    RunDue();
+    NoteGrid grid(table, notes, [&] { return FilterData(search); });
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    search = "needle";
+    grid.UpdateContent();
+    ASSERT_FALSE(grid.IsComplete());
+    table.selectAll();
+    EXPECT_EQ(grid.SelectedItemCount(), 0);
+    EXPECT_EQ(grid.SelectedIndex(), -1);
+    EXPECT_TRUE(grid.TakeSelected()->empty());
+    EXPECT_TRUE(Await(grid.TakeSelectedAsync({}))->empty());
+    EXPECT_EQ(grid.SelectedItem(), nullptr);
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    EXPECT_EQ(grid.SelectedItemCount(), 5);
+
+    ClickHeader(0);
+    ASSERT_EQ(grid.SelectedItemCount(), 5) << "another order is about the same rows";
+}
+
 TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     notes.Add("ash");
     notes.Add("elm");
@@ -402,7 +481,7 @@ TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     const auto middle = table.visualRect(table.model()->index(1, 0)).center();
-    QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, middle);
+    DoubleClick(*table.viewport(), middle);
     ASSERT_EQ(grid.doubleClicked.size(), 1u);
     EXPECT_EQ(grid.doubleClicked[0]->Data().Text, "elm");
     EXPECT_EQ(grid.SelectNextItem()->Data().Text, "oak");
@@ -410,8 +489,28 @@ TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     EXPECT_EQ(grid.SelectPreviousItem()->Data().Text, "elm");
 
     const auto below = QPoint(20, table.viewport()->height() - 5);
-    QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, below);
+    DoubleClick(*table.viewport(), below);
     EXPECT_EQ(grid.doubleClicked.size(), 1u);
+
+    // The second click of a double click, after rows have moved under the pointer since the first one.
+    const auto clickAgain = [&](QPoint at) {
+        QMouseEvent second(QEvent::MouseButtonDblClick, at, table.viewport()->mapToGlobal(at), Qt::LeftButton,
+                           Qt::LeftButton, {});
+        QApplication::sendEvent(table.viewport(), &second);
+    };
+    ClickRow(1);
+    const auto alder = notes.Add("alder");
+    clock.Advance(200);
+    RunDue();
+    clickAgain(middle);
+    ASSERT_EQ(grid.doubleClicked.size(), 2u);
+    EXPECT_EQ(grid.doubleClicked[1]->Data().Text, "elm");
+    ClickRow(0);
+    notes.Remove(alder);
+    clock.Advance(200);
+    RunDue();
+    clickAgain(table.visualRect(table.model()->index(0, 0)).center());
+    EXPECT_EQ(grid.doubleClicked.size(), 2u) << "it is gone, and nobody has clicked the next one";
 }
 
 TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
