@@ -266,6 +266,7 @@ Task<> Env::HandleApplicationClosing() {
     Macros::AddAssets().ShowFailures();
     Macros::AddReleases().ShowFailures();
     Macros::AddStatements().ShowFailures();
+    Macros::ReImportAsset().ShowFailures();
 }
 
 } // namespace Velmora

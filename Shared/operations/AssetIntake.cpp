@@ -11,6 +11,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 
 namespace Velmora {
@@ -49,15 +50,31 @@ bool IsInDataFolder(const QString& path) {
     });
 }
 
+/// In pieces, since a video takes long enough for somebody to quit the program.
+QByteArray HashOf(const QString& path, const std::stop_token& stop) {
+    constexpr qint64 Piece = 4 << 20;
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
+        throw Exception(file.errorString());
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    for (QByteArray bytes = file.read(Piece); !bytes.isEmpty(); bytes = file.read(Piece)) {
+        ThrowIfStopped(stop);
+        hash.addData(bytes);
+    }
+    if (file.error() != QFile::NoError)
+        throw Exception(file.errorString());
+    return hash.result();
+}
+
 /// Returns the digest of the file that will be uploaded.
-QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll) {
+QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
     if (path.isEmpty())
         return {};
     const bool copy = copyAll || IsInDataFolder(path);
     const QString cached = Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path));
     if (copy)
-        Img::Copy(path, cached);
-    return Util::CalcMD5FileHash(copy ? cached : path);
+        Img::Copy(path, cached, stop);
+    return HashOf(copy ? cached : path, stop);
 }
 
 /// What the tool prints about a damaged file is not for the user to read.
@@ -123,7 +140,7 @@ QStringList AssetIntake::FillIn(const CSV_Metadata* row, const Country* usualCou
     if (asset_->AssetMediaType() == MediaType::Video)
         asset_->SetShotSpeed(1);
     if (PortalKnows(*asset_, FieldDef::AlternateId))
-        asset_->SetAlternateId(QLocale().toLower(asset_->FileOrRasterOrigName()));
+        asset_->SetAlternateId(asset_->FileOrRasterOrigName().toLower());
     asset_->SetFieldDefaults();
     const bool namesCountry = FillInMetaData() || (row && !row->CountryName().isEmpty());
     const QStringList misread = row ? asset_->UpdateFromCSVMetadata(*row) : QStringList();
@@ -205,13 +222,14 @@ Task<> AssetIntake::MakePreviews() {
     });
 }
 
-Task<> AssetIntake::MakePictures() {
+Task<> AssetIntake::MakePictures(std::stop_token stop) {
     auto previews = MakePreviews();
     std::exception_ptr failure;
     try {
-        const auto hashes =
-            co_await OnPool([group = group_, id = asset_->ID(), copy = Dbs::Admin().CopyFileOnImport(group_.Type)] {
-                return std::pair(CopyAndHash(group.MainPath, id, copy), CopyAndHash(group.RasterPath, id, copy));
+        const auto hashes = co_await OnPool(
+            [group = group_, id = asset_->ID(), copy = Dbs::Admin().CopyFileOnImport(group_.Type), stop] {
+                return std::pair(CopyAndHash(group.MainPath, id, copy, stop),
+                                 CopyAndHash(group.RasterPath, id, copy, stop));
             });
         asset_->Change([&](AssetFields& f) {
             f.FileHash = hashes.first;

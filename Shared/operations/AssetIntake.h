@@ -39,8 +39,9 @@ public:
     /// makes no sense.
     QStringList FillIn(const CSV_Metadata* row, const Country* usualCountry);
 
-    /// Makes the previews. Beside that the files are copied, if the account wants that, and get their digests.
-    Task<> MakePictures();
+    /// Makes the previews. Beside that the files are copied, if the account wants that, and get their digests. Throws
+    /// TaskCancelled once it was told to stop.
+    Task<> MakePictures(std::stop_token stop);
 
     /// Deletes what was written so far: for an asset that won't be stored.
     Task<> Undo() const;

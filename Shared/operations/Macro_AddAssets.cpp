@@ -200,7 +200,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath());
         if (const QStringList misread = intake.FillIn(row, job->usualCountry); !misread.isEmpty())
             NoteMisread(job->batch, row->Header().FileName(), group.FileName(), misread);
-        co_await intake.MakePictures();
+        co_await intake.MakePictures(stop);
         ThrowIfStopped(stop);
         FitToBatchAsItIs(*asset, job->batch);
     } catch (...) {

@@ -13,7 +13,7 @@
 #include "settings/Admin.h"
 #include "submission/History.h"
 
-#include <QLocale>
+#include <QFileInfo>
 #include <QStringBuilder>
 
 namespace Velmora {
@@ -78,18 +78,26 @@ QString DuplicateNote(const Asset& asset) {
 } // namespace
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
+    failures_.Expect(QFileInfo(path).fileName());
     Enqueue({assetID, path});
     Start();
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
-    if (!Dbs::Assets().ContainsKey(item.assetID))
-        co_return;
+    if (Dbs::Assets().ContainsKey(item.assetID))
+        co_await TellOfReplacementAsync(item);
+    // Of one that was broken off, the end of the program tells.
+    failures_.Settle(QFileInfo(item.path).fileName());
+}
+
+Task<> Macro_ReImportAsset::TellOfReplacementAsync(ReImport item) {
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
     entry.Action = Env::rsc(Phrase::ReplacingFileWith, item.path);
     try {
         entry.Result = Env::rsc(Phrase::FileReplaced) + co_await ReplaceFileAsync(item);
+    } catch (const TaskCancelled&) {
+        throw;
     } catch (const NotReplaced& e) {
         entry.Failed = true;
         entry.Result = e.Message();
@@ -102,6 +110,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
 }
 
 Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
+    const std::stop_token stop = NewToken();
     auto& assets = Dbs::Assets();
     const auto asset = assets[item.assetID];
     const FileKind kind = FileKindOf(item.path);
@@ -110,7 +119,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
         throw NotReplaced(refusal);
 
-    if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFProbe, NewToken()))
+    if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFProbe, stop))
         throw NotReplaced(Phrase::VideoToolsNotThereYet);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
@@ -129,7 +138,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     std::exception_ptr failure;
     try {
         co_await intake.ReadFiles();
-        co_await intake.MakePictures();
+        co_await intake.MakePictures(stop);
     } catch (const ClipTooShort&) {
         refusal = Env::rsc(Phrase::NewVideoTooShort, made->ClipLengthStr());
     } catch (const PictureRefused& e) {
@@ -163,7 +172,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     if (!copy->IsLocal())
         copy->SetReImported(true);
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
-        copy->SetAlternateId(QLocale().toLower(copy->FileOrRasterOrigName()));
+        copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
     copy->NoteEdit(*asset);
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     co_return DuplicateNote(*asset);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "operations/IntakeFailures.h"
 #include "operations/QueueMacro.h"
 #include "runtime/AppEvent.h"
 
@@ -21,11 +22,17 @@ public:
     /// The job history tells how it went.
     void Request(const QUuid& assetID, const QString& path);
 
+    /// At the end of the program: tells which files it has broken off.
+    void ShowFailures() { failures_.ShowAlert(); }
+
 private:
     Task<> HandleAsync(ReImport item) override;
+    Task<> TellOfReplacementAsync(ReImport item);
 
     /// Returns what to tell the user beyond that it was done.
     Task<QString> ReplaceFileAsync(ReImport item);
+
+    IntakeFailures failures_;
 };
 
 } // namespace Velmora

@@ -137,6 +137,19 @@ TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPic
     EXPECT_EQ(asset->ImageWidth(), 3000);
 }
 
+TEST_F(ReImportTest, AReplacementThatIsBrokenOffLeavesTheOldFileAndIsTold) {
+    const auto before = asset->Shared();
+    const QByteArray copy = Bytes(asset->FilePath());
+    Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
+    Macros::ReImportAsset().Cancel();
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(asset->Shared(), before);
+    EXPECT_EQ(Bytes(asset->FilePath()), copy);
+    Macros::ReImportAsset().ShowFailures();
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].contains("good.jpg"));
+}
+
 TEST_F(ReImportTest, AnAssetDeletedMeanwhileStaysDeleted) {
     Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
     asset->Delete();
