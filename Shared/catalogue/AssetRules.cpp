@@ -1,4 +1,5 @@
 #include "catalogue/Asset.h"
+#include "catalogue/AwaitedFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
@@ -33,6 +34,8 @@ bool Asset::IsEPSIllustration() const {
 Phrase Asset::WhyNotQueued() const {
     if (!AllowShowInNewList())
         return Phrase::QueueNeedsNoErrors;
+    if (AwaitedFile::IsFor(ID()))
+        return Phrase::FileBeingReplaced;
     if (HasErrors())
         return Phrase::CorrectErrorsAndTryAgain;
     return Status() == Revise ? Phrase::ReviseNeedsChange : Phrase::Absent;

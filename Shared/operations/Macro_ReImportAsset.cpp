@@ -79,18 +79,14 @@ QString DuplicateNote(const Asset& asset) {
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
     failures_.Expect(QFileInfo(path).fileName());
-    Enqueue({assetID, path});
+    Enqueue({assetID, path, std::make_shared<AwaitedFile>(assetID)});
     Start();
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
-    if (Dbs::Assets().ContainsKey(item.assetID))
-        co_await TellOfReplacementAsync(item);
-    // Of one that was broken off, the end of the program tells.
-    failures_.Settle(QFileInfo(item.path).fileName());
-}
-
-Task<> Macro_ReImportAsset::TellOfReplacementAsync(ReImport item) {
+    const QString fileName = QFileInfo(item.path).fileName();
+    if (!Dbs::Assets().ContainsKey(item.assetID))
+        co_return failures_.Settle(fileName);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
     entry.Action = Env::rsc(Phrase::ReplacingFileWith, item.path);
@@ -106,11 +102,22 @@ Task<> Macro_ReImportAsset::TellOfReplacementAsync(ReImport item) {
         entry.Failed = true;
         entry.Result = Env::rsc(Phrase::ReplaceFailed, MessageOf(std::current_exception()));
     }
+    // Who has deleted the asset meanwhile needs no alert.
+    if (entry.Failed && Dbs::Assets().ContainsKey(item.assetID))
+        failures_.Add(fileName, entry.Result);
+    else
+        failures_.Settle(fileName);
     Dbs::History().Add(std::move(entry));
 }
 
+void Macro_ReImportAsset::WhenDone() {
+    // The end of the program tells them when all is saved.
+    if (!token_.stop_requested())
+        ShowFailures();
+}
+
 Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
-    const std::stop_token stop = NewToken();
+    const std::stop_token stop = token_ = NewToken();
     auto& assets = Dbs::Assets();
     const auto asset = assets[item.assetID];
     const FileKind kind = FileKindOf(item.path);
@@ -147,7 +154,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
         failure = std::current_exception();
     }
     const bool isThere = assets[item.assetID] == asset;
-    if (failure || !refusal.isEmpty() || !isThere || !asset->AllowReImport()) {
+    // It may have got another status by an edit. But nothing of it was uploaded meanwhile.
+    if (failure || !refusal.isEmpty() || !isThere || !asset->AllowEdit()) {
         co_await intake.Undo();
         if (failure)
             std::rethrow_exception(failure);

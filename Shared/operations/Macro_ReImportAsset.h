@@ -1,16 +1,16 @@
 #pragma once
 
+#include "catalogue/AwaitedFile.h"
 #include "operations/IntakeFailures.h"
 #include "operations/QueueMacro.h"
 #include "runtime/AppEvent.h"
-
-#include <QUuid>
 
 namespace Velmora {
 
 struct ReImport {
     QUuid assetID;
     QString path;
+    std::shared_ptr<const AwaitedFile> mark;
 };
 
 /// Replaces the file of an asset that stays what it is otherwise: with its texts, its batch and its numbers at the
@@ -19,20 +19,22 @@ class Macro_ReImportAsset final : public QueueMacro<ReImport> {
 public:
     Macro_ReImportAsset() : QueueMacro(AppEvent::ReimportFailed) {}
 
-    /// The job history tells how it went.
+    /// The job history tells how it went, and an alert if the asset keeps its file.
     void Request(const QUuid& assetID, const QString& path);
 
-    /// At the end of the program: tells which files it has broken off.
+    /// Tells the user of the files that were refused, or that the end of the program has cut off.
     void ShowFailures() { failures_.ShowAlert(); }
 
 private:
     Task<> HandleAsync(ReImport item) override;
-    Task<> TellOfReplacementAsync(ReImport item);
+    void WhenDone() override;
 
     /// Returns what to tell the user beyond that it was done.
     Task<QString> ReplaceFileAsync(ReImport item);
 
     IntakeFailures failures_;
+    /// Of the latest item.
+    std::stop_token token_;
 };
 
 } // namespace Velmora

@@ -1,6 +1,7 @@
 #include "upload/AssetFileUpload.h"
 
 #include "base/Clock.h"
+#include "catalogue/AwaitedFile.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -74,7 +75,8 @@ Task<> AssetFileUpload::UploadFileAsync(QString path, bool raster, bool resubmis
     ReportUpload(length, Clock::Current().Elapsed() - start, resubmission);
 }
 
-void AssetFileUpload::RequireUnchanged() const {
+Task<> AssetFileUpload::RequireUnchangedAsync() const {
+    co_await AwaitedFile::SettleAsync(asset_.ID(), stop_);
     if (asset_.FileHash() != begunWith_.FileHash() || asset_.RasterHash() != begunWith_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
 }

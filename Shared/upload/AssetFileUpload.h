@@ -17,8 +17,8 @@ public:
     /// Sends them in place of the files that the contribution has.
     Task<> ReplaceAsync(QString bucket) { return SendAsync(std::move(bucket)); }
 
-    /// Throws Exception when the user has given the asset another file since.
-    void RequireUnchanged() const;
+    /// Throws Exception when the user has given the asset another file since, once that is there.
+    Task<> RequireUnchangedAsync() const;
 
 private:
     Task<> SendAsync(std::optional<QString> replaceIn);

@@ -120,7 +120,7 @@ Task<> AssetSubmission::SendAsync(AssetStatus submitted, QString bucket, History
         AssetMetadata::TakeNews(asset_, contribution);
         AssetFileUpload files(context_, *job);
         co_await files.ReplaceAsync(bucket);
-        files.RequireUnchanged();
+        co_await files.RequireUnchangedAsync();
         asset_.TakeFileAsSent();
     }
     co_await WriteAndSubmitAsync(submitted);

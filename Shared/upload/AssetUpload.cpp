@@ -182,7 +182,7 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
         co_await WaitForSubmittable();
         contribution = co_await WriteMetadataAsync(&metadata);
     }
-    files.RequireUnchanged();
+    co_await files.RequireUnchangedAsync();
     if (asset_.ReImported())
         asset_.SetCoreReImported(false);
     // Until it has read them it may find that they are damaged, and ours are the only other ones.

@@ -1,6 +1,7 @@
 #include "upload/Macro_UploadAssets.h"
 
 #include "catalogue/Assets.h"
+#include "catalogue/AwaitedFile.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -108,8 +109,14 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
 Task<> Macro_UploadAssets::AddNextUploadTasks() {
     while (state_.RunningSteps < state_.SlotLimit && !state_.Stop.stop_requested() && !state_.IsSignedOut) {
         const auto asset = Dbs::Assets().GetNextUploadAsset([this](const Asset& next) { return MayStart(next); });
-        if (!asset)
-            co_return;
+        if (!asset) {
+            const auto queue = Dbs::Assets().UploadQueue();
+            const auto next = std::ranges::find_if(queue, &AwaitedFile::IsFor, &Asset::ID);
+            if (next == queue.end() || state_.RunningSteps > 0)
+                co_return;
+            co_await AwaitedFile::SettleAsync((*next)->ID(), state_.Stop);
+            continue;
+        }
         if (const auto batch = asset->Batch(); batch && batch->IsLocal() && batch->Status() == BatchStatus::Ready) {
             ReportAction(Env::rsc(Phrase::CreatingBatch) % Literals::LabelSeparator % batch->Name());
             if (const auto failure =
@@ -132,7 +139,7 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
 bool Macro_UploadAssets::MayStart(const Asset& asset) const {
     // What the portal is told must not be forgotten.
     return Dbs::SaveTrouble().isEmpty() && !state_.Skipped.contains(asset.ID())
-           && !state_.Skipped.contains(asset.BatchID())
+           && !state_.Skipped.contains(asset.BatchID()) && !AwaitedFile::IsFor(asset.ID())
            && (asset.Status() != AssetStatus::QueuedReleases || !releaseUploads_.IsTaken());
 }
 

@@ -8,6 +8,7 @@
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macro_MoveAssets.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
@@ -320,6 +321,8 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     const auto next = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/c.jpg")});
     const auto releases = Macros::AddReleases().ImportAsync({Folder("network/d.jpg")}, ReleaseType::Model);
     const auto statements = Macros::AddStatements().ImportAsync({Folder("network/e.txt")});
+    const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
+    Macros::ReImportAsset().Request(photo->ID(), Folder("network/f.jpg"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
     int seconds = 0;
@@ -333,7 +336,8 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     EXPECT_FALSE(import.isReady());
     EXPECT_EQ(Platform().alerts, (QStringList{Env::rsc(Phrase::FilesNotAdded, 3) + "\n\n• a.jpg, b.jpg, c.jpg",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• d.jpg",
-                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• e.txt"}));
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• e.txt",
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• f.jpg"}));
     drive.Wake();
     // So does what was given up.
     int turns = 0;

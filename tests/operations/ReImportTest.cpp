@@ -117,6 +117,10 @@ TEST_F(ReImportTest, ARefusedFileChangesNothing) {
     EXPECT_EQ(Replace(Paint("small.jpg", 1000, 1000)),
               "The file could not be replaced: The image is too small. It needs at least 3 MP.");
     EXPECT_EQ(Replace(Folder("clip.mov")), "Only a JPEG file can replace this photo.");
+    // Or the user would believe that the new ones are sent.
+    EXPECT_EQ(Platform().alerts.size(), 2);
+    EXPECT_TRUE(
+        Platform().alerts.first().contains("• small.jpg: The file could not be replaced: The image is too small."));
     EXPECT_EQ(asset->Shared(), before);
     EXPECT_EQ(Bytes(asset->FilePath()), copy);
     EXPECT_EQ(Bytes(asset->LargeThumbFilePath()), preview);

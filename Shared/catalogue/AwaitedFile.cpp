@@ -1,0 +1,36 @@
+#include "catalogue/AwaitedFile.h"
+
+#include <set>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 MomentMs = 100;
+
+/// An asset may be given several files, one after the other.
+std::multiset<QUuid>& Awaiting() {
+    static std::multiset<QUuid> assetIDs;
+    return assetIDs;
+}
+
+} // namespace
+
+AwaitedFile::AwaitedFile(const QUuid& assetID) : assetID_(assetID) {
+    Awaiting().insert(assetID);
+}
+
+AwaitedFile::~AwaitedFile() {
+    Awaiting().erase(Awaiting().find(assetID_));
+}
+
+bool AwaitedFile::IsFor(const QUuid& assetID) {
+    return Awaiting().contains(assetID);
+}
+
+Task<> AwaitedFile::SettleAsync(QUuid assetID, std::stop_token stop) {
+    while (IsFor(assetID))
+        co_await Delay(MomentMs, stop);
+}
+
+} // namespace Velmora

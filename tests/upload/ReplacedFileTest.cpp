@@ -1,0 +1,94 @@
+#include "grids/AssetGrid.h"
+#include "operations/Macro_ReImportAsset.h"
+#include "support/HungDrive.h"
+#include "upload/UploadTest.h"
+
+#include <QDir>
+#include <QImage>
+
+namespace Velmora {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// "Replace File" reads a large file for a while, and the user and the upload go on meanwhile.
+class ReplacedFileTest : public UploadTest {
+protected:
+    ReplacedFileTest() {
+        QImage picture(2000, 1500, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        EXPECT_TRUE(QDir().mkpath(QFileInfo(file_).path()) && picture.save(file_, "JPEG"));
+    }
+
+    bool IsOnPortal(const Asset& asset) {
+        QFile file(file_);
+        return file.open(QFile::ReadOnly) && ThePortal()->File(asset.KRTID()) == file.readAll();
+    }
+
+    const QString file_ = Folder("card/new.jpg");
+};
+
+TEST_F(ReplacedFileTest, AnUploadWaitsForIt) {
+    struct Case {
+        const char* name;
+        bool isOnItsWay;
+        int filesSent;
+    };
+
+    for (const Case& c : {Case{"in the queue", false, 1}, Case{"on its way", true, 2}}) {
+        SCOPED_TRACE(c.name);
+        const auto photo = AddAsset(*AddBatch(c.name), "Harbor", "old");
+        const int sentBefore = agency_.CountOf("storage/");
+        Queue({photo});
+        if (c.isOnItsWay)
+            ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+        HungDrive drive(QFileInfo(file_).path());
+        Macros::ReImportAsset().Request(photo->ID(), file_);
+        if (!c.isOnItsWay)
+            run_ = Start();
+        agency_.Release();
+        ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+        EXPECT_FALSE(RunUntil([&] { return run_->isReady(); }, 1));
+        drive.Wake();
+        Finish();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_TRUE(IsOnPortal(*photo));
+        EXPECT_EQ(agency_.CountOf("storage/") - sentBefore, c.filesSent);
+    }
+}
+
+TEST_F(ReplacedFileTest, AnUploadThatWaitsForItCanBeCancelled) {
+    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
+    Queue({photo});
+    HungDrive drive(QFileInfo(file_).path());
+    Macros::ReImportAsset().Request(photo->ID(), file_);
+    run_ = Start();
+    EXPECT_FALSE(RunUntil([&] { return run_->isReady(); }, 1));
+    Macros::UploadAssets().Cancel();
+    Finish();
+    EXPECT_EQ(photo->Status(), AssetStatus::Queued);
+    EXPECT_THAT(Platform().alerts, IsEmpty());
+    drive.Wake();
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+}
+
+TEST_F(ReplacedFileTest, TheAssetCannotBeQueuedBefore) {
+    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
+    Upload({photo});
+    SendBackToRevise(*photo);
+    Macros::ReImportAsset().Request(photo->ID(), file_);
+    Retitle(photo, "Quay");
+    ASSERT_EQ(photo->Status(), AssetStatus::ReadyResubmit);
+    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed) << "It tells why not yet";
+    Await(AssetGrid::ExecQueueUpload(Select(Assets{photo})));
+    EXPECT_THAT(Platform().alerts,
+                ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::FileBeingReplaced)));
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
+    EXPECT_TRUE(IsOnPortal(*photo));
+}
+
+} // namespace
+} // namespace Velmora
