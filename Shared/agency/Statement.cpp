@@ -179,8 +179,7 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveOfStatements(ids);
     // Until the catalogue is saved, the next start may still find the statements in it.
-    co_await Dbs::PersistIfDirtyAsync(true);
-    if (SaveTrouble().isEmpty())
+    if (co_await Dbs::SaveAsync())
         for (const QUuid& id : ids)
             Img::DeleteAll(id, ImgType::dat);
 }

@@ -50,6 +50,29 @@ struct Member {
     std::function<void()> forget;
 };
 
+/// The mark that each run leaves beside the files that it has loaded. Where a cloud drive has got two of them, it keeps
+/// the second one under a longer name.
+const QString OpenedBy = QStringLiteral("OpenedBy");
+
+QFileInfoList FindMarks(const QString& folder) {
+    return QDir(folder).entryInfoList({OpenedBy + '*'}, QDir::Files);
+}
+
+bool NamesAnotherRun(const QFileInfo& mark) {
+    QFile file(mark.filePath());
+    const QByteArray run = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    return !run.isEmpty() && run != Env::RunId().toLatin1();
+}
+
+/// Whether the mark stands there, alone. If not, it can tell nobody anything later.
+bool LeaveMark(const QString& folder) {
+    for (const QFileInfo& mark : FindMarks(folder))
+        QFile::remove(mark.filePath());
+    QFile mark(folder + '/' + OpenedBy);
+    return mark.open(QFile::WriteOnly) && mark.write(Env::RunId().toLatin1()) > 0 && mark.flush()
+           && FindMarks(folder).size() == 1;
+}
+
 } // namespace
 
 struct Dbs::Members {
@@ -60,6 +83,9 @@ struct Dbs::Members {
     quint64 savesAsked = 0;
     quint64 savesDone = 0;
     bool loaded = false;
+    bool hasLeftMark = false;
+    /// Whatever is written from then on would destroy what was done there.
+    bool isOpenedElsewhere = false;
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line.
     void Make() {
@@ -117,6 +143,27 @@ struct Dbs::Members {
                 found.push_back(&member);
         std::ranges::sort(found, {}, [place](const Member* member) { return member->places.*place; });
         return found;
+    }
+
+    /// The members that a save may write, in their order.
+    std::vector<const Member*> ToSave() const {
+        auto found = InOrder(&Places::saved);
+        // The settings belong to no account.
+        if (isOpenedElsewhere)
+            std::erase_if(found, [](const Member* member) { return member->root != &Dbs::Options(); });
+        return found;
+    }
+
+    Task<> MarkAsOpened() {
+        isOpenedElsewhere = false;
+        hasLeftMark = co_await OnPool([folder = Env::DataPathAccountDbs()] { return LeaveMark(folder); });
+    }
+
+    Task<> LookWhoOpenedItSince() {
+        if (hasLeftMark && !isOpenedElsewhere)
+            isOpenedElsewhere = co_await OnPool([folder = Env::DataPathAccountDbs()] {
+                return std::ranges::any_of(FindMarks(folder), NamesAnotherRun);
+            });
     }
 
     static Members& Get() {
@@ -180,6 +227,7 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     for (size_t i = 0; i < order.size(); ++i)
         co_await order[i]->root->Accept(readings[i]);
     co_await Sales().MatchWithStatements();
+    co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();
     // They are written anew in the current format.
@@ -190,12 +238,14 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
 }
 
 Task<bool> Dbs::PersistToFileAsync() {
+    if (HasChanged())
+        co_await Members::Get().LookWhoOpenedItSince();
     // All are caught at the same moment, so that no file speaks of a record that another one lacks.
     const quint64 asked = Members::Get().savesAsked;
     const auto royalties = Members::Royalties();
     const QStringList marks = UnownedFiles::TakeEnded();
     std::vector<std::vector<PersistableRootObject::Save>> groups;
-    for (const Member* member : Members::Get().InOrder(&Places::saved)) {
+    for (const Member* member : Members::Get().ToSave()) {
         if (!std::ranges::count(royalties, member->root))
             groups.push_back({{member->root, member->root->BeginSave()}});
         else if (member->root == royalties.front())
@@ -204,8 +254,8 @@ Task<bool> Dbs::PersistToFileAsync() {
     bool written = false;
     for (auto& group : groups)
         written |= co_await PersistableRootObject::FinishSave(std::move(group));
-    QString trouble;
-    for (const Member* member : Members::Get().InOrder(&Places::saved))
+    QString trouble = Members::Get().isOpenedElsewhere ? Env::rsc(Phrase::CatalogueOpenedElsewhere) : QString();
+    for (const Member* member : Members::Get().ToSave())
         if (trouble.isEmpty())
             trouble = member->root->SaveTrouble();
     if (trouble.isEmpty()) {
@@ -238,7 +288,7 @@ Task<> Dbs::SaveNow() {
     std::exception_ptr failure;
     try {
         // Damaged files must not become the newest backup, to which the user is sent for whole ones.
-        if (Loaded())
+        if (Loaded() && !Members::Get().isOpenedElsewhere)
             co_await Backup().BackupIfNeeded();
         if (co_await PersistToFileAsync())
             Env::Platform().Log(QStringLiteral("Saved in %1 ms").arg(Clock::Current().Elapsed() - start));
@@ -263,6 +313,7 @@ Task<QString> Dbs::DeleteAll() {
         if (const QStringList left = co_await Env::DeleteDataPathRecursive(false); !left.isEmpty())
             trouble = Env::rsc(Phrase::LocalDataRemains, left.join(QStringLiteral(", ")));
         Env::CreateDataFoldersIfNotExists();
+        co_await Members::Get().MarkAsOpened();
     } catch (...) {
         failure = std::current_exception();
         trouble = MessageOf(failure);

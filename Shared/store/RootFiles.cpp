@@ -124,7 +124,6 @@ void WriteFileWhole(const QString& path, const QByteArray& bytes) {
 }
 
 void FileReplacement::WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents) {
-    QDir().mkpath(QFileInfo(files.front().curPath).path());
     try {
         for (size_t i = 0; i < files.size(); ++i)
             WriteAndSync(files[i].newPath, contents[qsizetype(i)]);

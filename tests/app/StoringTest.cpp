@@ -144,9 +144,9 @@ TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
     Start();
     Await(Dbs::PersistIfDirtyAsync(false));
     AddBatch("first");
-    const QString folder = Env::DataPathAccountDbs();
-    ASSERT_TRUE(QDir().rename(folder, folder + ".away"));
-    ASSERT_TRUE(QFile::copy(Env::Resource("texten.txt"), folder));
+    // As when a drive is away whose mount point can be written.
+    const QString folder = Env::DataPathAccount();
+    ASSERT_TRUE(QDir().rename(folder, folder + ".away") && QDir().mkdir(folder));
     int changes = 0;
     const Connection onChanged = Dbs::SaveTroubleChanged.connect([&] { ++changes; });
     Await(Dbs::PersistIfDirtyAsync(false));
@@ -159,13 +159,59 @@ TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
     Await(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions.size(), 2);
 
-    QFile::remove(folder);
+    ASSERT_TRUE(QDir().rmdir(folder)) << "something was saved there";
     ASSERT_TRUE(QDir().rename(folder + ".away", folder));
     Await(Dbs::PersistIfDirtyAsync(false));
     EXPECT_EQ(Dbs::SaveTrouble(), "");
     EXPECT_EQ(changes, 2);
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 1);
+}
+
+TEST_F(Storing, NothingIsWrittenOverACatalogueThatWasOpenedElsewhereSince) {
+    const QString alarm = Env::rsc(Phrase::CatalogueOpenedElsewhere);
+    const QString mark = QStringLiteral("/OpenedBy");
+    Start();
+    for (const char* name : {"", " (Anna's conflicted copy)"}) {
+        Dbs::Batches().NotifyChanged();
+        ASSERT_TRUE(Await(Dbs::SaveAsync())) << "the mark of the run before says nothing any more";
+        AddBatch("here");
+        WriteFileWhole(Env::DataPathAccountDbs() + mark + name, "another run");
+        const QByteArray before = ReadFileWhole(Dbs::Batches().CurPath());
+        Dbs::Options().NotifyChanged();
+        EXPECT_FALSE(Await(Dbs::SaveAsync()));
+        EXPECT_EQ(Dbs::SaveTrouble(), alarm);
+        EXPECT_FALSE(Dbs::Options().DiskDirty());
+
+        // Some drives bring the older mark back.
+        QFile::remove(Env::DataPathAccountDbs() + mark + name);
+        Platform().questions.clear();
+        Platform().answers = {true};
+        Await(Env::HandleApplicationClosing());
+        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, alarm)));
+        EXPECT_EQ(ReadFileWhole(Dbs::Batches().CurPath()), before);
+        StartAgain();
+        EXPECT_EQ(Dbs::Batches().Count(), 0);
+    }
+}
+
+TEST_F(Storing, OnlyWhoHasLoadedTheCatalogueMindsWhoElseHas) {
+    const QString mark = Env::DataPath() + "/Account3/Dbs/OpenedBy";
+    Start();
+    AddBatch("first");
+    ASSERT_TRUE(QFile::remove(mark));
+    EXPECT_TRUE(Await(Dbs::SaveAsync()));
+    AddBatch("second");
+    WriteFileWhole(mark, "");
+    EXPECT_TRUE(Await(Dbs::SaveAsync())) << "a drive is just bringing it";
+
+    WriteFileWhole(mark, "another run");
+    WriteFileWhole(Dbs::Batches().CurPath(), "cut sho");
+    QFile::remove(Dbs::Batches().OldPath());
+    EXPECT_THROW(StartAgain(), AccountUnreadable);
+    Await(Env::HandleApplicationClosing());
+    EXPECT_EQ(Platform().questions, QStringList());
+    EXPECT_EQ(ReadFileWhole(mark), "another run");
 }
 
 TEST_F(Storing, WorkThatHangsKeepsNobodyFromSaving) {
@@ -240,7 +286,7 @@ TEST_F(Storing, DeletingAllLeavesANewAccount) {
     clock.Advance(2000);
     Await(std::move(deleting));
     EXPECT_EQ(Dbs::Batches().Count(), 0);
-    EXPECT_TRUE(QDir(Env::DataPathAccountDbs()).isEmpty());
+    EXPECT_EQ(QDir(Env::DataPathAccountDbs()).entryList(QDir::Files), QStringList("OpenedBy"));
     Await(Dbs::PersistIfDirtyAsync(false));
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 0);

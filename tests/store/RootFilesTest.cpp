@@ -70,6 +70,8 @@ void WriteFile(const QString& path, const QByteArray& bytes) {
 
 class RootFiles : public TestWorld {
 protected:
+    RootFiles() { Env::Init("Account3"); }
+
     /// Leaves a current file with "first" and "second" and an old one with "first" alone.
     void SaveTwice() {
         Await(notes.UnpersistFromFile());
