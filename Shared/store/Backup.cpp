@@ -12,6 +12,7 @@ namespace Velmora {
 namespace {
 
 constexpr int Kept = 7;
+constexpr qint64 MinuteMs = 60'000;
 const QString NamePattern = QStringLiteral("yyyy-MM-dd HH.mm.ss");
 const QString Unfinished = QStringLiteral(".unfinished");
 
@@ -69,7 +70,7 @@ void MakeBackup(const QDir& dbs, const QDir& backups, const DateTime& now) {
     std::vector<DateTime> earlier = FindBackups(backups);
     Copy(dbs, backups, NameOf(now));
     while (earlier.size() > Kept) {
-        const auto next = earlier.begin() + Backup::FindPruneCandidate(earlier);
+        const auto next = earlier.begin() + Backup::FindPruneCandidate(now, earlier);
         Remove(backups, NameOf(*next));
         earlier.erase(next);
     }
@@ -77,20 +78,23 @@ void MakeBackup(const QDir& dbs, const QDir& backups, const DateTime& now) {
 
 } // namespace
 
-Backup::Backup() : nextCheckAt_(DateTime::Now().AddMinutes(1)) {}
+Backup::Backup() : nextCheckAt_(Clock::Current().Elapsed() + MinuteMs) {}
 
 Task<> Backup::BackupIfNeeded() {
-    const DateTime now = DateTime::Now();
+    const qint64 now = Clock::Current().Elapsed();
     if (now < nextCheckAt_)
         co_return;
     std::exception_ptr failure;
     try {
         const QDir dbs(Env::DataPathAccountDbs());
         const QDir backups(Env::DataPathAccountBackups());
-        const quint64 hash = co_await OnPool([=, last = lastFilesHash_] {
+        const quint64 hash = co_await OnPool([=, last = lastFilesHash_, date = DateTime::Now()] {
             const quint64 current = HashOf(dbs);
+            // Without any file its drive is away.
+            if (current == 0)
+                return last;
             if (current != last)
-                MakeBackup(dbs, backups, now);
+                MakeBackup(dbs, backups, date);
             return current;
         });
         if (hash == lastFilesHash_)
@@ -98,7 +102,7 @@ Task<> Backup::BackupIfNeeded() {
         lastFilesHash_ = hash;
         // Hours that passed without a change are not made up for.
         while (nextCheckAt_ <= now)
-            nextCheckAt_ = nextCheckAt_.AddHours(1);
+            nextCheckAt_ += 60 * MinuteMs;
     } catch (...) {
         failure = std::current_exception();
     }
@@ -106,16 +110,17 @@ Task<> Backup::BackupIfNeeded() {
         co_return;
     VL::ReportAppEvent(AppEvent::BackupFailed, failure);
     // Saves come every second. To copy everything before each of them would keep a full disk busy.
-    nextCheckAt_ = now.AddMinutes(1);
+    nextCheckAt_ = now + MinuteMs;
 }
 
-int Backup::FindPruneCandidate(const std::vector<DateTime>& dates) {
+int Backup::FindPruneCandidate(const DateTime& now, const std::vector<DateTime>& dates) {
     int found = 0;
-    qint64 shortest = std::numeric_limits<qint64>::max();
+    double smallest = std::numeric_limits<double>::infinity();
     for (int i = 1; i + 1 < int(dates.size()); ++i) {
-        const qint64 gap = dates[i].Ticks() - dates[i - 1].Ticks();
-        if (gap < shortest) {
-            shortest = gap;
+        const qint64 before = dates[i - 1].Ticks();
+        const double gap = double(dates[i + 1].Ticks() - before) / double(now.Ticks() - before);
+        if (gap < smallest) {
+            smallest = gap;
             found = i;
         }
     }

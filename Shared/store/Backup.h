@@ -16,12 +16,14 @@ public:
     /// what goes wrong is reported and tried again after a minute.
     Task<> BackupIfNeeded();
 
-    /// Which of these dates, in ascending order, to give up first: the one closest to the one before it. The oldest and
-    /// the newest always stay.
-    static int FindPruneCandidate(const std::vector<DateTime>& dates);
+    /// Which of these dates, in ascending order, to give up first: the one without which the smallest gap is left,
+    /// measured by its age. So there are some of the last days, and one of each season. The oldest and the newest
+    /// always stay.
+    static int FindPruneCandidate(const DateTime& now, const std::vector<DateTime>& dates);
 
 private:
-    DateTime nextCheckAt_;
+    /// By the clock that never jumps.
+    qint64 nextCheckAt_;
     quint64 lastFilesHash_ = 0;
 };
 

@@ -62,9 +62,42 @@ TEST_F(BackupTest, KeepsTheOldestTheNewestAndWhatIsSpreadBetweenThem) {
     clock_.Advance(60'000);
     Await(backup_.BackupIfNeeded());
     EXPECT_EQ(Backups(), (QStringList{"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
-                                      "2021-03-01 00.00.00", "2021-04-01 00.00.00", "2021-04-20 00.00.00",
+                                      "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",
                                       "2021-04-20 00.10.00", "2021-06-01 12.01.00", "holiday pictures"}));
     EXPECT_EQ(Events(), std::vector{AppEvent::StrangeBackupFolder});
+}
+
+TEST_F(BackupTest, ThereIsAlwaysOneOfTheLastTwoWeeks) {
+    std::vector<DateTime> kept;
+    for (int hour = 0; hour < 365 * 24; ++hour) {
+        const DateTime now = DateTime(2021, 1, 1).AddHours(hour);
+        if (hour % 24 < 10 || hour % 24 > 17)
+            continue;
+        while (kept.size() > 7)
+            kept.erase(kept.begin() + Backup::FindPruneCandidate(now, kept));
+        const bool isRecent = std::ranges::any_of(
+            kept, [&](const DateTime& date) { return date > now.AddDays(-14) && date < now.AddHours(-12); });
+        ASSERT_TRUE(isRecent || hour < 48) << hour / 24;
+        kept.push_back(now);
+    }
+    EXPECT_EQ(kept.front().Date(), QDate(2021, 1, 1));
+}
+
+TEST_F(BackupTest, AClockThatIsSetBackHoldsNothingUp) {
+    const ManualClock ahead(DateTime(2031, 1, 1).Ticks());
+    Backup backup;
+    ManualClock right;
+    Write("Assets.db");
+    right.Advance(60'000);
+    Await(backup.BackupIfNeeded());
+    EXPECT_EQ(Backups().size(), 1);
+}
+
+TEST_F(BackupTest, WithoutItsDriveNothingIsMade) {
+    ASSERT_TRUE(QDir(Env::DataPathAccount()).removeRecursively());
+    clock_.Advance(60'000);
+    Await(backup_.BackupIfNeeded());
+    EXPECT_FALSE(QFile::exists(Env::DataPathAccount()));
 }
 
 TEST_F(BackupTest, AFailedCopyTakesNoRoomAndIsTriedAgainAMinuteLater) {
