@@ -96,7 +96,8 @@ bool AppDelegate::WillFinishLaunching() {
     lock_.setFileName(Env::DataPath() + "/velmora.lock");
     // The system's lock needs no room on the disk, and goes with the process. What the file holds says nothing: it may
     // have come from another machine, with a copy of the data.
-    const bool isOpen = lock_.open(QFile::ReadWrite);
+    // For a lock the right to read is enough. Copied data may belong to somebody else.
+    const bool isOpen = lock_.open(QFile::ReadWrite) || lock_.open(QFile::ReadOnly);
     if (!isOpen || ::flock(lock_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
     // The other one's settings say how the user wants to be told.

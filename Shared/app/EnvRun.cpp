@@ -249,8 +249,6 @@ void Env::HandleTimerTick() {
 }
 
 Task<> Env::HandleApplicationClosing() {
-    if (!Current().Initialized)
-        co_return;
     Current().Housekeeping.Stop();
     Macros::UploadAssets().Interrupt();
     Dbs::UndoHandler().Finish();

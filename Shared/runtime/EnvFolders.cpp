@@ -1,10 +1,13 @@
 #include "media/Img.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 
 #include <QDir>
 #include <QDirIterator>
 #include <QStorageInfo>
+#include <QStringBuilder>
 #include <QThread>
 
 namespace Velmora {
@@ -32,7 +35,13 @@ QStringList DeleteFolderAndLooseFiles(const QString& folder, QDir loose, const Q
 
 void Env::Init(const QString& accountDirName) {
     Current().AccountDirName = accountDirName;
-    CreateDataFoldersIfNotExists();
+    try {
+        CreateDataFoldersIfNotExists();
+    } catch (const Exception&) {
+        // The account may lie on a disk that is away.
+        throw AccountUnreadable(rsc(Phrase::StoredDataCannotBeRead) % QStringLiteral("\n\n") % rsc(Phrase::DataFolder)
+                                % Literals::LabelSeparator % DataPathAccount());
+    }
     Current().Initialized = true;
 }
 

@@ -101,7 +101,8 @@ void AccountSelectVM::ShowRows() {
         button.SetBackgroundColor((dirName == activeDirName_ ? ColorName::Active : ColorName::Plain).toString());
     }
     ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < Rows);
-    ui_.restart.SetEnabled(accounts_.size() > 1);
+    // At the start the account that was to be opened may be away.
+    ui_.restart.SetEnabled(accounts_.size() > 1 || mode_ == Mode::AtStartup);
 }
 
 void AccountSelectVM::UpdateShowAtStartup() {

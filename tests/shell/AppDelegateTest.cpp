@@ -54,6 +54,8 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
 
 namespace Velmora {
 
@@ -481,6 +483,12 @@ TEST_F(AppDelegateTest, ASecondStartSaysSoInTheUsersLanguageAndEnds) {
     alerts_.clear();
     // As in a copy of the data that was made on another machine, while the program ran there.
     Write(Env::DataPath() + "/velmora.lock", "4711\nvelmora\nelsewhere\n");
+    // Or by root, who alone may write it then.
+    QFile lock(Env::DataPath() + "/velmora.lock");
+    ASSERT_TRUE(lock.setPermissions(QFile::ReadOwner) && lock.open(QFile::ReadOnly));
+    const auto setAttributes = [&](int attributes) { return ::ioctl(lock.handle(), FS_IOC_SETFLAGS, &attributes); };
+    setAttributes(FS_IMMUTABLE_FL);
+    const auto restore = qScopeGuard([&] { setAttributes(0); });
     AppDelegate first;
     EXPECT_TRUE(first.WillFinishLaunching());
     AppDelegate second;
@@ -515,7 +523,7 @@ TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
     }
 }
 
-TEST_F(AppDelegateTest, ADamagedAccountLeadsToTheOthers) {
+TEST_F(AppDelegateTest, AnAccountThatIsDamagedOrAwayLeadsToTheOthers) {
     // The program starts itself again. Here that is this test.
     qputenv("GTEST_FILTER", "None");
     const auto restore = qScopeGuard([] { qunsetenv("GTEST_FILTER"); });
@@ -527,9 +535,17 @@ TEST_F(AppDelegateTest, ADamagedAccountLeadsToTheOthers) {
         // Another account is chosen already.
         dialog.findChild<QPushButton*>("restart")->click();
     };
-    for (const char* name : {"Terms.db", "Admin.db"}) {
+    const auto damage = [this](const QString& name) {
         Write(DbFile(name), "cut sho");
         QFile::remove(DbFile(name) + ".old");
+    };
+    const auto takeDiskAway = [] {
+        const QString folder = Env::DataPath() + "/Account3";
+        ASSERT_TRUE(QDir().rename(folder, Env::DataPath() + "/disk") && QFile::link("/media/nobody/disk", folder));
+    };
+    for (const std::function<void()>& happens : std::initializer_list<std::function<void()>>{
+             [&] { damage("Terms.db"); }, [&] { damage("Admin.db"); }, takeDiskAway}) {
+        happens();
         EXPECT_EQ(Run([] { FAIL() << "It came up"; }).size(), 1);
         Run(Quit);
         EXPECT_EQ(Env::Current().AccountDirName, "Account4");
