@@ -6,12 +6,14 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Reporting.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
 #include <QDir>
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -36,6 +38,14 @@ Task<QString> ReadLabel(QString dirName) {
 }
 
 } // namespace
+
+QString AccountSelectVM::NameOfOpenAccount() {
+    const QString label = LabelOf(Dbs::Admin()).trimmed();
+    // There may be several without a name.
+    return label.isEmpty() ? Env::rsc(Phrase::NotSetUpYet) % Literals::CountOpen % Env::Current().AccountDirName
+                                 % Literals::CountClose
+                           : label;
+}
 
 void AccountSelectVM::OnLoad() {
     ui_.accountsBox.SetText(Env::rsc(Phrase::Accounts));

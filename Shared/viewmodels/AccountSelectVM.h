@@ -26,6 +26,9 @@ public:
         ICheckBoxVM& showAtStartup;
     };
 
+    /// For what concerns the open account while another one may be chosen.
+    static QString NameOfOpenAccount();
+
     /// At the start: the choice is stored.
     Event<> Done;
 

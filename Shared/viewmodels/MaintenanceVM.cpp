@@ -14,6 +14,7 @@
 #include "store/GuidTools.h"
 #include "sync/Macro_GetPortfolio.h"
 #include "sync/Macro_Sync.h"
+#include "viewmodels/AccountSelectVM.h"
 
 namespace Velmora {
 
@@ -62,7 +63,8 @@ void MaintenanceVM::ModelToView() {
 
 void MaintenanceVM::ClearPreferences_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ClearPreferences);
-    if (!UserConfirms(Env::rsc(Phrase::AskResetPreferences), UIEvent::ClearPreferencesConfirmed))
+    if (!UserConfirms(Env::rsc(Phrase::AskResetPreferencesOf, AccountSelectVM::NameOfOpenAccount()),
+                      UIEvent::ClearPreferencesConfirmed))
         return;
     Dbs::Options().Reset();
     Dbs::Admin().Reset();
@@ -74,7 +76,8 @@ void MaintenanceVM::ClearPreferences_Clicked() {
 
 void MaintenanceVM::ClearLocalDbs_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ClearDatabases);
-    if (!UserConfirms(Env::rsc(Phrase::AskDeleteLocalData), UIEvent::ClearDatabasesConfirmed, Phrase::Delete))
+    if (!UserConfirms(Env::rsc(Phrase::AskDeleteDataOf, AccountSelectVM::NameOfOpenAccount()),
+                      UIEvent::ClearDatabasesConfirmed, Phrase::Delete))
         return;
     ui_.clearLocalDbs.SetEnabled(false);
     Forget(DeleteLocalData(open_));

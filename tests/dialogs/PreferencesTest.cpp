@@ -243,6 +243,7 @@ TEST_F(PreferencesTest, AResetIsNotUndoneByClosing) {
     Dbs::Admin().Change([](AdminFields& f) { f.KeywordSuggestions = {0, 0}; });
     EXPECT_FALSE(InPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
     EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
+    EXPECT_TRUE(Platform().questions[0].contains("Not set up yet (Account3)")) << "there may be others";
 
     Platform().answers = {true};
     EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
@@ -256,10 +257,15 @@ TEST_F(PreferencesTest, ShowsAndDeletesTheLocalData) {
     SignIn(agency_);
     Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
+    Env::CreateAccountDir("Account4");
     Platform().answers = {false, true};
     EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] {
         Press("openLocalDbsDir");
+        const int open = Env::ListAccountDirNames().indexOf("Account3");
+        Press(open == 0 ? "account1" : "account0");
         Press("clearLocalDbs");
+        const QString name = The(open == 0 ? "account0" : "account1").text();
+        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskDeleteDataOf, name))) << "not the chosen one";
         Press("clearLocalDbs");
         EXPECT_FALSE(The("clearLocalDbs").isEnabled());
         EXPECT_NE(Await(KRTAuth::GetTokenAsync()), QString()) << "a request comes before the data go";
