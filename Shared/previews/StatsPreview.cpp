@@ -3,6 +3,7 @@
 #include "agency/Activities.h"
 #include "previews/ActivityPreview.h"
 #include "previews/Preview.h"
+#include "previews/SyncPreview.h"
 #include "previews/UploadPreview.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -18,13 +19,14 @@ Task<Html> StatsPreview::AppendHTML(PreviewMode mode) {
     const int size = Dbs::Options().View(ViewSectionID::Stats).GetPreviewSize(PreviewSizeID::InfoSingle);
     Html page = Html::Of(R"(<link rel="stylesheet" href="/charts/chart.css">)");
     if (mode == PreviewMode::StatsUploads)
-        co_return lastSync ? page << co_await UploadPreview::AppendHTML(size) : notice(Phrase::PageNeedsSync);
+        co_return lastSync ? page << co_await UploadPreview::AppendHTML(size)
+                           : notice(SyncPreview::WhyEmpty(Phrase::Absent));
     if (mode != PreviewMode::StatsActivity)
         co_return notice({});
     if (Dbs::Admin().DomainIsQUARRIN())
         co_return notice(Phrase::PageNotForQuarrin);
     if (!lastSync || Dbs::Activities().Count() == 0)
-        co_return notice(Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::SalesAndActivity)));
+        co_return notice(SyncPreview::WhyEmpty(Phrase::SalesAndActivity));
     co_return page << co_await ActivityPreview::AppendHTML(size, *lastSync);
 }
 

@@ -3,9 +3,11 @@
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
 #include "grids/AssetGrid.h"
+#include "operations/Macros.h"
 #include "previews/PageActions.h"
 #include "previews/SaleStats.h"
 #include "previews/StatsPreview.h"
+#include "sync/Macro_Sync.h"
 
 namespace Velmora {
 
@@ -31,6 +33,7 @@ void StatsPreviewVM::OnFollow() {
         return Mode() != PreviewMode::StatsCharts || !change.item || change.item->Sales().LastDownloadedAt;
     });
     Follow(Dbs::Sales().CollectionChanged);
+    Follow(Macros::Sync().StatusChanged);
 }
 
 void StatsPreviewVM::OnModeChanged() {

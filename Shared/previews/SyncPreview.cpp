@@ -1,12 +1,15 @@
 #include "previews/SyncPreview.h"
 
+#include "operations/Macros.h"
 #include "previews/Preview.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
+#include "sync/Macro_Sync.h"
 
 namespace Velmora {
 
@@ -69,8 +72,7 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
         if (needsStep && Dbs::Admin().DomainIsQUARRIN())
             co_return page << notice(Phrase::PageNotForQuarrin);
         if (!source)
-            co_return page << notice(needsStep ? Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(about->step))
-                                               : Env::rsc(Phrase::PageNeedsSync));
+            co_return page << notice(WhyEmpty(about->step));
         if (!needsStep)
             page << AppendLastSyncTable();
         page << co_await (mode == PreviewMode::SyncReviewQueue ? AppendWaitingForReview(*source)
@@ -83,6 +85,13 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
                            QStringLiteral("Sync, mode %1").arg(int(mode)));
     }
     co_return page;
+}
+
+Html SyncPreview::WhyEmpty(Phrase step) {
+    if (Macros::Sync().Running())
+        return Env::rsc(Phrase::Syncing) + Literals::Ellipsis.toString();
+    return step == Phrase::Absent ? Env::rsc(Phrase::PageNeedsSync)
+                                  : Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(step));
 }
 
 Html SyncPreview::Cards(const Html& heading, const Html& cards, size_t count, size_t limit) {

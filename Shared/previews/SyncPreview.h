@@ -14,6 +14,9 @@ public:
     /// The body of the page. A failure is reported, and the page ends there.
     static Task<Html> AppendHTML(PreviewMode mode);
 
+    /// Why a page has nothing to show yet. `step` is that of the sync which brings its data, unless every sync does.
+    static Html WhyEmpty(Phrase step);
+
     static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
 
 private:

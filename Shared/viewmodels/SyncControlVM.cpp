@@ -149,11 +149,11 @@ void SyncControlVM::CheckboxChanged() {
 void SyncControlVM::SyncStatusChanged(bool running) {
     SetSyncButtonState();
     Forget(UpdateSyncToKRTTextAsync());
+    // The page doesn't wait for a quiet moment: the pictures may take an hour.
+    preview_.Refresh();
     if (running)
         return controls_.progress.SetIndeterminate(true);
     ShowAction(syncAction_, !Macros::Sync().FirstFailure().isEmpty());
-    // The page doesn't wait for a quiet moment: the pictures may take an hour.
-    preview_.Refresh();
 }
 
 } // namespace Velmora

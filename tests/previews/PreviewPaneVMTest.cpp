@@ -2,6 +2,7 @@
 #include "agency/Statements.h"
 #include "base/Json.h"
 #include "catalogue/CatalogueTest.h"
+#include "operations/Macros.h"
 #include "previews/AssetPreviewVM.h"
 #include "previews/StatsOptionJson.h"
 #include "previews/StatsPreviewVM.h"
@@ -92,9 +93,12 @@ struct Browser final : WebBrowserVM {
 class PreviewPaneVMTest : public CatalogueTest {
 protected:
     PreviewPaneVMTest() {
+        Macros::Init();
         pane_->Load();
         pane_->OnActivate();
     }
+
+    ~PreviewPaneVMTest() override { Macros::Close(); }
 
     std::shared_ptr<Asset> Titled(const QString& title) {
         return AddAsset(batch_, [&](AssetFields& f) { f.Title = f.MasterID = title; });

@@ -9,6 +9,7 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "submission/Reviews.h"
+#include "sync/Macro_Sync.h"
 
 #include <QRegularExpression>
 
@@ -72,8 +73,12 @@ TEST_F(StatsPagesTest, APageWithoutItsDataTellsWhatIsMissing) {
     for (const auto mode : {StatsActivity, SyncLatestViews, SyncLatestInteractions, SyncPortfolio})
         EXPECT_TRUE(Text(mode).contains(Env::rsc(Phrase::PageNotForQuarrin))) << int(mode);
     Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn.reset(); });
-    for (const auto mode : {StatsUploads, SyncReviewQueue, SyncReviews})
+    for (const auto mode : {StatsUploads, SyncReviewQueue, SyncReviews}) {
         EXPECT_TRUE(Text(mode).contains(Env::rsc(Phrase::PageNeedsSync))) << int(mode);
+        Macros::Sync().SetRunning(true);
+        EXPECT_TRUE(Text(mode).endsWith(Env::rsc(Phrase::Syncing) + "…")) << "the first one is under way";
+        Macros::Sync().SetRunning(false);
+    }
 }
 
 TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusAndName) {
