@@ -16,7 +16,10 @@ namespace Velmora {
 
 namespace {
 
-class AgencyRecords : public TestWorld {};
+class AgencyRecords : public TestWorld {
+protected:
+    AgencyRecords() { Env::Init("Account3"); }
+};
 
 template <typename F>
 F ReadBack(const F& record, int minor = PersistID::CurrentMinor) {

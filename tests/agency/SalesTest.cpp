@@ -17,6 +17,8 @@ namespace {
 
 class SalesTest : public TestWorld {
 protected:
+    SalesTest() { Env::Init("Account3"); }
+
     static std::shared_ptr<Statement> AddStatement(StatementType type = StatementType::Regular) {
         const auto statement = std::make_shared<Statement>();
         statement->Change([&](StatementFields& f) {

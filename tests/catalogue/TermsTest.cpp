@@ -17,6 +17,8 @@ namespace {
 
 class Vocabulary : public TestWorld {
 protected:
+    Vocabulary() { Env::Init("Account3"); }
+
     static void SetKeywordLanguage(const QString& locale) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
     }
@@ -39,7 +41,6 @@ protected:
             file.WriteInt32(qint32(record.Bytes().size()));
             file.WriteAsIs(record.Bytes());
         }
-        QDir().mkpath(object.PathForFile());
         QFile out(object.CurPath());
         ASSERT_TRUE(out.open(QFile::WriteOnly));
         out.write(DeflateFile(file.Bytes()));

@@ -18,6 +18,7 @@ namespace {
 class StatementSaleCommandsTest : public TestWorld {
 protected:
     StatementSaleCommandsTest() {
+        Env::Init("Account3");
         Await(Dbs::UnpersistFromFileAsync());
         Macros::Init();
     }

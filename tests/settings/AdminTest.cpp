@@ -16,6 +16,8 @@ namespace {
 
 class AdminTest : public TestWorld {
 protected:
+    AdminTest() { Env::Init("Account3"); }
+
     /// Saves the account and reads it as another program would.
     AdminFields Restart() {
         EXPECT_TRUE(Await(admin.PersistToFile()));

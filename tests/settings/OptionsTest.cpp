@@ -12,6 +12,8 @@ namespace {
 
 class OptionsTest : public TestWorld {
 protected:
+    OptionsTest() { Env::Init("Account3"); }
+
     /// What the next start of the program finds.
     static OptionsFields Restart() {
         Options next;

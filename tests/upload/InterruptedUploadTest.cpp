@@ -51,7 +51,7 @@ protected:
     /// Only what is on the disk is left, and nothing that the program does about its end reaches anybody.
     void Kill() {
         const QString dbs = Env::DataPathAccountDbs(), saved = Folder("saved");
-        QDir().rename(dbs, saved);
+        ASSERT_TRUE(QDir().rename(dbs, saved) && QDir().mkdir(dbs));
         agency_.Disturb(1, Trouble::Fail, {}, 10'000);
         Macros::CancelAll();
         Finish();
