@@ -5,6 +5,7 @@
 #include "controls/ContainerVMs.h"
 #include "controls/SliderVM.h"
 #include "controls/ToolbarItemVM.h"
+#include "dialogs/DialogController.h"
 #include "editing/AssetForm.h"
 #include "interface/ui_AssetsWindow.h"
 #include "lists/CatalogueGrids.h"
@@ -12,7 +13,6 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 
-#include <QScreen>
 #include <QShortcut>
 
 namespace Velmora {
@@ -20,8 +20,6 @@ namespace Velmora {
 namespace {
 
 constexpr QSize FirstSize(1320, 820);
-/// What a window manager puts around a window.
-constexpr QSize FrameAllowance(16, 48);
 
 std::unique_ptr<AssetsWindowController> instance;
 
@@ -62,7 +60,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     ui_->toolbarLayout->insertWidget(2, &form_->Counts());
     ui_->selectPrevious->SetImage(QStringLiteral("Previous"));
     ui_->selectNext->SetImage(QStringLiteral("Next"));
-    window_.resize(FirstSize.boundedTo(window_.screen()->availableSize() - FrameAllowance));
+    window_.resize(FirstSize.boundedTo(DialogController::RoomFor(window_)));
     adapters_ = std::make_unique<Adapters>(*ui_, *form_, window_);
     Localize();
 

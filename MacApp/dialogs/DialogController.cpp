@@ -1,13 +1,55 @@
 #include "dialogs/DialogController.h"
 
 #include "appkit/NSButton.h"
+#include "appkit/Theme.h"
 
-#include <QLayout>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QVBoxLayout>
 
 namespace Velmora {
 
+QSize DialogController::RoomFor(const QWidget& window) {
+    constexpr QSize FrameAllowance(16, 48);
+    return window.screen()->availableSize() - FrameAllowance;
+}
+
 bool DialogController::RunModal() {
+    FitToScreen();
     return window_.exec() == QDialog::Accepted;
+}
+
+void DialogController::FitToScreen() {
+    const QSize room = RoomFor(window_);
+    if (window_.minimumSizeHint().height() <= room.height()) {
+        if (window_.testAttribute(Qt::WA_Resized))
+            window_.resize(window_.size().boundedTo(room));
+        return;
+    }
+    QWidget* focused = window_.focusWidget();
+    // All but the last row, which has the buttons, is scrolled.
+    QLayout* form = window_.layout();
+    QLayout* buttons = form->takeAt(form->count() - 1)->layout();
+    auto* scrolled = new QScrollArea(&window_);
+    auto* content = new QWidget(scrolled);
+    const QMargins margins = form->contentsMargins();
+    form->setSizeConstraint(QLayout::SetDefaultConstraint);
+    form->setContentsMargins(0, 0, Theme::Spacing, 0);
+    content->setLayout(form);
+    scrolled->setWidget(content);
+    scrolled->setWidgetResizable(true);
+    scrolled->setFrameShape(QFrame::NoFrame);
+    scrolled->setFocusPolicy(Qt::NoFocus);
+    scrolled->setMinimumWidth(content->minimumSizeHint().width() + scrolled->verticalScrollBar()->sizeHint().width());
+    auto* all = new QVBoxLayout(&window_);
+    all->setContentsMargins(margins);
+    all->addWidget(scrolled);
+    all->addLayout(buttons);
+    window_.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    window_.resize(window_.width(), room.height());
+    if (focused)
+        focused->setFocus();
 }
 
 void DialogController::FitToContent() {

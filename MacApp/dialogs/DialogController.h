@@ -20,6 +20,9 @@ public:
 
     QDialog& Window() { return window_; }
 
+    /// The size that a window can have beside what the window manager puts around it.
+    static QSize RoomFor(const QWidget& window);
+
     /// Returns when the window has closed: true if its view-model was done, false after Cancel, Escape or the close
     /// box. The event loop runs meanwhile.
     bool RunModal();
@@ -41,6 +44,9 @@ protected:
     void CancelOn(NSButton& cancel);
 
 private:
+    /// Whatever the screen, the buttons must be on it.
+    void FitToScreen();
+
     class Frame final : public QDialog {
     public:
         using QDialog::QDialog;

@@ -10,7 +10,9 @@
 #include "undo/UndoEntry.h"
 
 #include <QLineEdit>
+#include <QScreen>
 #include <QTabWidget>
+#include <QTimer>
 
 namespace Velmora {
 
@@ -82,6 +84,26 @@ TEST_F(MoveFormTest, ThoseThatCanGoFillANewBatchAndTheOthersAreExplained) {
     EXPECT_EQ(assets[0]->Type(), AssetType::EditorialPhoto);
     EXPECT_TRUE(assets[1]->IsDeleted()) << "the portal has it, so a copy went";
     EXPECT_EQ(assets[2]->Batch(), harbour_);
+}
+
+TEST_F(MoveFormTest, OnALowScreenAllButTheButtonsIsScrolled) {
+    MoveFormController dialog({AddAsset(harbour_)});
+    QDialog& window = dialog.Window();
+    Find<NSLabel>(window, "errors").setMinimumHeight(window.screen()->size().height());
+    QTimer::singleShot(0, [&] {
+        const auto& ok = Find<QAbstractButton>(window, "ok");
+        EXPECT_LT(window.height(), window.screen()->availableSize().height());
+        EXPECT_TRUE(window.rect().contains(ok.geometry()) && ok.isVisible());
+        QStringList stops;
+        for (int i = 0; i < 7; ++i) {
+            stops << window.focusWidget()->objectName();
+            QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+        }
+        EXPECT_EQ(stops, (QStringList{"name", "briefOrEventID", "note", "setBatchActive", "cancel", "ok",
+                                      "qt_tabwidget_tabbar"}));
+        window.reject();
+    });
+    dialog.RunModal();
 }
 
 TEST_F(MoveFormTest, ANewBatchGetsANameThatNoOtherHas) {
