@@ -74,7 +74,7 @@ void LogCounts(const QString& site, int images, int videos) {
 Task<> SearchForArtist(SyncRun run, Map* map, Findings* findings) {
     map->UpdateQRNArtistNamesToAdmin();
     Admin& admin = Dbs::Admin();
-    const QString artist = admin.DomainIsLUMBRE() ? admin.Data().LumbreUserName : admin.GetMainQuarrinArtistName();
+    const QString artist = Macro_GetPortfolio::ArtistName();
     if (artist.isEmpty())
         co_return;
     const int images = co_await FetchAssetsForArtist(run, map, findings, false, artist);
@@ -119,6 +119,11 @@ Task<> LogIDs(QStringList ids, Phrase one, Phrase several) {
 bool Macro_GetPortfolio::ImportNeeded() {
     return std::none_of(Dbs::Batches().begin(), Dbs::Batches().end(),
                         [](const auto& batch) { return batch->IsPortfolio() && batch->Data().Note.isEmpty(); });
+}
+
+QString Macro_GetPortfolio::ArtistName() {
+    const Admin& admin = Dbs::Admin();
+    return admin.DomainIsLUMBRE() ? admin.Data().LumbreUserName : admin.GetMainQuarrinArtistName();
 }
 
 Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {

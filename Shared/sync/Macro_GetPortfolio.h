@@ -25,6 +25,10 @@ public:
     /// The catalogue has no portfolio batch yet.
     static bool ImportNeeded();
 
+    /// The name that the user's work is sold under. Empty as long as neither an asset nor a sale has told it: only what
+    /// these name can be imported then.
+    static QString ArtistName();
+
     /// Whether it got to its end. With `rewriteAll` it stores every asset again, changed or not. A cancellation that
     /// ends a request or a wait is thrown on; other failures are reported and logged.
     Task<bool> ImportAsync(SyncRun run, bool rewriteAll);

@@ -125,7 +125,9 @@ Task<> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
     const bool wholePortfolio = asked.Is(AdminFlag::ImportFullPortfolio);
     if (!run.Cancelled() && admin.UserDataIsValid() && !options.Is(Switch::SkipPortfolioImport)
         && (wholePortfolio || asked.Is(AdminFlag::SyncPortfolio))) {
-        if (co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio) && wholePortfolio)
+        const bool hasEnded = co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio);
+        // The next statement may tell the artist's name, without which older work can't be found.
+        if (hasEnded && wholePortfolio && !Macro_GetPortfolio::ArtistName().isEmpty())
             admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, false); });
     }
     if (!run.Cancelled() && !options.Is(Switch::SkipBriefSync) && asked.Is(AdminFlag::SyncBriefs))

@@ -1,5 +1,6 @@
 #include "StandIn/services/ImageAPI.h"
 #include "StandIn/services/Library.h"
+#include "agency/Sales.h"
 #include "sync/Macro_GetPortfolio.h"
 #include "sync/Macro_GetRecentActivity.h"
 #include "sync/SyncTest.h"
@@ -117,6 +118,25 @@ TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
     Want({AdminFlag::FullSyncRequested});
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 4) << "the portal's contribution is the asset that was found";
+}
+
+using OlderWorkTest = SyncTest;
+
+TEST_F(OlderWorkTest, IsAskedForUntilASaleHasToldItsArtist) {
+    Begin(AgencySite::Quarrin);
+    const QString sold = agency_->The<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Quay"});
+    agency_->The<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Harbour"});
+    Want({AdminFlag::ImportFullPortfolio});
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
+
+    const auto sale = std::make_shared<Sale>();
+    sale->Change([&](SaleFields& f) { f.AssetMasterID = sold; });
+    Await(Dbs::Sales().Add({sale->Shared()}));
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+    EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
 }
 
 INSTANTIATE_TEST_SUITE_P(Sites, PublishedWorkTest, testing::Values(AgencySite::Lumbre, AgencySite::Quarrin),
