@@ -107,7 +107,7 @@ std::shared_ptr<Batch> Batch::PrepareBatch(const std::shared_ptr<Batch>& batch,
         if (brief) {
             f.Flags |= BatchFields::LockedToBriefFlag;
             f.BriefID = brief->Data().MEID;
-            f.Name = brief->SuggestedBatchName();
+            f.Name = Dbs::Batches().FreeName(brief->SuggestedBatchName());
             f.Type = TypeForMediaType(type);
         } else if (latest) {
             f.Type = latest->Type();

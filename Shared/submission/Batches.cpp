@@ -3,6 +3,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
+#include "runtime/Util.h"
 #include "settings/Admin.h"
 
 namespace Velmora {
@@ -15,6 +16,12 @@ bool Batches::HasName(const QString& name) const {
     return std::any_of(begin(), end(), [&](const Item& batch) { return batch->Name() == name; });
 }
 
+QString Batches::FreeName(QString name) const {
+    while (HasName(name))
+        name = Util::AppendStringSuffix(name);
+    return name;
+}
+
 Batches::Item Batches::GetMostRecent() const {
     Item latest;
     for (const Item& batch : *this)
@@ -24,9 +31,13 @@ Batches::Item Batches::GetMostRecent() const {
 }
 
 Batches::Item Batches::CreateOrUpdatePortfolioBatch(BatchType type) {
-    const auto found =
-        std::find_if(begin(), end(), [&](const Item& batch) { return batch->Type() == type && batch->IsPortfolio(); });
-    const auto batch = found == end() ? std::make_shared<Batch>() : std::make_shared<Batch>(**found);
+    // Newer ones are the user's, for published work that was moved there.
+    Item oldest;
+    for (const Item& batch : *this)
+        if (batch->Type() == type && batch->IsPortfolio()
+            && (!oldest || batch->Data().AddedAt < oldest->Data().AddedAt))
+            oldest = batch;
+    const auto batch = oldest ? std::make_shared<Batch>(*oldest) : std::make_shared<Batch>();
     batch->Change([&](BatchFields& f) {
         f.Type = type;
         f.Status = BatchStatus::Closed;

@@ -18,6 +18,9 @@ public:
     /// Whether a batch has this name. The portal takes none twice for one type.
     bool HasName(const QString& name) const;
 
+    /// The name, with a number when a batch has it already.
+    QString FreeName(QString name) const;
+
     /// The one that was added last, or none.
     Item GetMostRecent() const;
 

@@ -135,6 +135,8 @@ TEST_F(BatchTest, ANewOneIsLikeTheLastOrMadeForABrief) {
     EXPECT_EQ(made->Brief(), nullptr);
     Dbs::Briefs().AddOrUpdate(brief);
     EXPECT_EQ(made->Brief(), brief);
+    Dbs::Batches().AddOrUpdate(made);
+    EXPECT_EQ(Batch::PrepareBatch({}, brief, MediaType::Video)->Name(), "Seas 2") << "the portal takes no name twice";
 }
 
 TEST_F(BatchTest, IsFoundByTheWordsInItsTexts) {
@@ -177,6 +179,19 @@ TEST_F(BatchTest, ThereIsOnePortfolioOfEachType) {
     EXPECT_NE(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), videos);
     EXPECT_EQ(videos->Name(), "Portfolio: Video");
     EXPECT_TRUE(videos->IsPortfolio());
+}
+
+TEST_F(BatchTest, TheImportLeavesAloneWhatTheUserHasMadeForPublishedWork) {
+    auto& batches = Dbs::Batches();
+    const auto sea = Store("Sea");
+    const auto portfolio = batches.CreateOrUpdatePortfolioBatch(BatchType::Photo);
+    batches.Remove(sea);
+    // It takes the place of the one that was deleted, before the other.
+    Store("Best of mine")->Change([&](BatchFields& f) {
+        f.Status = BatchStatus::Closed;
+        f.AddedAt = portfolio->Data().AddedAt.AddSeconds(1);
+    });
+    EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), portfolio);
 }
 
 TEST_F(BatchTest, TellsWhatThePortalChanged) {
