@@ -25,10 +25,11 @@ QString DeleteQuestion(const Selection& releases) {
     const bool isOne = releases.size() == 1;
     const QString question =
         isOne ? Env::rsc(Phrase::AskDeleteRelease) : Env::rsc(Phrase::AskDeleteReleases, releases.size());
-    const QString effect = uses == 0 ? Env::rsc(Phrase::NoAssetsAreAffected)
-                           : isOne   ? Env::rsc(Phrase::ReleaseUsedBy, uses)
-                                     : Env::rsc(Phrase::ReleasesUsedBy, used, uses);
-    return question + "\n\n" + effect;
+    if (uses == 0)
+        return question + "\n\n" + Env::rsc(Phrase::NoAssetsAreAffected);
+    return question + "\n\n"
+           + (isOne ? Env::rsc(Phrase::ReleaseUsedBy, uses) : Env::rsc(Phrase::ReleasesUsedBy, used, uses)) + '\n'
+           + Env::rsc(Phrase::DeleteReleaseConsequence);
 }
 
 Task<> DeleteAll(Selection releases) {

@@ -42,10 +42,14 @@ TEST_F(ReleaseCommandsTest, DeletingReleasesTellsWhichAssetsLoseThem) {
         const char* question;
     } cases[] = {
         {{unused}, "Delete…", "Do you want to delete this release?\n\nNo assets are affected."},
-        {{often}, "Delete…", "Do you want to delete this release?\n\nAssets that use it: 5"},
+        {{often},
+         "Delete…",
+         "Do you want to delete this release?\n\nAssets that use it: 5\nDeleted releases are removed from these assets "
+         "at the agency, too, with their next submission."},
         {{unused, twice, often},
          "Delete 3 Items…",
-         "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7"},
+         "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7\nDeleted releases are "
+         "removed from these assets at the agency, too, with their next submission."},
     };
 
     for (const auto& [selection, title, question] : cases) {
