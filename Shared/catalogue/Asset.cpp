@@ -91,8 +91,11 @@ void Asset::SetCoreQueuedByUpload(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::QueuedByUpload, on); });
 }
 
-void Asset::SetCoreLeftBehind(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::LeftBehind, on); });
+void Asset::LeaveBehind() {
+    ChangeCore([](AssetFields& f) {
+        f.Set(AssetFlag::IsDeleted, true);
+        f.Set(AssetFlag::LeftBehind, true);
+    });
 }
 
 void Asset::SetCoreLinkedReleases(const QStringList& names) {

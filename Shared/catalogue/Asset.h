@@ -54,7 +54,8 @@ public:
     void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLateEditsUntold(bool on);
     void SetCoreQueuedByUpload(bool on);
-    void SetCoreLeftBehind(bool on);
+    /// Another asset goes on for it in another batch.
+    void LeaveBehind();
     void SetCoreLinkedReleases(const QStringList& names);
     /// The portal is being asked for a contribution for it, at this time by its clock.
     void AskForContribution(const DateTime& now);
@@ -295,7 +296,8 @@ public:
 
     bool AllowDelete() const { return !IsUploading(); }
 
-    bool AllowUndelete() const { return IsDeleted(); }
+    /// Not for what a move has left behind, as long as the catalogue has what went: it would be submitted twice.
+    bool AllowUndelete() const;
 
     bool AllowDownload() const { return IsOnKRT(); }
 
@@ -331,6 +333,10 @@ public:
     /// The brief that it answers, or none.
     std::shared_ptr<Velmora::Brief> Brief() const;
 
+    /// Whether nobody here can tell if it was submitted, until a sync has asked.
+    bool AwaitsSync() const;
+    /// Whether the portal keeps it to be submitted, also from another computer and whatever happens to it here.
+    bool WaitsOnPortal() const;
     /// Whether it may leave its batch at all.
     bool AllowMove() const;
     bool AllowMoveToBatchType(BatchType type) const;

@@ -99,7 +99,7 @@ std::shared_ptr<Brief> Asset::Brief() const {
 
 bool Asset::AllowMove() const {
     // What may have been submitted in one batch must not be submitted in another.
-    if (IsUploading() || SubmissionInDoubt() || (IsInQueue() && Dbs::Assets().IsProcessingQueue()))
+    if (IsUploading() || AwaitsSync() || (IsInQueue() && Dbs::Assets().IsProcessingQueue()))
         return false;
     return !IsDeleted() && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }
@@ -177,7 +177,7 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
         MakeNew(*moved, movedID);
     moved->FitToBatch(*batch);
     if (staysBehind)
-        source->SetCoreIsDeleted(true);
+        source->LeaveBehind();
     const auto stored = assets.AddOrUpdate(moved, false);
     stored->UpdateStatusAfterEdit(false);
     co_return std::shared_ptr(stored);

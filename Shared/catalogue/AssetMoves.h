@@ -2,11 +2,18 @@
 
 #include "base/Task.h"
 
+#include <QSet>
 #include <QUuid>
 
 namespace Velmora {
 
 class Asset;
+
+/// The assets that are to move, until all have that were sent together. Their batches stay meanwhile.
+inline QSet<QUuid>& MovingAssets() {
+    static QSet<QUuid> ids;
+    return ids;
+}
 
 /// Moves an asset of the catalogue to another batch, and returns it as it is there. One that the agency has already
 /// stays behind, deleted, and a new one with copies of its files takes its place. None when it had to stay, since the

@@ -1,4 +1,4 @@
-#include "catalogue/Asset.h"
+#include "catalogue/Assets.h"
 #include "catalogue/AwaitedFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
@@ -95,6 +95,19 @@ bool Asset::UpdateStatusAfterEdit(bool releasesChanged) {
 
 bool Asset::AllowSoftDelete() const {
     return !IsLocal() && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
+}
+
+bool Asset::AllowUndelete() const {
+    return IsDeleted() && !(LeftBehind() && Dbs::Assets().HasSuccessorOf(*this));
+}
+
+bool Asset::AwaitsSync() const {
+    return SubmissionInDoubt() || (IsOnKRT() && StoredStatus() == Unknown);
+}
+
+bool Asset::WaitsOnPortal() const {
+    return IsOnKRT() && !PartlyUploaded()
+           && !IsOneOf(StoredStatus(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Invalid});
 }
 
 bool Asset::AllowViewOnKRTSite() const {

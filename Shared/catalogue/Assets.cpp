@@ -29,6 +29,14 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
     return indexes_.byRasterHash.Find(*this, hash);
 }
 
+bool Assets::HasSuccessorOf(const Asset& leftBehind) const {
+    // Between photos and illustrations, a move makes the main file the picture beside a vector file, or the reverse.
+    const QByteArray hash = leftBehind.FileHash().isEmpty() ? leftBehind.RasterHash() : leftBehind.FileHash();
+    const auto isSuccessor = [](const Asset& asset) { return !asset.LeftBehind(); };
+    return indexes_.byFileHash.HasAny(*this, hash, isSuccessor)
+           || indexes_.byRasterHash.HasAny(*this, hash, isSuccessor);
+}
+
 Assets::Item Assets::GetForID(const QString& id) const {
     const auto parsed = QUuid::fromString(id);
     return parsed.toString(QUuid::WithoutBraces) == id ? (*this)[parsed] : nullptr;

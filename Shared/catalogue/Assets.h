@@ -23,6 +23,9 @@ public:
     Item GetForFileHash(const QByteArray& hash) const;
     Item GetForRasterHash(const QByteArray& hash) const;
 
+    /// Whether it has another asset of the same file, apart from those that moves have left behind.
+    bool HasSuccessorOf(const Asset& leftBehind) const;
+
     /// By the ID as links in pages carry it: in lower case, with hyphens, without braces.
     Item GetForID(const QString& id) const;
 

@@ -62,7 +62,7 @@ struct ForAll {
              [](const Asset& a) { return a.AllowMove(); },
              Phrase::MoveSomeOfAll,
              {},
-             [](const Asset& a) { return a.SubmissionInDoubt(); }},
+             [](const Asset& a) { return a.AwaitsSync(); }},
         };
         const auto* found = std::ranges::find(rules, command, &ForAll::command);
         return found == std::end(rules) ? nullptr : found;
@@ -99,12 +99,8 @@ QString DeletionConsequence(const Selection& assets) {
         else
             continue;
         // One that is marked already keeps it beneath the mark.
-        const AssetStatus status = asset->StoredStatus();
-        const bool isWithAgency = IsOneOf(status, {Submitted, Resubmitted, Active});
-        isSent = isSent || isWithAgency;
-        waitsOnPortal = waitsOnPortal
-                        || (asset->IsOnKRT() && !asset->PartlyUploaded() && !isWithAgency
-                            && !IsOneOf(status, {Rejected, Withdrawn, Invalid}));
+        isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
+        waitsOnPortal = waitsOnPortal || asset->WaitsOnPortal();
     }
     // Each stands on a line of its own: after the "1." of a count, one would look like the point of a list.
     QStringList sentences{gone == 0     ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
@@ -130,6 +126,7 @@ void RestoreAsset(const std::shared_ptr<Asset>& asset) {
         return;
     const auto copy = std::make_shared<Asset>(*asset);
     copy->SetIsDeleted(false);
+    copy->SetLeftBehind(false);
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 

@@ -30,6 +30,15 @@ public:
         return all[entries_.first.value(key)];
     }
 
+    /// Whether `is` holds for any record with that key.
+    bool HasAny(const PersistableRootCollection<T>& all, const Key& key, auto is) {
+        const auto found = Find(all, key);
+        if (!found || is(*found))
+            return found != nullptr;
+        const auto [begin, end] = std::as_const(entries_.others).equal_range(key);
+        return std::any_of(begin, end, [&](const QUuid& id) { return is(*all[id]); });
+    }
+
     /// Any thread may call it.
     Entries MakeFor(const RecordTable<Fields>& values) const {
         Entries entries;

@@ -7,7 +7,6 @@
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
-#include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
@@ -20,7 +19,7 @@ namespace {
 
 /// Why an asset that cannot move has to stay. There is no target for a batch that is yet to be made.
 Phrase ReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
-    if (asset.SubmissionInDoubt())
+    if (asset.AwaitsSync())
         return Phrase::MoveAwaitsSync;
     if (!asset.AllowMove())
         return asset.IsInQueue() && !asset.IsDeleted() ? Phrase::MoveNotWhileUploading : Phrase::MoveNotSubmitted;
@@ -114,7 +113,8 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
         Group& group = (*groups_)[{.type = asset->Type(),
                                    .allowsMove = asset->AllowMove(),
                                    .isInQueue = asset->IsInQueue() && !asset->IsDeleted(),
-                                   .isInDoubt = asset->SubmissionInDoubt(),
+                                   .awaitsSync = asset->AwaitsSync(),
+                                   .waitsOnPortal = asset->WaitsOnPortal(),
                                    .isPortfolio = asset->IsPortfolio(),
                                    .isInPortfolioBatch = batch && batch->IsPortfolio(),
                                    .isEPSIllustration = asset->IsEPSIllustration()}];
@@ -160,13 +160,10 @@ void MoveFormVM::ProposeBatch() {
     const bool isOnlySource = from && std::ranges::all_of(Groups(), [&](const auto& entry) {
                                   return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(from->ID());
                               });
-    QString name = from ? from->Name() : QString();
-    while (from && Dbs::Batches().HasName(name))
-        name = Util::AppendStringSuffix(name);
     Batch proposal;
     proposal.Change([&](BatchFields& f) {
         f.Type = from ? from->Type() : Batch::TypeForAssetType(first.Type());
-        f.Name = name;
+        f.Name = from ? Dbs::Batches().FreeName(from->Name()) : QString();
         f.Note = isOnlySource ? from->Note() : QString();
     });
     if (isOnlySource)
@@ -201,23 +198,28 @@ std::shared_ptr<Batch> MoveFormVM::SelectedBatch() const {
 auto MoveFormVM::MakePlan() const -> Plan {
     const auto target = IsMoveToNew() ? nullptr : SelectedBatch();
     if (!IsMoveToNew() && !target)
-        return {.reasons = {Env::rsc(Phrase::SelectBatch)}};
+        return {.notes = {Env::rsc(Phrase::SelectBatch)}};
     if (const QString error = controls_.batchForm.TypeError(); !target && !error.isEmpty())
-        return {.reasons = {error}};
+        return {.notes = {error}};
 
     const BatchType type = target ? target->Type() : controls_.batchForm.SelectedBatchType();
     Plan plan;
     std::set<std::pair<Phrase, AssetType>> reasons;
+    bool leavesUploads = false;
     ForEachKind(target, [&](const Asset& asset, size_t count) {
         plan.total += count;
-        if (MayGo(asset, target, type))
-            plan.allowed += count;
-        else
+        if (!MayGo(asset, target, type)) {
             reasons.emplace(ReasonToStay(asset, target), asset.Type());
+            return;
+        }
+        plan.allowed += count;
+        leavesUploads |= asset.WaitsOnPortal();
     });
     for (const auto& [reason, assetType] : reasons)
-        plan.reasons << Env::rsc(reason, Asset::TypeAsStr(assetType), Batch::TypeAsStr(type));
-    plan.reasons.removeDuplicates();
+        plan.notes << Env::rsc(reason, Asset::TypeAsStr(assetType), Batch::TypeAsStr(type));
+    plan.notes.removeDuplicates();
+    if (leavesUploads)
+        plan.notes << Env::rsc(Phrase::PortalKeepsUploads);
     return plan;
 }
 
@@ -226,12 +228,12 @@ void MoveFormVM::UpdateUI() {
         return;
     const Plan plan = MakePlan();
     const bool isAllowed = plan.allowed > 0;
-    const QString reasons = plan.reasons.join('\n');
+    const QString notes = plan.notes.join('\n');
     controls_.noTargetBatches.SetVisible(controls_.batchList.ItemCount() == 0);
     controls_.moveCount.SetText(isAllowed ? Env::rsc(Phrase::AssetsToMove, plan.allowed, plan.total) : QString());
-    controls_.errors.SetText(reasons);
+    controls_.errors.SetText(notes);
     controls_.errors.SetColor((isAllowed ? ColorName::Plain : ColorName::Error).toString());
-    controls_.batchForm.SetTypeStatusStr(isAllowed ? QString() : reasons);
+    controls_.batchForm.SetTypeStatusStr(isAllowed ? QString() : notes);
     controls_.ok.SetText(Env::rsc(IsMoveToNew() ? Phrase::CreateAndMove : Phrase::Move));
     controls_.ok.SetEnabled(isAllowed);
 }

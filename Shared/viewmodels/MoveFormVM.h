@@ -53,16 +53,17 @@ private:
         size_t allowed = 0;
         /// Without those that have left the catalogue.
         size_t total = 0;
-        /// What is wrong with the target, or else why the others stay.
-        QStringList reasons;
+        /// What is wrong with the target, or else why the others stay, and what the portal does with those that go.
+        QStringList notes;
     };
 
-    /// What decides whether an asset may go to a batch, unless it is there already.
+    /// What decides whether an asset may go to a batch, unless it is there already, and what it would leave behind.
     struct Kind {
         AssetType type;
         bool allowsMove;
         bool isInQueue;
-        bool isInDoubt;
+        bool awaitsSync;
+        bool waitsOnPortal;
         bool isPortfolio;
         bool isInPortfolioBatch;
         bool isEPSIllustration;

@@ -1,6 +1,7 @@
 #include "catalogue/AssetMoves.h"
 #include "catalogue/CatalogueTest.h"
 #include "catalogue/Refs.h"
+#include "grids/AssetGrid.h"
 #include "support/PlainRules.h"
 
 #include <QFile>
@@ -68,7 +69,7 @@ TEST_F(AssetStatusTest, WhatIsAllowedGoesByTheStatus) {
         {Resubmitted, 2, "delete"},
         {ReadyResubmit, 1, "edit new move reimport delete"},
         {QueuedResubmit, 1, "edit queue unqueue move delete"},
-        {AssetStatus(100), 4, "move delete"},
+        {AssetStatus(100), 4, "delete"},
     };
     const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
         f.KRTID = "1";
@@ -208,6 +209,42 @@ TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
     EXPECT_TRUE(RunUntil([&] { return !QFile::exists(original->LocalCopyFilePath()); }));
     EXPECT_TRUE(QFile::exists(moved->LocalCopyFilePath()));
     EXPECT_TRUE(QFile::exists(moved->LargeThumbFilePath()));
+}
+
+TEST_F(AssetStatusTest, WhatAMoveHasLeftBehindCannotComeBackBesideItsCopy) {
+    const auto add = [&] {
+        return AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
+            f.KRTID = QUuid::createUuid().toString();
+            f.Status = ReadySubmit;
+            f.FileHash = f.KRTID.toUtf8();
+        });
+    };
+    const auto move = [](const std::shared_ptr<Asset>& asset, BatchType type = BatchType::Photo) {
+        return Await(MoveAsset(asset->ID(), AddBatch(type)->ID()));
+    };
+    const auto slip = add();
+    slip->SetCoreIsDeleted(true);
+    EXPECT_TRUE(slip->AllowUndelete());
+
+    // The copy becomes the picture of an illustration, is uploaded, moves on and is deleted by a slip, too.
+    const auto first = add();
+    const auto second = move(first, BatchType::Illustration);
+    EXPECT_FALSE(first->AllowUndelete());
+    second->SetCoreKRTID("2");
+    const auto third = move(second);
+    third->SetCoreKRTID("3");
+    third->SetCoreIsDeleted(true);
+    EXPECT_FALSE(first->AllowUndelete() || second->AllowUndelete());
+    EXPECT_TRUE(third->AllowUndelete());
+    third->Delete();
+    EXPECT_TRUE(first->AllowUndelete() && second->AllowUndelete());
+    AssetGrid::CommandExec(AssetGridCommand::Undelete, {first, second});
+    EXPECT_TRUE(!first->IsDeleted() && second->IsDeleted()) << "one of them is enough";
+
+    // Another file is another photo.
+    const auto replaced = add();
+    move(replaced)->SetFileHash("new");
+    EXPECT_TRUE(replaced->AllowUndelete());
 }
 
 TEST_F(AssetStatusTest, WhatIsSubmittedWhileItsFilesAreCopiedStaysAsItIs) {

@@ -151,6 +151,23 @@ TEST_F(MoveFormTest, WhatMayBeSubmittedWaitsForASync) {
     OpenOnTab(0, {asset});
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveAwaitsSync));
     EXPECT_FALSE(Button("ok").isEnabled());
+    // A state that is not known here may be one of the review.
+    asset->SetCoreSubmissionInDoubt(false);
+    asset->SetCoreStatus(AssetStatus::Unknown);
+    OpenOnTab(0, {asset});
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveAwaitsSync));
+}
+
+TEST_F(MoveFormTest, ItSaysWhatThePortalKeepsOfThoseThatGo) {
+    const auto uploaded = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
+    const auto halfUploaded = AddAsset(harbour_, AssetStatus::Ready, "8");
+    halfUploaded->SetCorePartlyUploaded(true);
+    const auto submitted = AddAsset(harbour_, AssetStatus::Submitted, "9");
+    const AssetList others = {AddAsset(harbour_), AddAsset(harbour_, AssetStatus::Rejected, "10"), halfUploaded};
+    OpenOnTab(0, others);
+    EXPECT_EQ(Text("errors"), "");
+    OpenOnTab(0, {others[0], others[1], uploaded, submitted});
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNotSubmitted) + '\n' + Env::rsc(Phrase::PortalKeepsUploads));
 }
 
 TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {

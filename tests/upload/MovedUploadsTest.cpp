@@ -1,0 +1,90 @@
+#include "catalogue/AssetMoves.h"
+#include "operations/Macro_MoveAssets.h"
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+using enum AssetStatus;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// What the portal has already leaves a copy there when it moves to another batch. Only one of them may be submitted.
+class MovedUploadsTest : public UploadTest {
+protected:
+    MovedUploadsTest() { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
+
+    static std::shared_ptr<Asset> Add(const Batch& batch) {
+        static quint32 seed = 0;
+        ++seed;
+        return AddAsset(batch, "Photo " + QString::number(seed), Noise(100, seed));
+    }
+
+    static QString ListOf(const Batch& batch) {
+        return QStringLiteral("portal/api/batches/%1/contributions").arg(batch.KRTID());
+    }
+
+    Task<> Move(const Assets& assets) const { return Macros::MoveAssets().MoveAsync(assets, to_); }
+
+    void SubmitElsewhere(const Asset& asset) { ThePortal()->TakeSubmission(ThePortal()->Contribution(asset.KRTID())); }
+
+    const std::shared_ptr<Batch> from_ = AddBatch("Harbour"), to_ = AddBatch("Boats");
+};
+
+TEST_F(MovedUploadsTest, WhatWasSubmittedElsewhereSinceTheLastSyncStays) {
+    const Assets submitted = {Add(*from_), Add(*from_)};
+    const auto waiting = Add(*from_), rejected = Add(*from_), local = Add(*from_);
+    Upload({submitted[0], submitted[1], waiting, rejected});
+    ASSERT_EQ(waiting->Status(), ReadySubmit) << Told();
+    for (const auto& asset : submitted)
+        SubmitElsewhere(*asset);
+    SubmitElsewhere(*rejected);
+    rejected->SetCoreStatus(Rejected);
+
+    const int before = agency_.CountOf(ListOf(*from_));
+    Await(Move({submitted[0], waiting, rejected, submitted[1], local}));
+    EXPECT_EQ(agency_.CountOf(ListOf(*from_)) - before, 1) << "it asks once for the batch";
+    EXPECT_EQ(to_->LocalAssetCount(), 3);
+    EXPECT_TRUE(waiting->IsDeleted() && rejected->IsDeleted());
+    EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::SubmittedElsewhereStay, 2)));
+    for (const auto& asset : submitted) {
+        EXPECT_EQ(asset->Batch(), from_);
+        EXPECT_EQ(asset->Status(), ReadySubmit);
+        EXPECT_FALSE(asset->AllowMove());
+    }
+    Sync();
+    for (const auto& asset : submitted)
+        EXPECT_EQ(asset->Status(), Submitted);
+}
+
+TEST_F(MovedUploadsTest, WithoutAnAnswerAllMove) {
+    const auto other = AddBatch("Hills");
+    const Assets photos = {Add(*from_), Add(*other)};
+    Upload(photos);
+    agency_.Disturb(1, Trouble::CutOff, "portal/", 1000);
+    const int before = agency_.CountOf(ListOf(*other));
+    Await(Move(photos));
+    EXPECT_EQ(to_->LocalAssetCount(), 2);
+    EXPECT_THAT(Platform().alerts, IsEmpty());
+    EXPECT_EQ(agency_.CountOf(ListOf(*other)), before) << "it doesn't wait for the next time-out";
+}
+
+TEST_F(MovedUploadsTest, NothingElseWaitsForTheAnswerAndACancellationLeavesTheOthersThere) {
+    const auto uploaded = Add(*from_), local = Add(*from_);
+    Upload({uploaded});
+    SubmitElsewhere(*uploaded);
+    agency_.Disturb(1, Trouble::Stall, ListOf(*from_));
+    const Task<> move = Move({uploaded, local});
+    EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !agency_.Disturbed().isEmpty(); }));
+    EXPECT_FALSE(move.isReady());
+    EXPECT_FALSE(from_->AllowDelete()) << "it would take the photo along that is to leave it";
+    Macros::CancelAll();
+    EXPECT_TRUE(RunUntil([&] { return move.isReady(); }));
+    EXPECT_EQ(uploaded->Batch(), from_);
+    EXPECT_FALSE(uploaded->IsDeleted());
+    EXPECT_TRUE(from_->AllowDelete());
+    EXPECT_THAT(Platform().alerts, IsEmpty());
+}
+
+} // namespace
+} // namespace Velmora
