@@ -25,28 +25,47 @@ CommandState AllowDelete(const Selection& batches) {
     return {count > 0, Env::rsc(Phrase::DeleteSomeOfAll, count, batches.size()) + Literals::Ellipsis.toString()};
 }
 
+/// What a move has left behind is no loss.
+qsizetype CountLoss(const Batch& batch) {
+    return std::ranges::count_if(batch.Assets(),
+                                 [](const auto& asset) { return !asset->IsDeleted() || asset->AllowUndelete(); });
+}
+
 QString DeleteQuestion(const Selection& batches) {
-    int assets = 0;
-    int withAssets = 0;
+    qsizetype assets = 0;
+    qsizetype withAssets = 0;
     for (const auto& batch : batches) {
-        assets += batch->LocalAssetCount();
-        withAssets += batch->LocalAssetCount() > 0;
+        const qsizetype own = CountLoss(*batch);
+        assets += own;
+        withAssets += own > 0;
     }
-    if (batches.size() == 1)
-        return Env::rsc(Phrase::AskDeleteBatch) + "\n\n"
-               + (assets > 0 ? Env::rsc(Phrase::BatchTakesAssetsAlong, assets) : Env::rsc(Phrase::BatchHasNoAssets));
-    return Env::rsc(Phrase::AskDeleteBatches, batches.size()) + "\n\n"
-           + (assets > 0 ? Env::rsc(Phrase::BatchesTakeAssetsAlong, withAssets, assets)
-                         : Env::rsc(Phrase::BatchesHaveNoAssets));
+    const bool isOne = batches.size() == 1;
+    const QString question =
+        isOne ? Env::rsc(Phrase::AskDeleteBatch) : Env::rsc(Phrase::AskDeleteBatches, batches.size());
+    if (assets == 0)
+        return question + "\n\n" + Env::rsc(isOne ? Phrase::BatchHasNoAssets : Phrase::BatchesHaveNoAssets);
+    return question + "\n\n"
+           + (isOne ? Env::rsc(Phrase::BatchTakesAssetsAlong, assets)
+                    : Env::rsc(Phrase::BatchesTakeAssetsAlong, withAssets, assets))
+           + '\n' + Env::rsc(Phrase::DeletionIsFinal);
+}
+
+Selection Deletable(const Selection& batches) {
+    Selection deletable;
+    std::ranges::copy_if(batches, std::back_inserter(deletable), std::mem_fn(&Batch::AllowDelete));
+    return deletable;
 }
 
 void AskAndDelete(const Selection& batches) {
-    if (!Env::Platform().UserConfirmsDialog(DeleteQuestion(batches), Phrase::Delete, Phrase::Cancel, Phrase::Attention))
+    const Selection asked = Deletable(batches);
+    if (asked.empty()
+        || !Env::Platform().UserConfirmsDialog(DeleteQuestion(asked), Phrase::Delete, Phrase::Cancel,
+                                               Phrase::Attention))
         return;
     std::vector<QUuid> ids;
-    for (const auto& batch : batches)
-        if (batch->AllowDelete())
-            ids.push_back(batch->ID());
+    // An upload or a move may have begun since.
+    for (const auto& batch : Deletable(asked))
+        ids.push_back(batch->ID());
     Forget(DeleteBatches(std::move(ids)));
 }
 

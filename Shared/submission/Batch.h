@@ -255,7 +255,7 @@ public:
 
     bool AllowViewOnKRTSite() const { return IsOnKRT(); }
 
-    /// Not while one of its assets is being uploaded.
+    /// Not while one of its assets is being uploaded, or moved.
     bool AllowDelete() const;
 
     /// Deletes it with its assets.

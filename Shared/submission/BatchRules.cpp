@@ -1,3 +1,4 @@
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "catalogue/FilterData.h"
 #include "catalogue/UploadingAssets.h"
@@ -79,7 +80,7 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
 }
 
 bool Batch::AllowDelete() const {
-    return !AssetIDs().intersects(UploadingAssets());
+    return !AssetIDs().intersects(UploadingAssets()) && !AssetIDs().intersects(MovingAssets());
 }
 
 bool Batch::AllowShowInList() const {

@@ -293,9 +293,10 @@ TEST_F(GridCommandsTest, DeletingBatchesTellsWhatGoesWithThem) {
     EXPECT_EQ(BatchGrid::CommandAllow(BatchGridCommand::Delete, {sea, hills, empty}).Title, "Delete 2 of 3…");
     Platform().answers = {true};
     BatchGrid::CommandExec(BatchGridCommand::Delete, {sea, hills, empty});
-    EXPECT_EQ(Platform().questions.join(""),
-              "Do you want to delete these 3 batches?\n\nBatches with assets: 2, assets that "
-              "will be deleted with them: 3");
+    EXPECT_EQ(
+        Platform().questions.join(""),
+        "Do you want to delete these 2 batches?\n\nBatches with assets: 1, assets that will be deleted with them: "
+        "1\nThis cannot be undone.");
     EXPECT_TRUE(RunUntil([] { return Dbs::Batches().Count() == 1; }));
     EXPECT_EQ(Dbs::Batches().AsList(), std::vector{hills});
     EXPECT_EQ(Dbs::Assets().Count(), 2);
