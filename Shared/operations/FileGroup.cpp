@@ -8,6 +8,32 @@
 
 namespace Velmora {
 
+namespace {
+
+/// Puts vector files and pictures together whose names are the same in this form.
+template <typename Form>
+void PairUp(std::vector<FileGroup>& groups, Form form) {
+    QHash<QString, std::vector<FileGroup*>> alone;
+    for (FileGroup& group : groups) {
+        if (!group.MainPath.isEmpty() && !group.RasterPath.isEmpty())
+            continue;
+        const auto role = group.RasterPath.isEmpty() ? &FileGroup::MainPath : &FileGroup::RasterPath;
+        const QFileInfo file(group.*role);
+        auto& same = alone[form(file.path() + '/' + file.completeBaseName())];
+        const auto partner = std::ranges::find_if(same, [&](FileGroup* other) { return (other->*role).isEmpty(); });
+        if (partner == same.end()) {
+            same.push_back(&group);
+            continue;
+        }
+        (*partner)->*role = std::exchange(group.*role, {});
+        same.erase(partner);
+    }
+    std::erase_if(groups,
+                  [](const FileGroup& group) { return group.MainPath.isEmpty() && group.RasterPath.isEmpty(); });
+}
+
+} // namespace
+
 QString FileGroup::FileName() const {
     return QFileInfo(RasterOrMainPath()).fileName();
 }
@@ -26,24 +52,17 @@ QString FileGroup::HistoryResult() const {
 
 std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, BatchType type) {
     std::vector<FileGroup> groups;
-    QHash<QString, std::vector<size_t>> namesakes;
     for (const QString& path : paths) {
         const FileKind kind = FileKindOf(path);
         if (kind == FileKind::MetadataCsv)
             continue;
-        if (type != BatchType::Illustration) {
-            groups.push_back({type, path, {}});
-            continue;
-        }
-        const auto role = kind == FileKind::Vector ? &FileGroup::MainPath : &FileGroup::RasterPath;
-        const QFileInfo file(path);
-        auto& same = namesakes[(file.path() + '/' + file.completeBaseName()).toLower()];
-        auto partner = std::ranges::find_if(same, [&](size_t i) { return (groups[i].*role).isEmpty(); });
-        if (partner == same.end()) {
-            partner = same.insert(partner, groups.size());
-            groups.push_back({type, {}, {}});
-        }
-        groups[*partner].*role = path;
+        const bool isRaster = type == BatchType::Illustration && kind != FileKind::Vector;
+        groups.push_back(isRaster ? FileGroup{type, {}, path} : FileGroup{type, path, {}});
+    }
+    if (type == BatchType::Illustration) {
+        // Names that differ in case alone may be those of two drawings.
+        PairUp(groups, [](const QString& name) { return name; });
+        PairUp(groups, [](const QString& name) { return name.toLower(); });
     }
     return groups;
 }
