@@ -285,7 +285,7 @@ V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& asset
     if (!copyFiles) {
         try {
             copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
-            ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckColour = false});
+            ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckFormat = false});
         } catch (const Exception&) {
             // Only the thumbnail is left of it, if anything. The asset comes without it too: the agency has one.
         }

@@ -1,6 +1,5 @@
 #include "media/ImageFiles.h"
 
-#include "media/FileKind.h"
 #include "media/Img.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
@@ -13,11 +12,10 @@
 #include <QColorSpace>
 #include <QImageReader>
 #include <QImageWriter>
-#include <QPainter>
 #include <QtEndian>
-#include <QtPdf/QPdfDocument>
 
 #include <cmath>
+#include <poppler/qt6/poppler-qt6.h>
 
 namespace Velmora {
 
@@ -30,6 +28,7 @@ constexpr qint64 MinReleasePixels = 10'000;
 
 /// What a decoder doesn't tell about a JPEG file.
 struct JpegFacts {
+    bool IsJpeg = false;
     /// The colour channels, 0 for other files.
     int Channels = 0;
     bool IsWhole = true;
@@ -46,6 +45,7 @@ bool SaysAdobeRgb(const QByteArray& exif) {
 JpegFacts Inspect(QFile& file) {
     JpegFacts facts;
     if (file.read(2) == QByteArray("\xFF\xD8")) {
+        facts.IsJpeg = true;
         facts.IsWhole = false;
         for (QByteArray head = file.read(4); head.size() == 4 && head[0] == '\xFF'; head = file.read(4)) {
             const int marker = quint8(head[1]);
@@ -71,9 +71,10 @@ JpegFacts Inspect(QFile& file) {
     return facts;
 }
 
-/// The formats of the package that reads TIFF. Only releases may be such a file: a photo that is one inside, whatever
-/// its name says, would be refused by the agency.
-constexpr QByteArrayView FormatsWithTiff[] = {"icns", "jp2", "mng", "tga", "tif", "tiff", "wbmp", "webp"};
+/// What thumbnails and scans may be inside. Names say nothing: an SVG would draw in other files of the user's disk.
+constexpr QByteArrayView Formats[] = {"jpeg", "png", "tiff"};
+/// 2 GB once it is unpacked. The decoder of some JPEG files holds all of their pixels, whatever size it is asked for.
+constexpr qint64 MaxPixels = 512 << 20;
 
 struct Picture {
     QImage Image;
@@ -81,15 +82,36 @@ struct Picture {
     QSize Size;
 };
 
+qint64 CountPixels(QSize size) {
+    return qint64(size.width()) * size.height();
+}
+
+/// Whether there is more than one page. Scanners also store a small copy of the first one.
+bool HasPages(QImageReader& reader) {
+    const int pictures = reader.imageCount();
+    const qint64 first = CountPixels(reader.size());
+    for (int i = 1; i < pictures && reader.jumpToImage(i); ++i)
+        if (2 * CountPixels(reader.size()) > first)
+            return true;
+    reader.jumpToImage(0);
+    return false;
+}
+
 /// Reads a picture upright, at least as large as the box or whole. None of what is no picture, or only half of one.
+/// Throws Exception for one that is too large or has several pages.
 Picture Read(QFile& file, int box) {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(2048), true);
     Q_UNUSED(limitIsSet);
     QImageReader reader(&file);
-    if (FileKindOf(file.fileName()) != FileKind::Tiff && std::ranges::count(FormatsWithTiff, reader.format()))
+    if (std::ranges::count(Formats, reader.format()) == 0)
         return {};
+    if (HasPages(reader))
+        throw Exception(Env::rsc(Phrase::PictureHasPages));
     reader.setAutoTransform(true);
     const QSize stored = reader.size();
+    if (CountPixels(stored) > MaxPixels)
+        throw Exception(
+            Env::rsc(Phrase::FileTooLarge, Img::GetMPAsString(CountPixels(stored)), Img::GetMPAsString(MaxPixels)));
     // The decoder is much faster when it may leave out detail.
     if (const int longEdge = std::max(stored.width(), stored.height()); box > 0 && longEdge > box)
         reader.setScaledSize(stored.scaled(box, box, Qt::KeepAspectRatio).expandedTo({1, 1}));
@@ -98,19 +120,22 @@ Picture Read(QFile& file, int box) {
     return {image, !stored.isValid() ? image.size() : isTurned ? stored.transposed() : stored};
 }
 
-/// The first page of a document, on white paper.
+/// The first page of a document, on white paper, with what was filled in.
 Picture ReadPdf(const QString& path) {
-    QPdfDocument document;
-    if (document.load(path) != QPdfDocument::Error::None || document.pageCount() == 0)
+    const auto document = Poppler::Document::load(path);
+    if (document && document->isLocked())
+        throw Exception(Env::rsc(Phrase::PdfWantsPassword));
+    const auto page = document ? document->page(0) : nullptr;
+    const QSizeF points = page ? page->pageSizeF() : QSizeF();
+    if (points.isEmpty())
         return {};
-    const QSizeF page = document.pagePointSize(0);
-    if (page.isEmpty())
-        return {};
-    const QSize size(ReleaseEdge, std::clamp(int(ReleaseEdge * page.height() / page.width()), 1, 10 * ReleaseEdge));
-    QImage paper(size, QImage::Format_RGB32);
-    paper.fill(Qt::white);
-    QPainter(&paper).drawImage(0, 0, document.render(0, size));
-    return {paper, size};
+    document->setRenderHint(Poppler::Document::Antialiasing);
+    document->setRenderHint(Poppler::Document::TextAntialiasing);
+    const QSize size(ReleaseEdge, std::clamp(int(ReleaseEdge * points.height() / points.width()), 1, 10 * ReleaseEdge));
+    constexpr double PointsPerInch = 72;
+    return {page->renderToImage(PointsPerInch * size.width() / points.width(),
+                                PointsPerInch * size.height() / points.height(), 0, 0, size.width(), size.height()),
+            size};
 }
 
 void Save(QImage image, QSize size, const QString& path, int quality) {
@@ -140,13 +165,8 @@ QSize FitInto(QSize size, int box) {
         .expandedTo({1, 1});
 }
 
-QString NameOfBadColour(const JpegFacts& facts, const QImage& image) {
-    if (facts.Channels == 4)
-        return QStringLiteral("CMYK");
-    if (facts.Channels == 1 || image.format() == QImage::Format_Grayscale8
-        || image.format() == QImage::Format_Grayscale16)
-        return QStringLiteral("Grayscale");
-    return image.hasAlphaChannel() ? QStringLiteral("RGBA") : QString();
+QString NameOfBadColour(const JpegFacts& facts) {
+    return facts.Channels == 4 ? QStringLiteral("CMYK") : facts.Channels == 1 ? QStringLiteral("Grayscale") : QString();
 }
 
 } // namespace
@@ -158,16 +178,18 @@ ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const
         if (!file.open(QFile::ReadOnly))
             throw Exception(file.errorString());
         const JpegFacts facts = Inspect(file);
+        if (demands.CheckFormat && !facts.IsJpeg)
+            throw Exception(Env::rsc(Phrase::NoJpegInside));
         Picture picture = facts.IsWhole ? Read(file, demands.Large ? LargeEdge : SmallEdge) : Picture();
         if (picture.Image.isNull())
             throw Exception(Env::rsc(Phrase::InvalidFile));
-        if (const QString colour = NameOfBadColour(facts, picture.Image); demands.CheckColour && !colour.isEmpty())
+        if (const QString colour = NameOfBadColour(facts); demands.CheckFormat && !colour.isEmpty())
             throw Exception(Env::rsc(Phrase::ColorFormatNotSupported, colour));
         if (facts.IsAdobeRgb && !picture.Image.colorSpace().isValid())
             picture.Image.setColorSpace(QColorSpace::AdobeRgb);
         result.Width = picture.Size.width();
         result.Height = picture.Size.height();
-        if (qint64(result.Width) * result.Height < demands.MinPixels)
+        if (CountPixels(picture.Size) < demands.MinPixels)
             throw Exception(Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(demands.MinPixels)));
         if (demands.Large)
             Save(picture.Image, WithLongEdge(picture.Size, LargeEdge),
@@ -190,8 +212,11 @@ Task<std::optional<ImageFiles::Result>> ImageFiles::ExtractVideoThumb(FFMpeg too
         VL::ReportAppEvent(AppEvent::VideoThumbNotMade, std::current_exception(), path);
         co_return std::nullopt;
     }
-    co_return co_await OnPool(
-        [frame, assetID] { return CreateAllFilesFromOrig(frame, assetID, {.Large = true, .CheckColour = false}); });
+    co_return co_await OnPool([frame, assetID] {
+        const Result made = CreateAllFilesFromOrig(frame, assetID, {.CheckFormat = false});
+        Img::DeleteIfExists(frame);
+        return made;
+    });
 }
 
 qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, bool showPortrait) {
@@ -201,7 +226,7 @@ qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid&
     const bool isPdf = Util::FilePathIsPDF(path);
     const auto pathFor = [&](ImgSize size) { return Img::GetFilePathForImage(size, releaseID, ImgType::jpg); };
     const Picture page = isPdf ? ReadPdf(path) : Inspect(file).IsWhole ? Read(file, ReleaseEdge) : Picture();
-    const qint64 pixels = page.Image.isNull() ? 0 : qint64(page.Size.width()) * page.Size.height();
+    const qint64 pixels = page.Image.isNull() ? 0 : CountPixels(page.Size);
     if (pixels < MinReleasePixels)
         return pixels;
     try {

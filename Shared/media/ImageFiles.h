@@ -19,8 +19,8 @@ public:
     struct Demands {
         /// Also the one of 800 pixels, not only that of 300.
         bool Large = true;
-        /// Refuse what has other colours than RGB.
-        bool CheckColour = true;
+        /// Refuse what is no JPEG file in RGB, whatever its name says.
+        bool CheckFormat = true;
         qint64 MinPixels = 0;
     };
 
@@ -41,9 +41,9 @@ public:
                                                          std::optional<qint64> at = {});
 
     /// Makes the pictures of a release from its document, a picture or a PDF. Returns the pixels of the document: 0
-    /// when it cannot be read, and nothing is written then. `showPortrait` has the small one show
-    /// only the part of the page where forms have the model's portrait. Throws Exception when a picture cannot be
-    /// written.
+    /// when it cannot be read, and nothing is written then. `showPortrait` has the small one show only the part of the
+    /// page where forms have the model's portrait. Throws Exception when the document would not arrive whole, when it
+    /// wants a password, and when a picture cannot be written.
     static qint64 CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, bool showPortrait);
 
     /// Every third pixel, row by row. None of what is no picture.

@@ -30,7 +30,7 @@ Task<> ThumbMacro::FetchAsync(QUuid owner, QString address, std::function<void(c
 }
 
 void ThumbMacro::MakePreviews(const QString& file, const QUuid& owner, bool large) {
-    const auto made = ImageFiles::CreateAllFilesFromOrig(file, owner, {.Large = large, .CheckColour = false});
+    const auto made = ImageFiles::CreateAllFilesFromOrig(file, owner, {.Large = large, .CheckFormat = false});
     if (!made.Error.isEmpty())
         throw Exception(made.Error);
 }

@@ -1,6 +1,7 @@
 #include "media/ImageFiles.h"
 
 #include "media/Img.h"
+#include "runtime/Phrase.h"
 #include "submission/Release.h"
 #include "support/TestWorld.h"
 
@@ -31,6 +32,12 @@ protected:
         return image;
     }
 
+    QString Write(const char* name, const QByteArray& bytes) {
+        QFile file(Folder(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
+        return file.fileName();
+    }
+
     QImage Made(ImgSize size) const { return QImage(Img::GetFilePathForImage(size, id, ImgType::jpg)); }
 
     const QUuid id = QUuid::createUuid();
@@ -57,16 +64,14 @@ TEST_F(ImageFilesTest, AnAssetsPreviewsHaveALongEdgeOfTheirSize) {
 }
 
 TEST_F(ImageFilesTest, WhatTheAgencyWouldNotTakeIsRefused) {
-    QImage clear = Plain(100, 100, QImage::Format_ARGB32);
-    clear.setPixelColor(0, 0, Qt::transparent);
     const auto check = [&](const QString& path, qint64 minimum = 0) {
         return ImageFiles::CreateAllFilesFromOrig(path, id, {.MinPixels = minimum}).Error;
     };
     EXPECT_EQ(check(Save(Plain(100, 100)), 10'000), "");
     EXPECT_EQ(check(Save(Plain(100, 99)), 10'000), "The image is too small. It needs at least 0.01 MP.");
     EXPECT_TRUE(check(Save(Plain(100, 100, QImage::Format_Grayscale8))).contains("Grayscale"));
-    EXPECT_TRUE(check(Save(clear, "PNG")).contains("RGBA"));
-    EXPECT_EQ(ImageFiles::CreateAllFilesFromOrig(Save(clear, "PNG"), id, {.CheckColour = false}).Error, "");
+    EXPECT_EQ(check(Save(Plain(100, 100), "PNG")), Env::rsc(Phrase::NoJpegInside));
+    EXPECT_EQ(ImageFiles::CreateAllFilesFromOrig(Save(Plain(100, 100), "PNG"), id, {.CheckFormat = false}).Error, "");
 
     const QString path = Save(Plain(2000, 1500));
     QFile file(path);
@@ -95,6 +100,82 @@ TEST_F(ImageFilesTest, ReleasesThatAreNoPicturesLeaveNothing) {
     EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Save(Plain(100, 99)), id, true), 9900);
     EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Folder("none"), id, true), 0);
     EXPECT_TRUE(Made(ImgSize::Small).isNull());
+}
+
+/// A grey TIFF file with pictures of these sizes.
+QByteArray Tiff(const std::vector<QSize>& pictures) {
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setByteOrder(QDataStream::LittleEndian);
+    out << quint16(0x4949) << quint16(42) << quint32(8);
+    for (const QSize size : pictures) {
+        constexpr quint32 Long = 4, Fields = 9, DirectorySize = 2 + Fields * 12 + 4;
+        const quint32 length = quint32(size.width() * size.height());
+        const quint32 data = quint32(bytes.size()) + DirectorySize;
+        const std::pair<int, quint32> fields[Fields] = {
+            {256, size.width()},  {257, size.height()}, {258, 8}, {259, 1}, {262, 1}, {273, data}, {277, 1},
+            {278, size.height()}, {279, length}};
+        out << quint16(Fields);
+        for (const auto& [tag, value] : fields)
+            out << quint16(tag) << quint16(Long) << quint32(1) << value;
+        out << (size == pictures.back() ? 0 : data + length);
+        out.writeRawData(QByteArray(length, '\x80').constData(), int(length));
+    }
+    return bytes;
+}
+
+TEST_F(ImageFilesTest, AScanOfSeveralPagesIsRefusedSinceOnlyTheFirstWouldArrive) {
+    const auto take = [&](const std::vector<QSize>& pictures) {
+        return ImageFiles::CreateScaledReleaseFromOrig(Write("scan.tif", Tiff(pictures)), id, false);
+    };
+    EXPECT_EQ(take({{300, 400}}), 120'000);
+    EXPECT_EQ(take({{300, 400}, {90, 120}}), 120'000) << "a scanner's thumbnail is no page";
+    EXPECT_EQ(Made(ImgSize::Release).size(), QSize(300, 400));
+    EXPECT_THROW(take({{300, 400}, {90, 120}, {300, 401}}), Exception);
+}
+
+TEST_F(ImageFilesTest, NamesDoNotTellWhatIsReadNorHeadersHowMuchMemoryItTakes) {
+    const QString other = Save(Plain(300, 300), "PNG");
+    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
+                               "width='300' height='300'><image width='300' height='300' xlink:href='"
+                               + other.toUtf8() + "'/></svg>";
+    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Write("photo.jpg", drawing), id, false), 0);
+
+    QFile file(Save(Plain(300, 300)));
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    const qint64 frame = file.readAll().indexOf("\xFF\xC0");
+    ASSERT_TRUE(file.seek(frame + 5) && file.write("\xFF\xDC\xFF\xDC") == 4 && file.flush());
+    EXPECT_TRUE(ImageFiles::CreateAllFilesFromOrig(file.fileName(), id, {}).Error.startsWith("The file is too large"));
+}
+
+/// A page of 200 by 100 points whose one field is filled in with a large black square.
+QByteArray Form(const QByteArray& trailer = {}) {
+    return "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>endobj\n"
+           "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+           "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[4 0 R]>>endobj\n"
+           "4 0 obj<</Type/Annot/Subtype/Widget/FT/Tx/T(born)/V(x)/F 4/Rect[0 0 100 100]/AP<</N 5 0 R>>>>endobj\n"
+           "5 0 obj<</Type/XObject/Subtype/Form/BBox[0 0 100 100]/Length 21>>stream\n0 g 0 0 100 100 re f \n"
+           "endstream endobj\ntrailer<</Root 1 0 R/Size 6"
+           + trailer + ">>\n%%EOF\n";
+}
+
+TEST_F(ImageFilesTest, AFormShowsWhatWasFilledIn) {
+    EXPECT_GT(ImageFiles::CreateScaledReleaseFromOrig(Write("form.pdf", Form()), id, false), 0);
+    const QImage page = Made(ImgSize::Release);
+    EXPECT_EQ(page.size(), QSize(1600, 800));
+    EXPECT_LT(page.pixelColor(400, 400).value(), 10);
+    EXPECT_GT(page.pixelColor(1200, 400).value(), 245);
+}
+
+TEST_F(ImageFilesTest, ADocumentThatWantsAPasswordSaysSo) {
+    const QByteArray key = '<' + QByteArray(64, '7') + '>';
+    const QByteArray locked = Form("/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>");
+    try {
+        ImageFiles::CreateScaledReleaseFromOrig(Write("locked.pdf", locked), id, false);
+        FAIL() << "It was taken";
+    } catch (const Exception& e) {
+        EXPECT_EQ(e.Message(), Env::rsc(Phrase::PdfWantsPassword));
+    }
 }
 
 TEST_F(ImageFilesTest, EveryThirdPixelIsASample) {
