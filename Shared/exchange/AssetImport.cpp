@@ -190,6 +190,8 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
                     continue;
             }
             hasVideo = true;
+            // The sound may go on when there is nothing more to see.
+            video.ClipLength = stream.Duration > 0 ? stream.Duration : info.Duration;
             f.ImageWidth = stream.Width;
             f.ImageHeight = stream.Height;
             video.VideoCodec = stream.CodecLongName;

@@ -71,7 +71,7 @@ struct ProbedDisposition {
 };
 
 struct ProbedStream {
-    QString codec_type, codec_long_name, pix_fmt, r_frame_rate;
+    QString codec_type, codec_long_name, pix_fmt, avg_frame_rate, r_frame_rate, duration;
     int width = 0;
     int height = 0;
     ProbedDisposition disposition;
@@ -79,7 +79,8 @@ struct ProbedStream {
     template <class V>
     void Fields(V& v) {
         v("codec_type", codec_type)("codec_long_name", codec_long_name)("pix_fmt", pix_fmt);
-        v("r_frame_rate", r_frame_rate)("width", width)("height", height)("disposition", disposition);
+        v("avg_frame_rate", avg_frame_rate)("r_frame_rate", r_frame_rate)("duration", duration);
+        v("width", width)("height", height)("disposition", disposition);
     }
 };
 
@@ -108,6 +109,16 @@ float Ratio(const QString& text) {
     return divisor > 0 ? text.section(u'/', 0, 0).toFloat() / divisor : 0;
 }
 
+/// A phone takes its frames at uneven times. What the tool calls the real rate is the finest step between them then.
+float FrameRateOf(const ProbedStream& stream) {
+    const float average = Ratio(stream.avg_frame_rate);
+    return average > 0 ? average : Ratio(stream.r_frame_rate);
+}
+
+qint64 Ticks(const QString& seconds) {
+    return std::llround(seconds.toDouble() * DateTime::TicksPerSecond);
+}
+
 } // namespace
 
 Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
@@ -116,13 +127,13 @@ Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
     const QByteArray report = co_await Run(program_, arguments, 10s);
     const auto probed = Json::Read<Probed>(report);
     MediaInfo info;
-    info.Duration = std::llround(probed.format.duration.toDouble() * DateTime::TicksPerSecond);
+    info.Duration = Ticks(probed.format.duration);
     info.FormatLongName = probed.format.format_long_name;
     // The tool calls a cover a video too.
     for (const ProbedStream& stream : probed.streams)
         if (!stream.disposition.attached_pic)
             info.Streams.push_back({stream.codec_type, stream.codec_long_name, stream.pix_fmt, stream.width,
-                                    stream.height, Ratio(stream.r_frame_rate)});
+                                    stream.height, FrameRateOf(stream), Ticks(stream.duration)});
     info.Report = QString::fromUtf8(report);
     co_return info;
 }

@@ -21,6 +21,8 @@ struct MediaInfo {
         int Height = 0;
         /// Frames per second, 0 where there are none.
         float FrameRate = 0;
+        /// In ticks of 100 ns. 0: as long as all.
+        qint64 Duration = 0;
     };
 
     /// In ticks of 100 ns.

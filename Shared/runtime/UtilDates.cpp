@@ -102,7 +102,8 @@ DateTime Util::ParseDateType_MM_DD_YYYY(const QString& text, QChar separator) {
 
 QString Util::TimeSpanWithFrames(qint64 milliseconds, double frameRate) {
     const qint64 seconds = milliseconds / 1000;
-    const qint64 frames = std::lrint(frameRate * double(milliseconds % 1000) / 1000);
+    const qint64 last = std::max(std::lrint(frameRate) - 1, 0L);
+    const qint64 frames = std::min<qint64>(std::lrint(frameRate * double(milliseconds % 1000) / 1000), last);
     QStringList parts;
     for (const qint64 part : {seconds / 3600 % 24, seconds / 60 % 60, seconds % 60, frames})
         parts += QString::number(part).rightJustified(2, u'0');

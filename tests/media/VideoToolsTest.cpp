@@ -43,6 +43,21 @@ TEST_F(VideoToolsTest, TellWhatIsInAVideoAndTakeAFrameOutOfIt) {
     EXPECT_FALSE(QFile::exists(picture));
 }
 
+TEST_F(VideoToolsTest, GoByThePictureOfAPhone) {
+    const QString path = Folder("phone.mp4");
+    // Its pictures come at uneven times, and the sound goes on after the last one.
+    ASSERT_EQ(QProcess::execute("ffmpeg",
+                                {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:r=30:d=3", "-f", "lavfi", "-i",
+                                 "sine=d=4", "-vf", "settb=1/90000,setpts=N*3000+mod(N*7\\,11)*100", "-fps_mode",
+                                 "passthrough", "-enc_time_base", "1/90000", "-video_track_timescale", "90000", path}),
+              0);
+    const MediaInfo info = Await(probe_.GetMediaInfo(path));
+    ASSERT_EQ(info.Streams.size(), 2);
+    EXPECT_NEAR(info.Streams[0].FrameRate, 30, 0.5);
+    EXPECT_NEAR(double(info.Streams[0].Duration) / DateTime::TicksPerSecond, 3, 0.05);
+    EXPECT_NEAR(double(info.Duration) / DateTime::TicksPerSecond, 4, 0.05);
+}
+
 TEST_F(VideoToolsTest, FailWhenTheToolIsMissingOrTheFileIsNoVideo) {
     EXPECT_THROW(Await(FFProbe(Folder("missing")).GetMediaInfo("x")), Exception);
     EXPECT_THROW(Await(probe_.GetMediaInfo(Folder())), Exception);

@@ -114,7 +114,10 @@ TEST_F(UtilTest, ReadsTheDatesOfTheServices) {
 
 TEST_F(UtilTest, ShowsAndKeepsPlacesInVideos) {
     EXPECT_EQ(Util::TimeSpanWithFrames(500, 25), "00:00:00:12");
-    EXPECT_EQ(Util::TimeSpanWithFrames(990, 25), "00:00:00:25");
+    EXPECT_EQ(Util::TimeSpanWithFrames(990, 25), "00:00:00:24") << "a second has no more";
+    EXPECT_EQ(Util::TimeSpanWithFrames(999, 30000. / 1001), "00:00:00:29");
+    EXPECT_EQ(Util::TimeSpanWithFrames(999, 30.02), "00:00:00:29");
+    EXPECT_EQ(Util::TimeSpanWithFrames(999, 0), "00:00:00:00");
     EXPECT_EQ(Util::TimeSpanWithFrames(((25 * 60 + 2) * 60 + 3) * 1000, 25), "01:02:03:00");
 
     EXPECT_EQ(Util::BringTimecodeWithinBounds(0, 900), 0);
