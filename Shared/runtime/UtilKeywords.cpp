@@ -6,12 +6,17 @@ namespace Velmora {
 
 QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, const QLocale& keywordLanguage) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\n|\r"));
+    // What web pages have around words: characters that nobody sees, and the marks of lists.
+    static const QRegularExpression unseen(QStringLiteral("\\p{Cf}"));
+    static const QRegularExpression bullets(QStringLiteral("(?<![^,])\\s*[•‣◦⁃∙·▪●■]\\s*"),
+                                            QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression outerCommas(QStringLiteral("^,+|,+$"));
     // What spreadsheets and writers of Chinese and Japanese put between keywords. Where it stands, nothing else has to
     // be guessed.
     static const QRegularExpression clearSeparators(QStringLiteral("[\t，、]"));
 
-    QString keywords = keywordLanguage.toLower(text).replace(lineEnd, ",").remove(outerCommas);
+    QString keywords = keywordLanguage.toLower(text).remove(unseen).replace(lineEnd, ",");
+    keywords.remove(bullets).remove(outerCommas);
     if (keywords.contains(clearSeparators))
         keywords.replace(clearSeparators, ",").replace(u';', u',');
     else if (smartSplit)

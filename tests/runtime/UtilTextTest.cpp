@@ -101,6 +101,9 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
         {"red car\tblue sky\tgreen tree\tsandy beach\twet dog;cat",
          {"red car", "blue sky", "green tree", "sandy beach", "wet dog", "cat"}},
         {" , \n ,, ", {}},
+        // Web pages have what nobody sees.
+        {"\u200Bchild\uFEFF, child, sea\u00ADside", {"child", "seaside"}},
+        {"•\tbeach\n• old man of the sea\n·\u00A0sand\n•", {"beach", "old man of the sea", "sand"}},
     };
     for (const auto& [text, keywords] : cases)
         EXPECT_EQ(Util::ConditionKeywordString(text, true, QLocale("en")), keywords) << text;
