@@ -67,8 +67,9 @@ const char* OlderEncoding() {
 /// How many letters of a text that was read as Unicode are hardly meant. "Spaß…" in an older encoding becomes
 /// "Spa\u07c5": a word in Latin letters that ends with one of another script. Greek ones do end units.
 qsizetype CountStray(const QString& text) {
+    // Zinh is short for Inherited, whose capital the library can't lower on a Turkish system.
     static const QRegularExpression stray(
-        QStringLiteral("\\p{Latin}[^\\p{Latin}\\p{Greek}\\p{Common}\\p{Inherited}](?!\\p{L})"));
+        QStringLiteral("\\p{Latin}[^\\p{Latin}\\p{Greek}\\p{Common}\\p{Zinh}](?!\\p{L})"));
     return text.count(stray);
 }
 
