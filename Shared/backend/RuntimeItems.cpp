@@ -6,6 +6,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Reporting.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -67,6 +68,10 @@ void RuntimeItems::ScanFolder() {
         if (versions.empty())
             continue;
         item.activeVersion = std::ranges::max(versions);
+        // Whoever copies the data folder over a stick loses the right to run them.
+        if (const QString path = item.FullActivePath();
+            item.kind == RuntimeItem::Kind::Tool && !QFileInfo(path).isExecutable())
+            Reporting(AppEvent::RuntimeItemFailed, [&] { Util::MakeExecutable(path); });
         for (const int version : versions)
             if (version != item.activeVersion)
                 Img::DeleteIfExists(item.FullPath(version));

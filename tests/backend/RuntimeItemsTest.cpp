@@ -65,6 +65,8 @@ TEST_F(RuntimeItemsTest, UseTheNewestFileOfTheirKind) {
     EXPECT_FALSE(QFile::exists(Items().GetTermDataPath(0)));
     EXPECT_THROW(Items().GetTermDataPath(16), Exception);
     EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
+    EXPECT_TRUE(QFileInfo(Env::DataPathRuntime() + "/ffprobe-2").isExecutable()) << "it may have come over a stick";
+    EXPECT_FALSE(QFileInfo(Env::DataPathRuntime() + "/texten-10.txt").isExecutable());
     EXPECT_FALSE(Files().contains("texten-9.txt"));
     EXPECT_EQ(Files().size(), 9);
 }
