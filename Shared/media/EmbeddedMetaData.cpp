@@ -268,6 +268,7 @@ private:
 
     void ReadVideo() {
         const QuickTimeTags video = QuickTimeTags::Read(path_);
+        found_.IsWhole = video.IsWhole;
         for (auto text = video.Texts.cbegin(); text != video.Texts.cend(); ++text)
             tags_["QuickTime"][text.key().toStdString()] = text->toStdString();
         Try(AppEvent::XmpUnreadable, [&] { ReadXmp(video.Xmp.isEmpty() ? ScanForXmp(path_) : video.Xmp); });

@@ -19,6 +19,8 @@ struct EmbeddedMetaData {
     QString Country;
     QString City;
     QString ProvinceState;
+    /// False for a video that breaks off.
+    bool IsWhole = true;
     /// The milliseconds into a video at which the picture stands that the camera or editor chose for it. 0: none.
     qint64 PosterTime = 0;
 

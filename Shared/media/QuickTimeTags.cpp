@@ -118,7 +118,11 @@ QuickTimeTags QuickTimeTags::Read(const QString& path) {
             break;
         if (head.sliced(4, 4) == "moov" && size < MaxHeadSize && file.seek(start + headSize))
             reader.ReadMovie(file.read(size - headSize));
-        if (size > file.size() - start || !file.seek(start + size))
+        if (size > file.size() - start) {
+            reader.tags.IsWhole = head.sliced(4, 4) != "mdat";
+            break;
+        }
+        if (!file.seek(start + size))
             break;
     }
     return reader.tags;

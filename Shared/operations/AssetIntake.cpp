@@ -115,10 +115,12 @@ AssetIntake::Facts AssetIntake::Read(const FileGroup& group) {
     facts.MainSize = CheckFile(group.MainPath, type);
     facts.RasterSize = CheckFile(group.RasterPath, type);
     facts.MetaData = EmbeddedMetaData::Extract(group.RasterOrMainPath());
+    if (!facts.MetaData.IsWhole)
+        throw Exception(Env::rsc(Phrase::VideoDamaged));
     const QFileInfo file(group.RasterOrMainPath());
     // Not every file system knows when a file was made.
     const QDateTime made = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
-    facts.CreatedAt = DateTime::FromQDateTime(made);
+    facts.CreatedOn = DateTime::FromDate(made.date());
     return facts;
 }
 
@@ -175,7 +177,7 @@ bool AssetIntake::FillInMetaData() {
         if (hasState)
             f.Details.Edit().ProvinceState = said.ProvinceState;
         if (f.Type == AssetType::Illustration && !f.ShootDate)
-            f.ShootDate = facts_.CreatedAt;
+            f.ShootDate = facts_.CreatedOn;
     });
     const bool hasDateline = asset_->IsEditorial() && !Dbs::Options().Is(Switch::SkipAutoEditorialCountryState)
                              && asset_->DetectAndHandleAsEditorial();

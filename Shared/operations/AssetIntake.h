@@ -57,7 +57,8 @@ private:
         EmbeddedMetaData MetaData;
         qint64 MainSize = 0;
         qint64 RasterSize = 0;
-        DateTime CreatedAt;
+        /// A mere day, since a moment is another day elsewhere.
+        DateTime CreatedOn;
     };
 
     /// Asks the probe tool about the video, and takes a frame out of it.

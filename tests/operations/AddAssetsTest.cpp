@@ -166,11 +166,11 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
     EXPECT_EQ(FilesInCache().size(), 3) << qPrintable(FilesInCache().join('\n'));
     const std::pair<const char*, const char*> reasons[] = {
         {"small.jpg", "The image is too small. It needs at least 3 MP."},
-        {"text.jpg", "Invalid file"},
-        {"empty.jpg", "Invalid file"},
+        {"text.jpg", "This is not a JPEG file"},
+        {"empty.jpg", "This is not a JPEG file"},
         {"grey.jpg", "The color format"},
-        {"tiff.jpg", "Invalid file"},
-        {"webp.jpg", "Invalid file"},
+        {"tiff.jpg", "This is not a JPEG file"},
+        {"webp.jpg", "This is not a JPEG file"},
         {"vanished.jpg", "No such file or directory"},
     };
     ASSERT_EQ(Platform().alerts.size(), 1);
@@ -206,7 +206,7 @@ TEST_F(AddAssetsTest, AnIllustrationNeedsAPictureBesideItsVectorFile) {
     EXPECT_EQ(sun->ImageWidth(), 2800);
     EXPECT_EQ(sun->FileHash().size(), 16);
     EXPECT_EQ(sun->RasterHash().size(), 16);
-    EXPECT_TRUE(sun->ShootDate());
+    EXPECT_EQ(sun->ShootDate(), DateTime::FromDate(QDate::currentDate())) << "a day, wherever its owner travels";
     const auto moon = Find("moon.jpg");
     ASSERT_TRUE(moon);
     EXPECT_TRUE(moon->FileHash().isEmpty());

@@ -89,6 +89,47 @@ TEST_F(AddVideosTest, WhatIsTooShortOrNoVideoSaysSo) {
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
+TEST_F(AddVideosTest, HalfAClipIsRefusedHoweverItIsBuilt) {
+    Film("whole.mp4", "4");
+
+    const struct {
+        const char* name;
+        const char* flags;
+    } cases[] = {
+        {"index behind.mp4", "+write_colr"},
+        {"index in front.mp4", "+faststart"},
+        {"fragments.mp4", "+frag_keyframe+empty_moov"},
+        {"fragments.mov", "+frag_keyframe+empty_moov+default_base_moof"},
+    };
+
+    int taken = 0;
+    for (const auto& [name, flags] : cases) {
+        ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-i", Folder("whole.mp4"), "-c", "copy", "-movflags",
+                                               flags, Folder(name)}),
+                  0);
+        Add(Folder(name));
+        EXPECT_EQ(Dbs::Assets().Count(), ++taken) << name;
+        QFile file(Folder(name));
+        ASSERT_TRUE(file.resize(file.size() * 2 / 3));
+        Add(Folder(name));
+        EXPECT_EQ(Dbs::Assets().Count(), taken) << name;
+        EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoDamaged)));
+    }
+}
+
+TEST_F(AddVideosTest, TheFrameOfAClipLiesInItsPictureAndNoLargeCopyOfItStays) {
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Video, false);
+    ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=red:s=640x360:r=30:d=4", "-f",
+                                           "lavfi", "-i", "sine=d=6", Folder("long sound.mp4")}),
+              0);
+    Add(Folder("long sound.mp4"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto asset = Dbs::Assets().AsList().at(0);
+    EXPECT_EQ(asset->PosterTimecode(), "00:00:03:00");
+    EXPECT_TRUE(asset->ThumbsExist());
+    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).isEmpty());
+}
+
 TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
     const QStringList films = {Film("red.mp4", "2"), Film("blue.mp4", "2")};
     Singletons::DropAll();
