@@ -1,5 +1,6 @@
 #include "undo/UndoAssetField.h"
 
+#include "catalogue/PortalFields.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/FieldRestrictions.h"
@@ -20,11 +21,20 @@ bool UndoAssetField::Apply(Asset& copy) {
 }
 
 bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
-    return Set(copy, before.GetField(field_));
+    // Of several sites, the value that forms show is the first alone.
+    const auto& stored = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
+    if (stored.IsSame(copy.Data(), before.Data()) || !IsAllowed(copy))
+        return false;
+    copy.Change([&](AssetFields& f) { stored.Copy(before.Data(), f); });
+    return true;
+}
+
+bool UndoAssetField::IsAllowed(const Asset& asset) const {
+    return Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(asset, field_);
 }
 
 bool UndoAssetField::Set(Asset& copy, const FieldValue& value) const {
-    if (copy.GetField(field_) == value || !Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(copy, field_))
+    if (copy.GetField(field_) == value || !IsAllowed(copy))
         return false;
     copy.SetField(field_, value);
     return true;

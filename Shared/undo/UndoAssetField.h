@@ -24,6 +24,8 @@ protected:
     bool Set(Asset& copy, const FieldValue& value) const;
 
 private:
+    bool IsAllowed(const Asset& asset) const;
+
     const FieldDef field_;
     FieldValue value_;
 };

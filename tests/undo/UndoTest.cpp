@@ -22,7 +22,8 @@ protected:
     UndoTest() {
         Dbs::Admin().Change([](AdminFields& f) {
             auto& rules = f.FieldRestrictions.ByType[Asset().APIType()].Fields;
-            for (const FieldDef field : {FieldDef::Title, FieldDef::City, FieldDef::ShootCountry})
+            for (const FieldDef field :
+                 {FieldDef::Title, FieldDef::City, FieldDef::ShootCountry, FieldDef::SiteDestination})
                 rules[field] = {};
         });
         onStatus_ = undo.StatusChanged.connect([this](const QString& text) { said << text; });
@@ -104,6 +105,20 @@ TEST_F(UndoTest, WhoeverComesBackToAFieldBringsBackWhatWasLeftThere) {
     SetTitle({oak}, "Oops");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "A good title") << "and so does a redo";
+}
+
+TEST_F(UndoTest, BringsBackAllSitesThoughFormsShowTheFirst) {
+    const auto oak = Add("Oak");
+    oak->SetSiteDestination({3, 5});
+    const auto choose = [&](qint32 site) {
+        undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::SiteDestination, site));
+    };
+    choose(7);
+    choose(3);
+    EXPECT_EQ(oak->SiteDestination(), std::vector{3});
+    undo.Undo();
+    EXPECT_EQ(oak->SiteDestination(), (std::vector{3, 5}));
+    EXPECT_FALSE(oak->StockDirty());
 }
 
 TEST_F(UndoTest, SaysSoWhenThereIsNothingToBringBack) {
