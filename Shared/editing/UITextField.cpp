@@ -8,6 +8,19 @@
 
 namespace Velmora {
 
+namespace {
+
+/// How much of a text is gone. What was changed stands in one place.
+qsizetype LostCharacters(QStringView before, QStringView now) {
+    const auto start = std::ranges::mismatch(before, now);
+    const QStringView rest(start.in1, before.end());
+    const QStringView restNow(start.in2, now.end());
+    const auto end = std::mismatch(rest.rbegin(), rest.rend(), restNow.rbegin(), restNow.rend());
+    return rest.rend() - end.first;
+}
+
+} // namespace
+
 UITextField::UITextField(FieldDef field, const FieldControls& controls)
     : UIValueField(field, controls), text_(dynamic_cast<ITextBoxVM&>(controls.control)) {}
 
@@ -19,6 +32,24 @@ void UITextField::OnLoad() {
 void UITextField::OnUnload() {
     UIValueField::OnUnload();
     onChanged_.disconnect();
+}
+
+void UITextField::Show(const QString& value) {
+    // Whoever is typing may have come to the space between two words.
+    if (value.isEmpty() || Value() != value)
+        text_.SetSilentText(value);
+    typed_ = text_.Text();
+}
+
+void UITextField::Changed() {
+    // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone.
+    if (LostCharacters(typed_, text_.Text()) > 1) {
+        if (IsEditWaiting())
+            LostFocus();
+        Dbs::UndoHandler().EndEntry();
+    }
+    typed_ = text_.Text();
+    UIValueField::Changed();
 }
 
 QString UITextField::TextForClipboard() const {

@@ -13,19 +13,18 @@ public:
     void OnUnload() override;
 
 protected:
-    QString Value() const override { return text_.Text().trimmed(); }
+    QString Value() const override { return typed_.trimmed(); }
 
-    void Show(const QString& value) override {
-        // Whoever is typing may have come to the space between two words.
-        if (value.isEmpty() || Value() != value)
-            text_.SetSilentText(value);
-    }
+    void Show(const QString& value) override;
+    void Changed() override;
 
     QString TextForClipboard() const override;
     void SetInfoText() override;
 
 private:
     ITextBoxVM& text_;
+    /// The control's text as of the latest edit.
+    QString typed_;
     Connection onChanged_;
 };
 

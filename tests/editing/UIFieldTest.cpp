@@ -90,6 +90,33 @@ TEST_F(UIFieldTest, TypingGoesOnBesideAnAssetThatMayNotBeEdited) {
     EXPECT_EQ(box.Text(), "");
 }
 
+TEST_F(UIFieldTest, ASlipIsTakenBackAloneWhereverItHitTheText) {
+    AllowPlainFields();
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    ManualClock clock;
+    TypedText box;
+    UITextField field(FieldDef::Description, FieldControls{box});
+    field.OnLoad();
+    for (const bool isStored : {false, true})
+        for (const char* slip :
+             {"x", "", "A lx", "xane", "A xe", "A lane, pasted over itself, and mxre", "A lane at n"}) {
+            SCOPED_TRACE(slip);
+            asset->SetDescription("A shed");
+            field.ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(AssetDigest::AssetList{asset}));
+            for (const char* text : {"A she", "A sh", "A s", "A ", "A l", "A la", "A lan", "A lane", "A lane ",
+                                     "A lane a", "A lane at", "A lane at ", "A lane at no", "A lane at noo"})
+                box.Type(text);
+            clock.Advance(isStored ? 1000 : 0);
+            box.Type(slip);
+            clock.Advance(1000);
+            EXPECT_EQ(asset->Description(), slip);
+            Dbs::UndoHandler().Undo();
+            EXPECT_EQ(asset->Description(), "A lane at noo");
+            Dbs::UndoHandler().Undo();
+            EXPECT_EQ(asset->Description(), "A shed");
+        }
+}
+
 } // namespace
 
 } // namespace Velmora

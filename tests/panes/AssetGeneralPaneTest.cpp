@@ -176,7 +176,7 @@ TEST_F(AssetGeneralPaneTest, TypingIsStoredWhenItPausesAndTakenBackAsOne) {
     QTest::keyClicks(&Line("title"), "s");
     QTest::keyClick(&Line("title"), Qt::Key_Return);
     EXPECT_EQ(oak->Title(), "Old oaks");
-    Type("title", "Old oak");
+    QTest::keyClick(&Line("title"), Qt::Key_Backspace);
     Pause();
     EXPECT_EQ(oak->Title(), "Old oak") << "back to what was stored before";
     EXPECT_EQ(undo.UndoCount(), 1);
