@@ -14,11 +14,19 @@ constexpr int PauseMs = 150;
 
 } // namespace
 
-NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pause_([this] { ActivateNow(); }) {
+NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pause_([this] { Paused(); }) {
     addAction(NSImage::Named(QStringLiteral("Search"), NSImage::Ink::Secondary), LeadingPosition);
     setClearButtonEnabled(true);
     connect(this, &QLineEdit::textEdited, this, [this] { pause_.Start(PauseMs); });
     connect(this, &QLineEdit::returnPressed, this, [this] { ActivateNow(); });
+}
+
+void NSSearchField::Paused() {
+    // Until it is entered, the words before are gone already, and the whole list would come.
+    if (composition_.IsUnderWay())
+        pause_.Start(PauseMs);
+    else
+        ActivateNow();
 }
 
 void NSSearchField::ActivateNow() {

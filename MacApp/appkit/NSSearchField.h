@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/Composition.h"
 #include "base/Clock.h"
 #include "base/Event.h"
 
@@ -19,8 +20,10 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    void Paused();
     void ActivateNow();
 
+    Composition composition_{*this};
     Timer pause_;
 };
 

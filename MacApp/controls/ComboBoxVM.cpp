@@ -4,8 +4,9 @@
 
 namespace Velmora {
 
-ComboBoxVM::ComboBoxVM(NSComboBox& combo) : ControlAdapter(combo), ground_(combo) {
+ComboBoxVM::ComboBoxVM(NSComboBox& combo) : ControlAdapter(combo), ground_(combo), composition_(combo) {
     Control().RemoveAllProposals();
+    onComposed_ = composition_.Changed.connect([this] { DoEvent(Changed); });
     onChanged_ = combo.Changed.connect([this] { DoEvent(Changed); });
     onPicked_ = combo.SelectionChanged.connect([this] { DoEvent(SelectionChanged); });
     onEntered_ = combo.Activated.connect([this] { DoEvent(Entered); });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/Composition.h"
 #include "appkit/NSComboBox.h"
 #include "controls/ControlAdapter.h"
 
@@ -41,8 +42,14 @@ public:
 
     void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
 
+    bool IsComposing() const override { return composition_.IsUnderWay(); }
+
+    void EndComposing() override { composition_.End(); }
+
 private:
     FieldGround ground_;
+    Composition composition_;
+    Connection onComposed_;
     Connection onChanged_;
     Connection onPicked_;
     Connection onEntered_;

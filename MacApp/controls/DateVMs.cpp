@@ -6,9 +6,11 @@
 
 namespace Velmora {
 
-DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflect) : combo_(combo), reflect_(reflect), ground_(combo) {
+DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflect)
+    : combo_(combo), reflect_(reflect), ground_(combo), composition_(combo) {
     Clear();
     const auto read = [this] { OnTextChanged(combo_.currentText()); };
+    onComposed_ = composition_.Changed.connect(read);
     onChanged_ = combo.Changed.connect(read);
     onPicked_ = combo.SelectionChanged.connect(read);
     onEntered_ = combo.Activated.connect([this] { DoEvent(Entered); });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/Composition.h"
 #include "appkit/NSComboBox.h"
 #include "appkit/NSLabel.h"
 #include "controls/ControlAdapter.h"
@@ -24,6 +25,10 @@ public:
 
     void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
 
+    bool IsComposing() const override { return composition_.IsUnderWay(); }
+
+    void EndComposing() override { composition_.End(); }
+
 protected:
     void ShowDate(const QString& text) override;
     void ShowReflectedDate(const QString& text, bool isUnderstood) override;
@@ -32,6 +37,8 @@ private:
     NSComboBox& combo_;
     NSLabel& reflect_;
     FieldGround ground_;
+    Composition composition_;
+    Connection onComposed_;
     Connection onChanged_;
     Connection onPicked_;
     Connection onEntered_;

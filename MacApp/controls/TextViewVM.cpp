@@ -5,9 +5,11 @@
 
 namespace Velmora {
 
-TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling) : ControlAdapter(view), ground_(view) {
+TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling)
+    : ControlAdapter(view), ground_(view), composition_(view) {
     if (checksSpelling)
         new SpellingMarks(view);
+    // Qt signals what is being composed, too.
     ConnectGuarded(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
 }
 

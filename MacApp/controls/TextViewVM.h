@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/Composition.h"
 #include "controls/ControlAdapter.h"
 
 #include <QPlainTextEdit>
@@ -26,8 +27,13 @@ public:
 
     void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
 
+    bool IsComposing() const override { return composition_.IsUnderWay(); }
+
+    void EndComposing() override { composition_.End(); }
+
 private:
     FieldGround ground_;
+    Composition composition_;
 };
 
 } // namespace Velmora

@@ -160,7 +160,7 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
         failure = co_await CopyFiles(assetID, movedID, stop);
         // The copy takes along what is being typed, which could no longer be stored in the one that stays behind.
         if (Dbs::UndoHandler().IsBeingEdited(assetID))
-            Dbs::UndoHandler().EditsDue();
+            Dbs::UndoHandler().LastEditsDue(assetID);
         source = assets[assetID];
     }
     const auto batch = Dbs::Batches()[batchID];

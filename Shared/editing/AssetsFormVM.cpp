@@ -39,6 +39,11 @@ void AssetsFormVM::OnLoad() {
     connections_.emplace_back(Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
         const auto shown = digest_->EditableAsset();
         isHeldBack |= timecodeSaveDelay_.IsWaiting() && shown && shown->ID() == asset;
+        isHeldBack |= IsSelected(asset) && controls_.keywordPane.IsTyping();
+    }));
+    connections_.emplace_back(Dbs::UndoHandler().LastEditsDue.connect([this](const QUuid& asset) {
+        if (IsSelected(asset))
+            StoreTyped();
     }));
     connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
         [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
@@ -107,6 +112,10 @@ bool AssetsFormVM::HasAssets(const AssetDigest::AssetList& assets) const {
     const auto gone = mayBeGone_ ? std::ranges::count_if(assets_, IsGone) : 0;
     return assets.size() + size_t(gone) == assets_.size()
            && std::ranges::all_of(assets, [this](const auto& asset) { return selected_.contains(asset.get()); });
+}
+
+bool AssetsFormVM::IsSelected(const QUuid& asset) const {
+    return selected_.contains(Dbs::Assets()[asset].get());
 }
 
 void AssetsFormVM::StoreTyped() {

@@ -97,6 +97,7 @@ private:
     static constexpr size_t MostAtOnce = 500;
 
     void Localize();
+    bool IsSelected(const QUuid& asset) const;
     void Take(AssetDigest::AssetList assets, ThrottleReason reason);
     void CatalogueChanged(const CollectionChange<Asset>& change);
     void Note(Update update);

@@ -5,6 +5,7 @@
 #include "editing/AssetsKeywordPaneVM.h"
 #include "editing/MultiTermBoxVM.h"
 #include "editing/TagsBoxVM.h"
+#include "editing/UIField.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
@@ -31,10 +32,23 @@ void AssetsKeywordPaneVM::KeywordFieldEntered() {
     EnterKeywords(text);
 }
 
-void AssetsKeywordPaneVM::EnterTyped() {
+bool AssetsKeywordPaneVM::HasTyped() const {
     const QString text = controls_.keywordField.Text();
-    if (!text.trimmed().isEmpty() && text != fetched_ && !AssetPage::At(text))
-        EnterKeywords(text);
+    return controls_.keywordField.IsComposing()
+           || (!text.trimmed().isEmpty() && text != fetched_ && !AssetPage::At(text));
+}
+
+void AssetsKeywordPaneVM::EnterTyped() {
+    controls_.keywordField.EndComposing();
+    if (HasTyped())
+        EnterKeywords(controls_.keywordField.Text());
+}
+
+bool AssetsKeywordPaneVM::IsTyping() {
+    if (HasTyped() && Clock::Current().Elapsed() - typedAt_ < LongestPause(controls_.keywordField))
+        return true;
+    EnterTyped();
+    return false;
 }
 
 void AssetsKeywordPaneVM::EnterKeywords(const QString& typed) {

@@ -50,6 +50,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     Localize();
 
     const auto on = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
+    on(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().Elapsed(); });
     on(controls_.keywordField.Entered, [this] { KeywordFieldEntered(); });
     on(controls_.addKeywords.Clicked, [this] { KeywordFieldEntered(); });
     on(refineType_.Changed, [this] { RefineTypeChanged(); });
@@ -272,6 +273,7 @@ std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::SuggestBoxes(boo
         for (const auto type : KeywordSuggestions::CueCardTypes())
             add(type, {});
     } else if (refineType_.Current() == KeywordRefineType::Suggestions) {
+        controls_.keywordField.EndComposing();
         const QString typed = controls_.keywordField.Text().trimmed();
         add(KeywordSuggestionType::Textual, typed.isEmpty() ? digest_->TitleForTextualSuggestions() : typed);
         add(KeywordSuggestionType::Visual, digest_->IDForVisualSuggestions());

@@ -52,6 +52,9 @@ public:
     void Localize();
     /// The user leaves the assets: what was typed for them without Return is theirs, too.
     void EnterTyped();
+    /// Whether the user may still go on with what stands in the keyword field. Somebody waits for it, so what was left
+    /// there for a while is entered.
+    bool IsTyping();
     void ActivateRefineType(KeywordRefineType type);
 
     bool IsMulti() const override { return digest_->IsMulti(); }
@@ -91,6 +94,8 @@ private:
     void KeywordsLookedUp(const QStringList& texts);
     TermPresence PresenceOf(qint32 termID) const;
 
+    /// Whether the keyword field holds more than what was offered there.
+    bool HasTyped() const;
     void KeywordFieldEntered();
     void EnterKeywords(const QString& typed);
     Task<> FetchKeywords(AssetPage page);
@@ -124,6 +129,7 @@ private:
     Timer requestAgain_;
     /// Has been offered in the field. Nobody typed it.
     QString fetched_;
+    qint64 typedAt_ = 0;
     /// Until it is unloaded.
     std::stop_source alive_;
     std::vector<Connection> connections_;

@@ -15,14 +15,16 @@ namespace Velmora {
 namespace {
 
 constexpr int SaveDelayMs = 1000;
-/// Who types on after a longer pause has thought of something else.
-constexpr qint64 LongestPauseMs = 5000;
 
 const FieldRestrictions& Restrictions() {
     return Dbs::Admin().Data().FieldRestrictions;
 }
 
 } // namespace
+
+qint64 LongestPause(const IControlVM& control) {
+    return control.IsComposing() ? 60'000 : 5000;
+}
 
 void FieldControls::SetVisible(bool visible) const {
     control.SetVisible(visible);
@@ -35,12 +37,17 @@ void FieldControls::SetVisible(bool visible) const {
 }
 
 UIField::UIField(FieldDef field, const FieldControls& controls)
-    : field_(field), controls_(controls), saveDelay_(SaveDelayMs, [this] { LostFocus(); }) {}
+    : field_(field), controls_(controls), saveDelay_(SaveDelayMs, [this] { Paused(); }) {}
 
 void UIField::OnLoad() {
-    onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([this] { saveDelay_.Stop(); });
+    onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([this] { StoreNow(); });
     onEditAskedFor_ = Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
-        isHeldBack |= saveDelay_.IsWaiting() && std::ranges::count(digest_->EditableAssets(), asset, &Asset::ID) > 0;
+        if (!IsEditWaiting() || std::ranges::count(digest_->EditableAssets(), asset, &Asset::ID) == 0)
+            return;
+        if (Clock::Current().Elapsed() - changedAt_ < LongestPause(controls_.control))
+            isHeldBack = true;
+        else
+            StoreNow();
     });
     SetLabelText(FieldRestriction::FieldLabel(field_));
     if (controls_.status) {
@@ -53,7 +60,7 @@ void UIField::OnLoad() {
 }
 
 void UIField::OnUnload() {
-    saveDelay_.Stop();
+    StoreNow();
     onStatus_.disconnect();
     onEditsDue_.disconnect();
     onEditAskedFor_.disconnect();
@@ -61,7 +68,7 @@ void UIField::OnUnload() {
 
 void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors) {
     if (reason != ThrottleReason::DataChanged)
-        saveDelay_.Stop();
+        StoreNow();
     digest_ = std::move(digest);
     controls_.SetVisible(
         digest_->AnyKindIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
@@ -93,10 +100,24 @@ void UIField::SetLabelText(const QString& text) {
 
 void UIField::Changed() {
     const qint64 now = Clock::Current().Elapsed();
-    if (now - std::exchange(changedAt_, now) > LongestPauseMs)
+    if (now - std::exchange(changedAt_, now) > LongestPause(controls_.control))
         Dbs::UndoHandler().EndEntry();
-    UpdateUI();
+    if (!controls_.control.IsComposing())
+        UpdateUI();
     saveDelay_.Start();
+}
+
+void UIField::Paused() {
+    // What is composed in place of a title has taken the title away already, and without one an asset leaves the queue.
+    if (controls_.control.IsComposing())
+        saveDelay_.Start();
+    else
+        LostFocus();
+}
+
+void UIField::StoreNow() {
+    controls_.control.EndComposing();
+    saveDelay_.Stop();
 }
 
 void UIField::LostFocus() {

@@ -7,6 +7,10 @@
 
 namespace Velmora {
 
+/// In milliseconds. Who goes on after a longer pause has thought of something else. But who composes a text in the
+/// control has to choose between spellings: after a longer one, only a key was hit by mistake.
+qint64 LongestPause(const IControlVM& control);
+
 /// The controls of one field in the asset form. Only the first is always there.
 struct FieldControls {
     IControlVM& control;
@@ -67,7 +71,7 @@ protected:
     /// The user edited the value.
     virtual void Changed();
 
-    /// The user is done with the value, or has paused.
+    /// The user is done with the value, or has paused. What waits is stored.
     void LostFocus();
 
     /// The user has edited the value, and it isn't stored yet.
@@ -85,6 +89,9 @@ protected:
 private:
     /// Those of the editable assets that have the field.
     Selected<Asset> EditedAssets() const;
+    void Paused();
+    /// Stores what waits to be stored, with what is still being composed.
+    void StoreNow();
     QString FieldErrors() const;
 
     const FieldDef field_;

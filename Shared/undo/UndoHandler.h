@@ -31,8 +31,12 @@ public:
     /// before the program ends.
     Event<> EditsDue;
 
-    /// Asks whether somebody holds an edit of this asset back. Whoever does sets the answer to true.
+    /// Asks whether somebody holds an edit of this asset back. Whoever does sets the answer to true. But somebody
+    /// waits: what the user has left half typed for a while is entered, keywords without Return, too.
     Event<const QUuid&, bool&> EditAskedFor;
+
+    /// The asset can't be edited any more in a moment. What is still being typed for it is entered now.
+    Event<const QUuid&> LastEditsDue;
 
     /// Whether the user is in the midst of an edit of this asset.
     bool IsBeingEdited(const QUuid& assetID) const;

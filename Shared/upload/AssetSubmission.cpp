@@ -57,7 +57,7 @@ void AssetSubmission::TakeSubmission(const KRT_Contribution& contribution) {
 void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at) {
     // A moment later the form would drop what was typed. Other assets can wait until it is whole.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
-        Dbs::UndoHandler().EditsDue();
+        Dbs::UndoHandler().LastEditsDue(asset_.ID());
     hadErrors_ = asset_.HasErrors();
     asset_.SetCoreSubmittedWithVL(true);
     asset_.SetKRTUpdatedAt(KRT::Now());

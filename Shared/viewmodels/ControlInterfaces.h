@@ -42,6 +42,13 @@ public:
     virtual void SetBackgroundColor(const QString&) { throw NotImplemented("BackgroundColor"); }
 
     virtual void SetPlaceholder(const QString&) { throw NotImplemented("Placeholder"); }
+
+    /// Whether the user is composing a text in it that isn't entered yet, as Japanese is written. Until then the
+    /// control lacks both that text and what it will replace. Each change of it is an edit.
+    virtual bool IsComposing() const { return false; }
+
+    /// Enters what is being composed, as it stands. To be called before the control's value is taken for good.
+    virtual void EndComposing() {}
 };
 
 class IButtonVM : public virtual IControlVM {

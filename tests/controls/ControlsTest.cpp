@@ -1,4 +1,5 @@
 #include "appkit/NSDateExtensions.h"
+#include "appkit/NSSearchField.h"
 #include "controls/ButtonVM.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
@@ -52,6 +53,24 @@ TEST_F(ControlsTest, TextsTellWhatTheUserTypesAndNotWhatTheProgramWrites) {
     QTest::keyClicks(&area, "x");
     EXPECT_EQ(view.Text(), "xOak");
     EXPECT_THROW(view.SetColor("error"), NotImplemented);
+}
+
+TEST_F(ControlsTest, ASearchWaitsUntilWhatIsBeingComposedIsEntered) {
+    ManualClock clock;
+    NSSearchField field;
+    field.setText("harbor");
+    field.selectAll();
+    const auto onField = Count(field.Activated);
+    QInputMethodEvent composed("みなと", {}), entered;
+    QApplication::sendEvent(&field, &composed);
+    clock.Advance(1000);
+    EXPECT_EQ(field.text(), "");
+    EXPECT_EQ(TakeEvents(), 0);
+    entered.setCommitString("港");
+    QApplication::sendEvent(&field, &entered);
+    clock.Advance(1000);
+    EXPECT_EQ(field.text(), "港");
+    EXPECT_EQ(TakeEvents(), 1);
 }
 
 TEST_F(ControlsTest, OnlyTheProgramPutsAFieldsCheckBoxInTheMixedState) {

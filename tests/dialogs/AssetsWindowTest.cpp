@@ -51,6 +51,12 @@ protected:
 
     QComboBox& Title() { return Find<QComboBox>(editor_.Window(), "title"); }
 
+    /// As an input method does: the text stands in the field, but isn't entered.
+    void Compose(const char* field, const QString& text) {
+        QInputMethodEvent event(text, {});
+        QApplication::sendEvent(&Find<QWidget>(editor_.Window(), field), &event);
+    }
+
     void Click(const char* item) { QTest::mouseClick(&Find<QAbstractButton>(editor_.Window(), item), Qt::LeftButton); }
 
     static QStringList Titles() {
@@ -409,6 +415,57 @@ TEST_F(AssetsWindowTest, AnotherLanguageLosesNothingThatWasTyped) {
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "titleLabel").text(), "Title");
     EXPECT_EQ(list_.SelectedItem()->Title(), "Larch");
     EXPECT_EQ(Title().currentText(), "Larch");
+}
+
+TEST_F(AssetsWindowTest, WhatIsBeingComposedStaysWithItsAsset) {
+    Edit({0});
+    const auto ash = list_.SelectedItem();
+    for (const char* field : {"title", "description", "shootDate", "keywordField"})
+        Compose(field, "2021-05-04");
+    Click("selectNext");
+    const auto elm = list_.SelectedItem();
+    EXPECT_EQ(ash->Title(), "Ash2021-05-04");
+    EXPECT_EQ(ash->Description(), "2021-05-04");
+    EXPECT_EQ(ash->ShootDate(), DateTime(2021, 5, 4));
+    EXPECT_EQ(ash->Keywords().Texts, QStringList("2021-05-04"));
+    EXPECT_EQ(Title().currentText(), "Elm");
+    Compose("title", {});
+    clock_.Advance(1000);
+    EXPECT_FALSE(elm->StockDirty());
+}
+
+TEST_F(AssetsWindowTest, ATextIsInForceUntilWhatIsComposedInItsPlaceIsEntered) {
+    Edit({0});
+    const auto ash = list_.SelectedItem();
+    const auto isHeldBack = [&] { return Dbs::UndoHandler().IsBeingEdited(ash->ID()); };
+    Title().lineEdit()->selectAll();
+    for (const char* typed : {"と", "とね", "とねり"}) {
+        Compose("title", typed);
+        clock_.Advance(20'000);
+        EXPECT_EQ(ash->Title(), "Ash");
+        EXPECT_TRUE(isHeldBack());
+    }
+    QInputMethodEvent entry;
+    entry.setCommitString("トネリコ");
+    QApplication::sendEvent(&Title(), &entry);
+    clock_.Advance(1000);
+    EXPECT_EQ(ash->Title(), "トネリコ");
+    EXPECT_FALSE(isHeldBack());
+
+    // An accent whose letter never comes.
+    Compose("title", "´");
+    clock_.Advance(70'000);
+    EXPECT_EQ(ash->Title(), "トネリコ") << "nobody waits for it";
+    EXPECT_FALSE(isHeldBack());
+    EXPECT_EQ(ash->Title(), "トネリコ´");
+
+    Title().lineEdit()->selectAll();
+    Compose("title", "と");
+    Compose("title", {});
+    clock_.Advance(1000);
+    EXPECT_EQ(ash->Title(), "") << "it is what the field shows";
+    Dbs::UndoHandler().Undo();
+    EXPECT_EQ(ash->Title(), "トネリコ´");
 }
 
 TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {

@@ -154,6 +154,27 @@ TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayWithTheAssetsTheyWereTypedFor) 
     EXPECT_EQ(undo_.UndoCount(), 2);
 }
 
+TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThemAlong) {
+    const auto asset = Add({}), other = Add({});
+    Pane pane({asset});
+    for (const char* typed : {"beach", ", sea"}) {
+        pane.field.insertPlainText(typed);
+        clock_.Advance(4000);
+        EXPECT_TRUE(undo_.IsBeingEdited(asset->ID()));
+        EXPECT_FALSE(undo_.IsBeingEdited(other->ID()));
+    }
+    clock_.Advance(4000);
+    EXPECT_EQ(pane.field.toPlainText(), "beach, sea") << "nobody waits for them";
+    EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea"));
+
+    pane.field.insertPlainText("forest");
+    undo_.LastEditsDue(other->ID());
+    EXPECT_EQ(pane.field.toPlainText(), "forest");
+    undo_.LastEditsDue(asset->ID());
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest"));
+}
+
 TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
     SignIn(agency_);
     const auto asset = Add({});
@@ -256,7 +277,9 @@ TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     EXPECT_THAT(other.Tags(), Not(Contains("COLOR SUGGESTIONS")));
     EXPECT_FALSE(undo_.UndoIsPossible());
 
-    other.field.setPlainText("river");
+    QInputMethodEvent composed("er", {});
+    other.field.insertPlainText("riv");
+    QApplication::sendEvent(&other.field, &composed);
     other.form.ShowSuggestions();
     Settle();
     EXPECT_THAT(other.Tags(), Contains("+river"));

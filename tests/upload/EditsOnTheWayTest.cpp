@@ -38,7 +38,7 @@ protected:
             if (!typed_.isEmpty())
                 Retitle(asset, std::exchange(typed_, {}));
         };
-        onEditsDue_ = Dbs::UndoHandler().EditsDue.connect(store);
+        onEditsDue_ = Dbs::UndoHandler().LastEditsDue.connect([=](const QUuid&) { store(); });
         onAsked_ = Dbs::UndoHandler().EditAskedFor.connect([=, this](const QUuid& asked, bool& isHeldBack) {
             if (asked != asset->ID())
                 return;
