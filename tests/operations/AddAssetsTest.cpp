@@ -18,6 +18,7 @@
 
 #include <QDir>
 #include <QImage>
+#include <QScopeGuard>
 
 #include <exiv2/exiv2.hpp>
 #include <sys/stat.h>
@@ -123,6 +124,18 @@ TEST_F(AddAssetsTest, PhotosBecomeAssetsWithPreviewsAndTheirCopy) {
     EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo");
     EXPECT_TRUE(Platform().alerts.isEmpty());
     EXPECT_TRUE(Dbs::Assets().DiskDirty());
+}
+
+TEST_F(AddAssetsTest, TheAgencyGetsTheSameIDFromATurkishSystem) {
+    QLocale::setDefault(QLocale("tr_TR"));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (auto& [type, rules] : f.FieldRestrictions.ByType)
+            rules.Fields[FieldDef::AlternateId] = {};
+    });
+    Add(AddBatch(BatchType::Photo), {Paint("IMG_0002.JPG")});
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Assets().AsList().at(0)->AlternateId(), "img_0002.jpg");
 }
 
 TEST_F(AddAssetsTest, APhotoBringsItsTextsAlong) {

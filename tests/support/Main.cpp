@@ -6,9 +6,8 @@
 
 /// What the sanitizers' runtime asks for at the end.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libQt6Pdf\n"
-           // Nobody waits for an event, so the last one may still be on its way to the backend.
-           "leak:VL::SendAppEvent\n"
+    // Nobody waits for an event, so the last one may still be on its way to the backend.
+    return "leak:VL::SendAppEvent\n"
            // What a large deletion leaves is freed five seconds later.
            "leak:FreeLater\n";
 }
