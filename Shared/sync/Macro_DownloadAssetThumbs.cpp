@@ -45,6 +45,7 @@ Task<> Macro_DownloadAssetThumbs::RequestMissingAsync() {
 Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
+    const bool replaces = toReplace_.remove(assetID);
     if (!asset)
         co_return;
     const qsizetype toGo = CountQueued() + 1;
@@ -57,7 +58,7 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     if (!isClean)
         address = SitePages::WatermarkedThumbnailOf(*asset);
     try {
-        co_await FetchAsync(assetID, address, [assetID](const QString& file) { MakePictures(file, assetID); });
+        co_await FetchAsync(assetID, address, [=](const QString& file) { MakePictures(file, assetID, replaces); });
     } catch (const TaskCancelled&) {
         throw;
     } catch (const std::exception&) {
@@ -79,7 +80,11 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     assets.AddOrUpdate(copy, true, Assets::BackgroundChangeID);
 }
 
-void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID) {
+void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID, bool replaces) {
+    // The user may have given the asset another file since it had none.
+    if (!replaces && Img::ImageExists(ImgSize::Large, assetID, ImgType::jpg)
+        && Img::ImageExists(ImgSize::Small, assetID, ImgType::jpg))
+        throw TaskCancelled();
     MakePreviews(file, assetID, false);
     const QFile large(Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg));
     std::filesystem::rename(QFile(file).filesystemFileName(), large.filesystemFileName());

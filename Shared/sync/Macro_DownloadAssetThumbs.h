@@ -15,6 +15,12 @@ public:
     /// Requests all of the catalogue that lack a picture.
     void RequestIfNeeded() { Forget(RequestMissingAsync()); }
 
+    /// Fetches one in the place of the picture that the asset has.
+    void Replace(const QUuid& assetID) {
+        toReplace_.insert(assetID);
+        Request(assetID);
+    }
+
     /// Where a published asset's picture is to be had without a watermark. An empty address changes nothing.
     void SupplyNonWatermarkedUrl(const QString& masterID, const QString& url);
 
@@ -25,8 +31,9 @@ protected:
 
 private:
     Task<> RequestMissingAsync();
-    static void MakePictures(const QString& file, const QUuid& assetID);
+    static void MakePictures(const QString& file, const QUuid& assetID, bool replaces);
 
+    QSet<QUuid> toReplace_;
     /// By master ID.
     QHash<QString, QString> nonWatermarkedUrls_;
 };

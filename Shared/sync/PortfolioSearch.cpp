@@ -57,7 +57,7 @@ struct ArtistSearch {
         auto& thumbs = Macros::DownloadAssetThumbs();
         thumbs.SupplyNonWatermarkedUrl(hit.id, hit.NonWatermarkedThumbUrl(videos));
         if (asset && !asset->HasThumbWithoutWatermark() && Dbs::Options().Is(Switch::RefetchThumbsWithoutWatermark))
-            thumbs.Request(asset->ID());
+            thumbs.Replace(asset->ID());
         if (asset && seen.contains(hit.id))
             findings->RepeatedAssets.push_back(asset->ID());
         seen.insert(hit.id);

@@ -157,7 +157,7 @@ TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
     const auto asset = AssetAt(0);
     ThePortal()->Review(asset->KRTID(), Verdict::Revise);
     StartUntilHeldAt("portal/api/batches/" + batch + "/contributions");
-    Macros::DownloadAssetThumbs().Request(asset->ID());
+    Macros::DownloadAssetThumbs().Replace(asset->ID());
     Until([] { return !Macros::ThumbsAreDownloading(); });
     agency_->Release();
     Finish();

@@ -69,7 +69,7 @@ TEST_F(ThumbDownloadTest, ABadAnswerLeavesAGoodPictureAndADeletedAssetHoldsNobod
         const auto before = asset->Shared();
         agency_->Disturb(1, trouble);
         for (const auto& each : {asset, gone, last, last})
-            thumbs_.Request(each->ID());
+            thumbs_.Replace(each->ID());
         gone->Delete();
         Finish();
         EXPECT_EQ(QImage(asset->LargeThumbFilePath()), good);
@@ -78,6 +78,29 @@ TEST_F(ThumbDownloadTest, ABadAnswerLeavesAGoodPictureAndADeletedAssetHoldsNobod
     }
     EXPECT_EQ(CountOf(AppEvent::ThumbDownloadDetails), 3);
     EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Large)).entryList(QDir::Files).size(), 4);
+}
+
+TEST_F(ThumbDownloadTest, APictureThatTheAssetGotMeanwhileIsReplacedOnlyOnPurpose) {
+    const auto asset = AddPublished();
+    agency_->Disturb(1, Trouble::Stall, "lumbre/thumbs/");
+    thumbs_.Request(asset->ID());
+    Until([&] { return !agency_->Disturbed().isEmpty(); });
+    // As "Replace File" does.
+    QImage own(800, 600, QImage::Format_RGB32);
+    own.fill(Qt::blue);
+    for (const ImgSize size : {ImgSize::Large, ImgSize::Small})
+        ASSERT_TRUE(QDir().mkpath(Img::GetFilePathForImgSize(size)) && own.save(asset->GetImagePath(size)));
+    const auto before = asset->Shared();
+    agency_->Release();
+    Finish();
+    for (const ImgSize size : {ImgSize::Large, ImgSize::Small})
+        EXPECT_EQ(QImage(asset->GetImagePath(size)).size(), own.size());
+    EXPECT_EQ(asset->Shared(), before);
+
+    thumbs_.Replace(asset->ID());
+    Finish();
+    for (const ImgSize size : {ImgSize::Large, ImgSize::Small})
+        EXPECT_NE(QImage(asset->GetImagePath(size)).size(), own.size());
 }
 
 } // namespace
