@@ -69,12 +69,8 @@ Task<> AssetSubmission::SubmitAsync() {
     HistoryItem job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
     const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Submitted, bucket, &job)));
-    if (EndJob(job, failure, AssetStatus::Submitted)) {
-        // They are still there if the portal was late to confirm the files.
-        if (!asset_.ReImported())
-            co_await DeleteFullResFilesAsync();
-        co_return co_await SendLateEditsAsync();
-    }
+    if (EndJob(job, failure, AssetStatus::Submitted))
+        co_return co_await ClearUpAsync();
     if (FailureAs<UnusableFile>(failure) || (FailureAs<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
         // No further submission could succeed, but another upload can, with another file if need be.
         MoveOn(AssetStatus::Ready);
@@ -99,7 +95,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
         const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Resubmitted, bucket, &job)));
         if (EndJob(job, failure, AssetStatus::Resubmitted))
-            co_return co_await SendLateEditsAsync();
+            co_return co_await ClearUpAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((FailureAs<FilesNotConfirmed>(failure) || FailureAs<UnusableFile>(failure))
             && co_await AreFilesThereAsync())
@@ -232,6 +228,13 @@ Task<Failure> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
     }
     asset_.SetCoreSubmissionInDoubt(false);
     co_return failure;
+}
+
+Task<> AssetSubmission::ClearUpAsync() {
+    // They are still there if the portal was late to confirm the files, or has just got others.
+    if (!asset_.ReImported())
+        co_await DeleteFullResFilesAsync();
+    co_await SendLateEditsAsync();
 }
 
 /// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as

@@ -34,6 +34,8 @@ private:
     Task<> LookUpKeywordsAsync() const;
     Task<> WriteLastEditsAsync();
     Task<Failure> SendSubmitAsync(AssetStatus submitted);
+    /// After a submission that has gone well.
+    Task<> ClearUpAsync();
     Task<> SendLateEditsAsync();
     Task<> WriteLateEditsAsync();
 
