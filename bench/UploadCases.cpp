@@ -4,6 +4,7 @@
 #include "appkit/Theme.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
+#include "runtime/Util.h"
 #include "settings/Options.h"
 #include "shell/MainWindowController.h"
 #include "support/MadeUploads.h"
@@ -47,6 +48,8 @@ public:
     void QueueVideo(qint64 size) {
         const auto video = MadeUploads::AddAsset(*MadeUploads::AddBatch("Films", BatchType::Video), "Waves", "video");
         QFile::resize(video->LocalCopyFilePath(), size);
+        video->SetFileSize(size);
+        video->SetFileHash(Util::CalcMD5FileHash(video->LocalCopyFilePath()));
         Queue(video);
     }
 

@@ -69,11 +69,21 @@ AssetVideo Merged(AssetVideo mine, const AssetVideo& other) {
     return mine;
 }
 
-AssetRaster Merged(AssetRaster mine, const AssetRaster& other) {
-    FillIn(mine.RasterOrigPath, other.RasterOrigPath);
-    FillIn(mine.RasterHash, other.RasterHash);
-    TakeHigher(mine.RasterFileSize, other.RasterFileSize);
-    return mine;
+/// All that is known of a file comes from one record, or the upload would take the file for another. What has a digest
+/// was added here.
+bool KnowsFileBetter(const AssetRaster& other, const AssetRaster& mine) {
+    return mine.RasterHash.isEmpty() && (!other.RasterHash.isEmpty() || mine.RasterOrigPath.isEmpty());
+}
+
+void MergeFiles(AssetFields& mine, const AssetFields& other) {
+    const auto mainFileOf = [](const AssetFields& f) { return AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}; };
+    if (KnowsFileBetter(mainFileOf(other), mainFileOf(mine))) {
+        mine.FileOrigPath = other.FileOrigPath;
+        mine.FileHash = other.FileHash;
+        mine.FileSize = other.FileSize;
+    }
+    if (KnowsFileBetter(*other.Raster, *mine.Raster))
+        mine.Raster = other.Raster;
 }
 
 AssetMemory Merged(AssetMemory mine, const AssetMemory& other) {
@@ -95,7 +105,6 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         FillIn(f.MasterID, other.MasterID);
         if (f.LumbreID == -1)
             f.LumbreID = other.LumbreID;
-        FillIn(f.FileOrigPath, other.FileOrigPath);
         FillIn(f.Title, other.Title);
         FillIn(f.Description, other.Description);
         FillIn(f.ShootCountry, other.ShootCountry);
@@ -104,10 +113,9 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         TakeHigher(f.RawUploadedAt, other.RawUploadedAt);
         TakeHigher(f.KRTUpdatedAt, other.KRTUpdatedAt);
         TakeHigher(f.KRTPublishedAt, other.KRTPublishedAt);
-        FillIn(f.FileHash, other.FileHash);
         TakeHigher(f.ImageWidth, other.ImageWidth);
         TakeHigher(f.ImageHeight, other.ImageHeight);
-        TakeHigher(f.FileSize, other.FileSize);
+        MergeFiles(f, other);
         MergeFlags(f, other);
         if (f.Details->EventID.isEmpty() && !other.Details->EventID.isEmpty())
             f.Details.Edit().EventID = other.Details->EventID;
@@ -115,7 +123,6 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         f.Statistics = Merged(*f.Statistics, *other.Statistics);
         f.V2Statistics = Merged(*f.V2Statistics, *other.V2Statistics);
         f.Video = Merged(*f.Video, *other.Video);
-        f.Raster = Merged(*f.Raster, *other.Raster);
         f.Memory = Merged(*f.Memory, *other.Memory);
 
         TakeLonger(f.TermRefs, other.TermRefs);

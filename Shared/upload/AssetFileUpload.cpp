@@ -42,36 +42,33 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
 Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
     if (replaceIn) {
         // The portal gives up the files that it has.
-        for (const QString& path : {asset_.FilePath(), asset_.RasterPath()})
-            if (!path.isEmpty())
-                co_await ChunkedUpload::LengthOf(path);
+        co_await RequireFilesAsync();
         // What a sync is writing just now is answered with what the portal knows of the old ones.
         co_await AssetMetadata::SettleAsync(asset_.ID(), stop_);
         // Or another attempt would take what it has read in the new ones for somebody's edits.
         asset_.BeginReplacement();
         co_await RequireSavedAsync();
     }
-    for (const bool raster : {false, true}) {
-        const QString path = raster ? asset_.RasterPath() : asset_.FilePath();
-        if (path.isEmpty())
-            continue;
+    for (const AddedFile& file : AddedFile::Of(asset_)) {
         if (replaceIn)
-            co_await KRTCmd::ReplaceContributionAsync(asset_, *replaceIn, raster, stop_);
-        co_await UploadFileAsync(path, raster, replaceIn.has_value());
+            co_await KRTCmd::ReplaceContributionAsync(asset_, *replaceIn, file.IsRaster(), stop_);
+        co_await UploadFileAsync(file, replaceIn.has_value());
     }
 }
 
-Task<> AssetFileUpload::UploadFileAsync(QString path, bool raster, bool resubmission) {
+Task<> AssetFileUpload::UploadFileAsync(AddedFile file, bool resubmission) {
     const qint64 start = Clock::Current().Elapsed();
     const QString id = asset_.KRTID();
-    const qint64 length = co_await ChunkedUpload::LengthOf(path);
-    ChunkedUpload file(
-        path, length, [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), id, raster, stop_); },
+    const qint64 length = co_await file.LookAsync();
+    ChunkedUpload parts(
+        file.Path(), length,
+        [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), id, file.IsRaster(), stop_); },
         context_.Progress);
     job_.FileSize += length;
     const auto etags =
-        co_await file.RunAsync(Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::Window);
-    co_await KRTCmd::UpdateContributionAsync(id, etags, raster, stop_);
+        co_await parts.RunAsync(Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::Window);
+    file.RequireDigest(parts.Digest());
+    co_await KRTCmd::UpdateContributionAsync(id, etags, file.IsRaster(), stop_);
     ReportUpload(length, Clock::Current().Elapsed() - start, resubmission);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "upload/AddedFile.h"
 #include "upload/UploadStep.h"
 
 namespace Velmora {
@@ -22,7 +23,7 @@ public:
 
 private:
     Task<> SendAsync(std::optional<QString> replaceIn);
-    Task<> UploadFileAsync(QString path, bool raster, bool resubmission);
+    Task<> UploadFileAsync(AddedFile file, bool resubmission);
     void ReportUpload(qint64 length, qint64 milliseconds, bool resubmission) const;
 
     HistoryItem& job_;

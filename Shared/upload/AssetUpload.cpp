@@ -114,11 +114,6 @@ Task<bool> AssetUpload::IsWholeAsync(KRT_Contribution contribution) const {
     co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
 }
 
-Task<> AssetUpload::RequireFilesAsync() const {
-    if (!co_await AreFilesThereAsync())
-        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
-}
-
 void AssetUpload::RequireRoomInBatch() const {
     const auto batch = asset_.Batch();
     if (!batch || batch->Status() == BatchStatus::New)

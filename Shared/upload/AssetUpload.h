@@ -21,7 +21,6 @@ private:
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
     Task<Left> SettleInterruptedUploadAsync();
     Task<bool> IsWholeAsync(KRT_Contribution contribution) const;
-    Task<> RequireFilesAsync() const;
     void RequireRoomInBatch() const;
     Task<> CreateContributionAsync(QString bucket);
     Task<> AskForContributionAsync(QString bucket);

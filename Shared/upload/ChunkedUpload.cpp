@@ -39,14 +39,10 @@ Task<> ChunkedUpload::SendPartsAsync() {
         for (bool isFirst = true; offset_ < length_ && !failure_; isFirst = false) {
             const qint64 offset = offset_;
             const qint64 size = std::min(AWS::ChunkSize, length_ - offset);
-            const auto number = qint32(offset / AWS::ChunkSize + 1);
             offset_ += size;
             if (!isFirst)
                 progress_.Begun(PercentageOf(offset_));
-            Chunk chunk = co_await OnPool([path = path_, offset, number] {
-                const QByteArray bytes = AWS::ReadFileChunk(path, offset);
-                return Chunk{number, bytes, AWS::encrypt(bytes)};
-            });
+            Chunk chunk = co_await ReadAsync(offset);
             if (chunk.Bytes.size() != size)
                 throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, path_));
             qint64 counted = 0;
@@ -54,6 +50,7 @@ Task<> ChunkedUpload::SendPartsAsync() {
                 sent_ += bytes - std::exchange(counted, bytes);
                 progress_.Sent(PercentageOf(sent_));
             };
+            const qint32 number = chunk.Number;
             const QString etag = co_await send_(std::move(chunk));
             etags_.push_back({number, etag});
         }
@@ -61,6 +58,15 @@ Task<> ChunkedUpload::SendPartsAsync() {
         if (!failure_)
             failure_ = std::current_exception();
     }
+}
+
+Task<ChunkedUpload::Chunk> ChunkedUpload::ReadAsync(qint64 offset) {
+    const auto pass = co_await reading_.Enter();
+    co_return co_await OnPool([path = path_, offset, digest = &digest_] {
+        const QByteArray bytes = AWS::ReadFileChunk(path, offset);
+        digest->addData(bytes);
+        return Chunk{qint32(offset / AWS::ChunkSize + 1), bytes, AWS::encrypt(bytes)};
+    });
 }
 
 int ChunkedUpload::PercentageOf(qint64 bytes) const {

@@ -3,6 +3,8 @@
 #include "backend/ETag.h"
 #include "base/Task.h"
 
+#include <QCryptographicHash>
+
 namespace Velmora {
 
 /// Sends one file part by part, a few at a time. No more than those are ever in memory.
@@ -42,8 +44,12 @@ public:
     /// those in flight have ended.
     Task<std::vector<ETag>> RunAsync(int window);
 
+    /// The MD5 of all that was sent.
+    QByteArray Digest() const { return digest_.result(); }
+
 private:
     Task<> SendPartsAsync();
+    Task<Chunk> ReadAsync(qint64 offset);
     int PercentageOf(qint64 bytes) const;
 
     const QString path_;
@@ -52,6 +58,9 @@ private:
     const qint64 length_;
     /// Of the next part.
     qint64 offset_ = 0;
+    /// Lets the parts into the digest one by one, in their order.
+    Gate reading_;
+    QCryptographicHash digest_{QCryptographicHash::Md5};
     qint64 sent_ = 0;
     std::vector<ETag> etags_;
     std::exception_ptr failure_;

@@ -19,10 +19,11 @@ private:
     KRT_Contribution contribution_;
 };
 
-/// The portal has the file and can't read it. Only another file helps.
+/// The portal has the file and can't read it, or it isn't the one that was added. Only "Replace File" helps.
 class UnusableFile : public APIFatalException {
 public:
-    UnusableFile() : APIFatalException(Env::rsc(Phrase::PortalCannotUseUploadedFile)) {}
+    explicit UnusableFile(const QString& reason = Env::rsc(Phrase::PortalCannotUseUploadedFile))
+        : APIFatalException(reason) {}
 };
 
 /// The portal doesn't say that it has the files, and may never do so.

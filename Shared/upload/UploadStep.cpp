@@ -1,6 +1,5 @@
 #include "upload/UploadStep.h"
 
-#include "base/LookAt.h"
 #include "portal/KRTCmd.h"
 #include "portal/PortalWire.h"
 #include "runtime/Dbs.h"
@@ -9,6 +8,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
+#include "upload/AddedFile.h"
 #include "upload/AssetMetadata.h"
 
 #include <QStringBuilder>
@@ -143,13 +143,12 @@ Task<Failure> UploadStep::DiscardContributionAsync() const {
     co_return failure;
 }
 
-Task<bool> UploadStep::AreFilesThereAsync() const {
-    QStringList files{asset_.FilePath(), asset_.RasterPath()};
-    files.removeAll(QString());
-    for (const QString& file : files)
-        if (!(co_await LookAt(file)).IsThere)
-            co_return false;
-    co_return !files.isEmpty();
+Task<> UploadStep::RequireFilesAsync() const {
+    const auto files = AddedFile::Of(asset_);
+    if (files.empty())
+        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
+    for (const AddedFile& file : files)
+        co_await file.LookAsync();
 }
 
 Task<> UploadStep::DeleteFullResFilesAsync() const {

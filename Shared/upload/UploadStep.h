@@ -75,8 +75,11 @@ protected:
     /// contribution's ID, for the next upload to clear it away.
     Task<Failure> DiscardContributionAsync() const;
 
-    /// Whether all files that the asset is made of are there, on whatever drive.
-    Task<bool> AreFilesThereAsync() const;
+    /// Throws APIFatalException unless all files that the asset is made of are there, on whatever drive: UnusableFile
+    /// when another lies in the place of one.
+    Task<> RequireFilesAsync() const;
+
+    Task<bool> AreFilesThereAsync() const { co_return !co_await FailureOf(RequireFilesAsync()); }
 
     /// The copies that were made for the upload.
     Task<> DeleteFullResFilesAsync() const;

@@ -376,6 +376,29 @@ TEST_F(AssetStatusTest, AMergeLosesNothing) {
     EXPECT_TRUE(mine.Keywords().NeedsAutoMatch("dawn"));
 }
 
+TEST_F(AssetStatusTest, AMergeTakesWhatIsKnownOfAFileFromOneRecord) {
+    const AssetRaster added{"/card/a.jpg", "digest", 7}, edited{"/card/b.jpg", "other digest", 9}, told{"a.jpg", {}, 0};
+    const std::tuple<AssetRaster, AssetRaster, AssetRaster> cases[] = {
+        {added, edited, added}, {added, told, added}, {told, added, added}, {{}, told, told}, {told, {}, told}};
+    for (const auto& [mine, other, expected] : cases) {
+        const auto with = [](const AssetRaster& file) {
+            Asset asset;
+            asset.Change([&](AssetFields& f) {
+                f.FileOrigPath = file.RasterOrigPath;
+                f.FileHash = file.RasterHash;
+                f.FileSize = file.RasterFileSize;
+                f.Raster = file;
+            });
+            return asset;
+        };
+        Asset merged = with(mine);
+        merged.MergeToThis(with(other));
+        const AssetFields& f = merged.Data();
+        EXPECT_EQ((AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}), expected) << mine.RasterOrigPath.toStdString();
+        EXPECT_EQ(*f.Raster, expected) << mine.RasterOrigPath.toStdString();
+    }
+}
+
 } // namespace
 
 } // namespace Velmora

@@ -54,7 +54,8 @@ void AddPhotos(const QString& folder) {
             Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{asset}, FieldDef::Title, title));
             if (names.isEmpty()) {
                 WriteFile(asset->LocalCopyFilePath(), title.toUtf8());
-                asset->SetFileHash(title.toUtf8());
+                asset->SetFileHash(DigestOf(title.toUtf8()));
+                asset->SetFileSize(title.toUtf8().size());
                 asset->SetCoreReImported(true);
             }
             Cover(asset, names, releases);

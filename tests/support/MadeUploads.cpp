@@ -42,7 +42,7 @@ std::shared_ptr<Asset> AddAsset(const Batch& batch, const QString& title, const 
     const auto asset = std::make_shared<Asset>(batch);
     asset->SetFieldDefaults();
     asset->SetFileOrigPath("/gone/DSC0815." + QString(batch.BatchMediaType() == MediaType::Video ? "mov" : "jpg"));
-    asset->SetFileHash(asset->ID().toRfc4122());
+    asset->SetFileHash(DigestOf(file));
     asset->SetFileSize(file.size());
     WriteFile(asset->LocalCopyFilePath(), file);
     Describe(Dbs::Assets().AddOrUpdate(asset, false), title);
@@ -55,7 +55,7 @@ std::shared_ptr<Release> AddRelease(const QString& name, const QByteArray& docum
         f.Type = ReleaseType::Property;
         f.Name = name;
         f.FilePath = "/gone/" + name + ".jpg";
-        f.FileHash = f.ScaledFileHash = QCryptographicHash::hash(document, QCryptographicHash::Md5);
+        f.FileHash = f.ScaledFileHash = DigestOf(document);
     });
     WriteFile(release->GetImagePath(ImgSize::Release), document);
     return Dbs::Releases().AddOrUpdate(release);
@@ -78,6 +78,10 @@ void WriteFile(const QString& path, const QByteArray& bytes) {
     QFile file(path);
     if (!QFileInfo(path).dir().mkpath(".") || !file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size())
         throw Exception("Not written: " + path);
+}
+
+QByteArray DigestOf(const QByteArray& file) {
+    return QCryptographicHash::hash(file, QCryptographicHash::Md5);
 }
 
 } // namespace Velmora::MadeUploads

@@ -27,4 +27,7 @@ QByteArray Noise(qint64 size, quint32 seed = 1);
 
 void WriteFile(const QString& path, const QByteArray& bytes);
 
+/// As assets know their files by it.
+QByteArray DigestOf(const QByteArray& file);
+
 } // namespace Velmora::MadeUploads

@@ -152,7 +152,7 @@ TEST_F(OddQuarrinPortalTest, AWebSitesDescriptionIsSubmittedAlsoWhereTheCityCant
 
 TEST_F(OddPortalTest, AnIllustrationIsNotReplacedByHalf) {
     const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
-    drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", "hash", 6}; });
+    drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", DigestOf("raster"), 6}; });
     WriteFile(drawing->LocalCopyRasterPath(), "raster");
     Upload({drawing});
     SendBackToRevise(*drawing);

@@ -238,7 +238,7 @@ QString RandomDays::Add(int number, int how) {
         WriteFile(path, work.file);
     if (batch->Type() == BatchType::Illustration) {
         work.raster = "raster of " + name.toUtf8();
-        const AssetRaster raster{path + ".jpg", asset->ID().toRfc4122(), work.raster.size()};
+        const AssetRaster raster{path + ".jpg", DigestOf(work.raster), work.raster.size()};
         asset->Change([&](AssetFields& f) { f.Raster = raster; });
         WriteFile(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), work.raster);
     }
@@ -304,10 +304,10 @@ QString RandomDays::ReplaceByHand(Work& work, const QByteArray& file) {
     }
     copy->Change([&](AssetFields& f) {
         f.FileOrigPath = path;
-        f.FileHash = Ending(file).toUtf8();
+        f.FileHash = DigestOf(file);
         f.FileSize = work.file.size();
         if (isDrawing)
-            f.Raster = AssetRaster{path + ".jpg", work.raster, work.raster.size()};
+            f.Raster = AssetRaster{path + ".jpg", DigestOf(work.raster), work.raster.size()};
     });
     if (!copy->IsLocal())
         copy->SetReImported(true);

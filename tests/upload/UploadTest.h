@@ -111,7 +111,8 @@ protected:
     /// As Replace File does.
     static void GiveAnotherFile(Asset& asset, const QByteArray& file) {
         WriteFile(asset.LocalCopyFilePath(), file);
-        asset.SetFileHash(file.left(16));
+        asset.SetFileHash(DigestOf(file));
+        asset.SetFileSize(file.size());
         asset.SetCoreReImported(true);
     }
 

@@ -1,0 +1,167 @@
+#include "catalogue/AssetMoves.h"
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+using testing::HasSubstr;
+
+/// Another file lies by now where one was added from: a clip of the next card, one that was exported anew, or half a
+/// copy.
+class AnotherFileTest : public UploadTest {
+protected:
+    /// An asset whose files were never copied, or lie in the data folder alone.
+    struct Added {
+        std::shared_ptr<Asset> asset;
+        QString main = {}, raster = {};
+    };
+
+    Added Add(BatchType type, bool isCopied) {
+        const QString name = QStringLiteral("C%1").arg(++count_);
+        Added added{AddAsset(*AddBatch(name, type), name, "the clip")};
+        Asset& asset = *added.asset;
+        added.main = isCopied ? asset.LocalCopyFilePath() : Folder(name + ".MP4");
+        asset.SetFileOrigPath(Folder(name + ".MP4"));
+        if (!isCopied) {
+            QFile::remove(asset.LocalCopyFilePath());
+            WriteFile(added.main, "the clip");
+        }
+        if (type == BatchType::Illustration) {
+            added.raster = isCopied ? asset.LocalCopyRasterPath() : Folder(name + ".JPG");
+            WriteFile(added.raster, "the picture");
+            asset.Change(
+                [&](AssetFields& f) { f.Raster = AssetRaster{Folder(name + ".JPG"), DigestOf("the picture"), 11}; });
+        }
+        return added;
+    }
+
+    /// That it was refused once, and how to go on.
+    void ExpectRefused(const QString& fileName) {
+        const QStringList failed = Jobs().filter("= " + Env::rsc(Phrase::Error));
+        ASSERT_EQ(failed.size(), 1) << Told();
+        EXPECT_THAT(failed.first().toStdString(), HasSubstr(Env::rsc(Phrase::FileIsAnother, fileName).toStdString()));
+        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
+        Dbs::History().Clear();
+    }
+
+    int count_ = 0;
+};
+
+struct Case {
+    const char* name;
+    BatchType type;
+    bool isCopied;
+    bool isRaster;
+    QByteArray found;
+};
+
+const Case Cases[] = {
+    {"the next card's clip", BatchType::Video, false, false, "the next card's clip"},
+    {"as long as the one before", BatchType::Video, false, false, "the film"},
+    {"half a photo", BatchType::Photo, true, false, "the"},
+    {"another drawing", BatchType::Illustration, false, false, "the eps."},
+    {"another picture of a drawing", BatchType::Illustration, false, true, "the drawing"},
+    {"half a picture of a drawing", BatchType::Illustration, true, true, "the pic"},
+};
+
+TEST_F(AnotherFileTest, NewWorkIsNotSubmittedWithIt) {
+    for (const Case& c : Cases) {
+        SCOPED_TRACE(c.name);
+        const Added added = Add(c.type, c.isCopied);
+        const QString path = c.isRaster ? added.raster : added.main;
+        const QByteArray own = c.isRaster ? "the picture" : "the clip";
+        WriteFile(path, c.found);
+        const int sent = agency_.CountOf("storage/");
+        Queue({added.asset});
+        Await(Start());
+        ExpectRefused(c.isRaster ? added.asset->RasterOrigName() : added.asset->FileOrigName());
+        EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
+        EXPECT_TRUE(added.asset->IsLocal() && added.asset->AllowReImport());
+        EXPECT_EQ(int(ThePortal()->Contributions().size()), count_ - 1) << "Those before are submitted";
+        if (c.found.size() != own.size())
+            EXPECT_EQ(agency_.CountOf("storage/"), sent);
+
+        // The first card is in the reader again.
+        WriteFile(path, own);
+        Upload({added.asset});
+        EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(ThePortal()->File(added.asset->KRTID(), c.isRaster), own);
+        Dbs::History().Clear();
+    }
+}
+
+TEST_F(AnotherFileTest, WorkToReviseIsNotSubmittedWithIt) {
+    for (const Case& c : Cases) {
+        SCOPED_TRACE(c.name);
+        const Added added = Add(c.type, c.isCopied);
+        const auto& asset = added.asset;
+        const QString path = c.isRaster ? added.raster : added.main;
+        const auto restore = [&] {
+            WriteFile(added.main, "the clip");
+            if (!added.raster.isEmpty())
+                WriteFile(added.raster, "the picture");
+        };
+        Upload({asset});
+        SendBackToRevise(*asset);
+        restore();
+        WriteFile(path, c.found);
+        asset->SetCoreReImported(true);
+        Retitle(asset, "Quay");
+        Queue({asset});
+        Dbs::History().Clear();
+        Await(Start());
+        ExpectRefused(c.isRaster ? asset->RasterOrigName() : asset->FileOrigName());
+        EXPECT_EQ(asset->Status(), AssetStatus::ReadyResubmit);
+        EXPECT_TRUE(asset->AllowReImport());
+        EXPECT_EQ(OnPortal(*asset).timesSubmitted, 1);
+        const QByteArray own = c.isRaster ? "the picture" : "the clip";
+        if (c.found.size() != own.size())
+            EXPECT_EQ(ThePortal()->File(asset->KRTID(), c.isRaster), own) << "It gives up its own only for another";
+
+        restore();
+        Upload({asset});
+        EXPECT_EQ(asset->Status(), AssetStatus::Resubmitted) << Told();
+        EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()) || QFile::exists(asset->LocalCopyRasterPath()));
+        EXPECT_EQ(ThePortal()->File(asset->KRTID(), c.isRaster), own);
+        Dbs::History().Clear();
+    }
+}
+
+TEST_F(AnotherFileTest, ItIsNoticedAlsoWhenItComesDuringTheUpload) {
+    for (const QByteArray found : {"the film", "the next card's clip"}) {
+        const Added added = Add(BatchType::Video, false);
+        Queue({added.asset});
+        ASSERT_TRUE(StartAndStallAt(1, "portal/api/contributions"));
+        WriteFile(added.main, found);
+        Finish();
+        ExpectRefused(added.asset->FileOrigName());
+        EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
+    }
+}
+
+TEST_F(AnotherFileTest, WhatMovesToAnotherBatchIsNotSubmittedWithItEither) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const Added added = Add(BatchType::Photo, true);
+    Upload({added.asset});
+    ASSERT_FALSE(QFile::exists(added.main)) << "The portal has it";
+    WriteFile(added.asset->FileOrigPath(), "edited meanwhile");
+    const auto moved = Await(MoveAsset(added.asset->ID(), AddBatch("Other")->ID(), {}));
+    Dbs::History().Clear();
+    Queue({moved});
+    Await(Start());
+    ExpectRefused(moved->FileOrigName());
+}
+
+TEST_F(AnotherFileTest, WithoutASizeOrADigestNothingIsCompared) {
+    // Older versions kept the size of a file that was replaced.
+    for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, DigestOf("the clip")}}) {
+        const Added added = Add(BatchType::Video, false);
+        added.asset->SetFileSize(size);
+        added.asset->SetFileHash(digest);
+        Upload({added.asset});
+        EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << Told();
+    }
+}
+
+} // namespace
+} // namespace Velmora
