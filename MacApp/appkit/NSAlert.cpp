@@ -101,7 +101,6 @@ void NSAlert::AddButton(const QString& title) {
     button->setText(ControlText(title));
     button->setMinimumWidth(88);
     button->setDefault(count_ == 0);
-    button->setAutoDefault(count_ == 0);
     button->Activated.connect([this, number = count_] {
         pressed_ = number;
         accept();

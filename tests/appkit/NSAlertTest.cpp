@@ -39,6 +39,17 @@ TEST(NSAlertTest, AnswersWithTheButtonPressed) {
     EXPECT_EQ(alert.RunModal(), 1);
 }
 
+TEST(NSAlertTest, ReturnPressesTheButtonThatHasTheFocus) {
+    NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
+    alert.AddButton("Delete");
+    alert.AddButton("Cancel");
+    QTimer::singleShot(0, &alert, [&] {
+        QTest::keyClick(alert.focusWidget(), Qt::Key_Tab);
+        QTest::keyClick(alert.focusWidget(), Qt::Key_Return);
+    });
+    EXPECT_EQ(alert.RunModal(), 1);
+}
+
 TEST(NSAlertTest, ALongAddressIsShownWhole) {
     NSAlert alert("Information", "https://velmora.example/?state=" + QString(400, 'x'), AlertStyle::Warning, nullptr);
     const auto& text = *alert.findChild<QTextEdit*>();
