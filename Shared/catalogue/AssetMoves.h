@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Asset;
 
-/// The assets that are to move, until all have that were sent together. Their batches stay meanwhile.
+/// The assets that are yet to leave their batch, which must not be deleted meanwhile.
 inline QSet<QUuid>& MovingAssets() {
     static QSet<QUuid> ids;
     return ids;

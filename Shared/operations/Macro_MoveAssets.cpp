@@ -34,46 +34,67 @@ void TakeAway(const std::shared_ptr<Batch>& batch, const QUuid& activeBefore) {
     Dbs::Admin().SetActiveBatchID(active == batch->ID() ? activeBefore : active);
 }
 
-/// Keeps the batches of these assets while they move.
-class Moving {
-public:
-    explicit Moving(Macro_MoveAssets::Assets assets) : assets_(std::move(assets)) {
-        for (const auto& asset : assets_)
-            MovingAssets().insert(asset->ID());
-    }
-
-    ~Moving() {
-        for (const auto& asset : assets_)
-            MovingAssets().remove(asset->ID());
-    }
-
-    Q_DISABLE_COPY_MOVE(Moving)
-
-private:
-    const Macro_MoveAssets::Assets assets_;
-};
-
 /// Whether it can have been submitted on another computer, or on the web site, since the last sync.
 bool MayBeSubmittedElsewhere(const Asset& asset) {
     const auto batch = asset.IsOnKRT() && asset.AllowEdit() ? asset.Batch() : nullptr;
     return batch && batch->IsOnKRT() && asset.AllowMove();
 }
 
-/// Asks the portal what was submitted elsewhere: once for each batch, and no more when no answer comes.
-class Inquiry {
+/// One move of several assets, one after the other.
+class Moving {
 public:
-    /// Leaves it in doubt whether an asset was submitted, if it was. The next sync ends that.
-    Task<> AskAbout(std::shared_ptr<Asset> asset, std::stop_token stop) {
-        ThrowIfStopped(stop);
-        const auto batch = asset->Batch();
-        if (!isAnswered_ || !batch || asked_.contains(batch->KRTID()))
-            co_return;
-        asked_.insert(batch->KRTID());
+    Moving(std::shared_ptr<Batch> batch, std::stop_token stop) : batch_(std::move(batch)), stop_(std::move(stop)) {}
+
+    Task<> Take(std::shared_ptr<Asset> asset) {
+        std::shared_ptr<Asset> moved;
         try {
-            for (const auto& contribution : co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop))
-                if (const auto found = Dbs::Assets().GetForKRTID(contribution.id);
-                    found && MayBeSubmittedElsewhere(*found) && contribution.HasSubmissionUnknownTo(*found))
-                    found->SetCoreSubmissionInDoubt(true);
+            if (MayBeSubmittedElsewhere(*asset))
+                co_await AskAbout(asset->Batch()->KRTID());
+            submitted_ += asset->SubmissionInDoubt();
+            // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
+            if (asset->AllowMove() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
+                moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_);
+        } catch (const TaskCancelled&) {
+            ++left_;
+        } catch (...) {
+            ++left_;
+            failure_ = std::current_exception();
+            // A full disk has no room for the next video either.
+            stop_ = Stopped();
+        }
+        MovingAssets().remove(asset->ID());
+        if (moved || asset->IsStored())
+            now_.push_back(moved ? moved : asset);
+    }
+
+    /// Those that are still there, each in its batch.
+    const Macro_MoveAssets::Assets& Now() const { return now_; }
+
+    void TellWhatStayed() const {
+        QStringList messages;
+        if (submitted_ > 0)
+            messages << Env::rsc(Phrase::SubmittedElsewhereStay, submitted_);
+        if (failure_) {
+            VL::ReportAppEvent(AppEvent::ImagesNotCopied, failure_);
+            messages << Env::rsc(Phrase::AssetsNotMoved, left_) << ReasonOf(failure_);
+        }
+        if (!messages.isEmpty())
+            Env::Platform().ShowAlertDialog(messages.join("\n\n"), AlertStyle::Warning);
+    }
+
+private:
+    /// Leaves what was submitted elsewhere in doubt, which the next sync ends. The portal is asked once about each
+    /// batch, and no more when no answer comes.
+    Task<> AskAbout(QString batchID) {
+        ThrowIfStopped(stop_);
+        if (!isAnswered_ || asked_.contains(batchID))
+            co_return;
+        asked_.insert(batchID);
+        try {
+            for (const auto& contribution : co_await KRTCmd::GetContributionsAsync(batchID, stop_))
+                if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
+                    asset && MayBeSubmittedElsewhere(*asset) && contribution.HasSubmissionUnknownTo(*asset))
+                    asset->SetCoreSubmissionInDoubt(true);
         } catch (const TaskCancelled&) {
             throw;
         } catch (const std::exception&) {
@@ -82,7 +103,11 @@ public:
         }
     }
 
-private:
+    const std::shared_ptr<Batch> batch_;
+    std::stop_token stop_;
+    Macro_MoveAssets::Assets now_;
+    qsizetype left_ = 0, submitted_ = 0;
+    std::exception_ptr failure_;
     QSet<QString> asked_;
     bool isAnswered_ = true;
 };
@@ -91,62 +116,38 @@ private:
 
 Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore) {
     const auto made = batch->Shared();
-    Assets now;
-    qsizetype left = 0, submitted = 0;
-    std::exception_ptr failure;
+    Moving moving(batch, stop_.get_token());
     {
         const Run run(*this);
-        const Moving moving(assets);
         Turns turns;
         Begun(assets);
-        std::stop_token stop = stop_.get_token();
-        Inquiry inquiry;
-        // What the portal is asked about goes last, so that nothing else waits for its answers.
-        Assets inTurn = assets;
-        for (size_t i = 0; i < inTurn.size(); ++i) {
+        for (const auto& asset : assets) {
             if (turns.IsOver())
                 co_await turns.Next();
-            const auto asset = inTurn[i];
-            const bool isLast = i >= assets.size();
-            if (!isLast && MayBeSubmittedElsewhere(*asset)) {
-                inTurn.push_back(asset);
-                continue;
-            }
-            std::shared_ptr<Asset> moved;
-            try {
-                if (isLast) {
-                    co_await inquiry.AskAbout(asset, stop);
-                    submitted += asset->SubmissionInDoubt();
-                }
-                // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
-                if (asset->AllowMove() || batch->IsPortfolio() || asset->BatchID() == batch->ID())
-                    moved = co_await MoveAsset(asset->ID(), batch->ID(), stop);
-            } catch (const TaskCancelled&) {
-                ++left;
-            } catch (...) {
-                ++left;
-                failure = std::current_exception();
-                // A full disk has no room for the next video either.
-                stop = Stopped();
-            }
-            if (moved || asset->IsStored())
-                now.push_back(moved ? moved : asset);
+            MovingAssets().insert(asset->ID());
+        }
+        // Nothing else waits for the portal's answers.
+        Assets last;
+        for (const auto& asset : assets) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            if (MayBeSubmittedElsewhere(*asset))
+                last.push_back(asset);
+            else
+                co_await moving.Take(asset);
+        }
+        for (const auto& asset : last) {
+            if (turns.IsOver())
+                co_await turns.Next();
+            co_await moving.Take(asset);
         }
         // The user may have worked with it meanwhile, and files may be on their way into it.
         if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->Shared() == made
             && !Macros::AddAssets().HasRun())
             TakeAway(batch, *activeBefore);
-        Ended(assets, now);
+        Ended(assets, moving.Now());
     }
-    QStringList messages;
-    if (submitted > 0)
-        messages << Env::rsc(Phrase::SubmittedElsewhereStay, submitted);
-    if (failure) {
-        VL::ReportAppEvent(AppEvent::ImagesNotCopied, failure);
-        messages << Env::rsc(Phrase::AssetsNotMoved, left) << ReasonOf(failure);
-    }
-    if (!messages.isEmpty())
-        Env::Platform().ShowAlertDialog(messages.join("\n\n"), AlertStyle::Warning);
+    moving.TellWhatStayed();
 }
 
 } // namespace Velmora
