@@ -1,6 +1,7 @@
 #include "catalogue/AssetDeletion.h"
 
 #include "base/Turns.h"
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "submission/DeletedUploads.h"
@@ -69,7 +70,7 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         if (asset && !asset->AllowDelete())
             continue;
         if (asset) {
-            Dbs::DeletedUploads().Note(asset->KRTID());
+            Dbs::DeletedUploads().Note(asset->KRTID(), asset->LeftBehind() ? DigestOf(*asset) : QByteArray());
             Dbs::Assets().Remove(asset);
         }
         gone.push_back(id);

@@ -145,6 +145,10 @@ void Asset::FitToBatch(const Velmora::Batch& batch) {
         SetEventIDFromBatchIfAllowed();
 }
 
+QByteArray DigestOf(const Asset& asset) {
+    return asset.FileHash().isEmpty() ? asset.RasterHash() : asset.FileHash();
+}
+
 Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop) {
     auto& assets = Dbs::Assets();
     auto source = assets[assetID];

@@ -1,6 +1,7 @@
 #include "catalogue/Assets.h"
 
 #include "base/Clock.h"
+#include "catalogue/AssetMoves.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
 #include "undo/UndoHandler.h"
@@ -30,8 +31,7 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
 }
 
 bool Assets::HasSuccessorOf(const Asset& leftBehind) const {
-    // Between photos and illustrations, a move makes the main file the picture beside a vector file, or the reverse.
-    const QByteArray hash = leftBehind.FileHash().isEmpty() ? leftBehind.RasterHash() : leftBehind.FileHash();
+    const QByteArray hash = DigestOf(leftBehind);
     const auto isSuccessor = [](const Asset& asset) { return !asset.LeftBehind(); };
     return indexes_.byFileHash.HasAny(*this, hash, isSuccessor)
            || indexes_.byRasterHash.HasAny(*this, hash, isSuccessor);

@@ -2,20 +2,21 @@
 
 namespace Velmora {
 
-void DeletedUploads::Note(const QString& krtID) {
+void DeletedUploads::Note(const QString& krtID, const QByteArray& leftBehindHash) {
     if (krtID.isEmpty() || ContainsKey(krtID))
         return;
     const auto fields = std::make_shared<DeletedUploadFields>();
     fields->KRTID = krtID;
+    fields->LeftBehindHash = leftBehindHash;
     Put(fields);
     NotifyChanged();
 }
 
-bool DeletedUploads::Forget(const QString& krtID) {
-    const bool wasDeleted = Take(krtID) != nullptr;
-    if (wasDeleted)
+DeletedUploads::Item DeletedUploads::Forget(const QString& krtID) {
+    Item deleted = Take(krtID);
+    if (deleted)
         NotifyChanged();
-    return wasDeleted;
+    return deleted;
 }
 
 } // namespace Velmora

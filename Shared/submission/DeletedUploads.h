@@ -6,13 +6,21 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
+    /// The digest of the file, if a move had left the asset behind.
+    QByteArray LeftBehindHash;
 
     const QString& Key() const { return KRTID; }
 
-    void PersistData(BinaryWriter& to) const { to.WriteString(KRTID); }
+    void PersistData(BinaryWriter& to) const {
+        to.WriteString(KRTID);
+        to.WriteBytes(LeftBehindHash);
+    }
 
     bool UnpersistData(BinaryReader& from) {
         KRTID = from.ReadString();
+        // Older ones end here.
+        if (from.Left() > 0)
+            LeftBehindHash = from.ReadBytes();
         return !KRTID.isEmpty();
     }
 
@@ -32,10 +40,10 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("DeletedUploads"); }
 
-    void Note(const QString& krtID);
+    void Note(const QString& krtID, const QByteArray& leftBehindHash);
 
-    /// Tells whether it was deleted, once: what the user decides about it from now on holds.
-    bool Forget(const QString& krtID);
+    /// What was noted of it, once, or none: what the user decides about it from now on holds.
+    Item Forget(const QString& krtID);
 };
 
 } // namespace Velmora

@@ -136,8 +136,15 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         asset->SetKRTUpdatedAt(found->KRTUpdatedAt());
     }
     DecideDeleted(*asset, batch);
-    if (Dbs::DeletedUploads().Forget(contribution.id) && !found && !contribution.submitted_at)
+    if (const auto deleted = Dbs::DeletedUploads().Forget(contribution.id);
+        deleted && !found && !contribution.submitted_at) {
         asset->SetIsDeleted(true);
+        // Without its file, nothing else would tell that its photo is in another batch.
+        if (const QByteArray& hash = deleted->Data().LeftBehindHash; !hash.isEmpty()) {
+            asset->SetLeftBehind(true);
+            asset->SetFileHash(hash);
+        }
+    }
     const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadata::HasUnsentEdits(*asset);
     // Nobody asks of one that is deleted, unless it is sold after all.
     const bool isToldLater = hasUntold && asset->IsDeleted();

@@ -1,5 +1,6 @@
 #include "catalogue/AssetMoves.h"
 #include "operations/Macro_MoveAssets.h"
+#include "submission/BatchDeletion.h"
 #include "upload/UploadTest.h"
 
 namespace Velmora {
@@ -84,6 +85,24 @@ TEST_F(MovedUploadsTest, NothingElseWaitsForTheAnswerAndACancellationLeavesTheOt
     EXPECT_FALSE(uploaded->IsDeleted());
     EXPECT_TRUE(from_->AllowDelete());
     EXPECT_THAT(Platform().alerts, IsEmpty());
+}
+
+TEST_F(MovedUploadsTest, WhatIsLeftBehindIsKnownAlsoWhenASyncBringsItBack) {
+    const auto uploaded = Add(*from_);
+    Upload({uploaded});
+    uploaded->SetFileHash("digest");
+    const QString krtID = uploaded->KRTID();
+    Await(Move({uploaded}));
+    Await(DeleteBatches({from_->ID()}));
+    ASSERT_FALSE(Dbs::Assets().GetForKRTID(krtID));
+    Save();
+    Restart();
+    Sync();
+    const auto back = Dbs::Assets().GetForKRTID(krtID);
+    ASSERT_TRUE(back && back->IsDeleted()) << Told();
+    EXPECT_FALSE(back->AllowUndelete());
+    Dbs::Batches()[to_->ID()]->FirstAsset()->Delete();
+    EXPECT_TRUE(back->AllowUndelete());
 }
 
 } // namespace
