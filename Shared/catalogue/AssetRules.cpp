@@ -94,7 +94,8 @@ bool Asset::UpdateStatusAfterEdit(bool releasesChanged) {
 }
 
 bool Asset::AllowSoftDelete() const {
-    return !IsLocal() && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
+    // The portal may be getting it just now.
+    return (!IsLocal() || IsUploading()) && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
 }
 
 bool Asset::AllowUndelete() const {

@@ -19,6 +19,10 @@ using Selection = AssetGrid::Selection;
 
 namespace {
 
+bool IsDeletable(const Asset& asset) {
+    return asset.AllowDelete() || asset.AllowSoftDelete();
+}
+
 /// A command that takes those of the selected assets that allow it.
 struct ForAll {
     AssetGridCommand command;
@@ -47,8 +51,7 @@ struct ForAll {
 
     static const ForAll* Of(AssetGridCommand command) {
         static constexpr ForAll rules[] = {
-            {AssetGridCommand::Delete, [](const Asset& a) { return a.AllowDelete() || a.AllowSoftDelete(); },
-             Phrase::DeleteSomeOfAll, Literals::Ellipsis},
+            {AssetGridCommand::Delete, IsDeletable, Phrase::DeleteSomeOfAll, Literals::Ellipsis},
             {AssetGridCommand::Undelete,
              [](const Asset& a) { return a.AllowUndelete(); },
              Phrase::RestoreSomeOfAll,
@@ -113,8 +116,22 @@ QString DeletionConsequence(const Selection& assets) {
     return sentences.join('\n');
 }
 
-void AskAndDelete(const Selection& assets) {
-    const QString what = assets.size() == 1 ? Env::rsc(Phrase::ThisItem) : Env::rsc(Phrase::TheseItems, assets.size());
+/// The file by its name, since the list may have moved under the mouse.
+QString WhatIsDeleted(const Selection& assets) {
+    if (assets.size() != 1)
+        return Env::rsc(Phrase::TheseItems, assets.size());
+    const QString file = assets.front()->FileOrRasterOrigName();
+    const QString name = file.isEmpty() ? assets.front()->Title() : file;
+    return name.isEmpty() ? Env::rsc(Phrase::ThisItem)
+                          : QStringLiteral("%1 (%2)").arg(Env::rsc(Phrase::ThisItem), name);
+}
+
+void AskAndDelete(const Selection& selected) {
+    Selection assets;
+    std::ranges::copy_if(selected, std::back_inserter(assets), [](const auto& asset) { return IsDeletable(*asset); });
+    if (assets.empty())
+        return;
+    const QString what = WhatIsDeleted(assets);
     if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n" + DeletionConsequence(assets),
                                             Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;

@@ -44,31 +44,52 @@ protected:
 
 using enum AssetGridCommand;
 
-TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasAndSparesWhatIsBeingUploaded) {
+TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasOrIsGettingAndSparesWhatIsJustBeingSubmitted) {
     const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
     const auto uploading = AddAsset();
+    const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
     const auto local = AddAsset();
     uploading->SetCoreUploadPercentage(30);
-    const AssetGrid::Selection all = {onPortal, uploading, local};
+    submitted->SetCoreUploadPercentage(30);
+    const AssetGrid::Selection all = {onPortal, uploading, submitted, local};
 
     const auto state = AssetGrid::CommandAllow(Delete, all);
     EXPECT_TRUE(state.IsAllowed);
-    EXPECT_EQ(state.Title, "Delete 2 of 3…");
-    EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {uploading}).IsAllowed);
+    EXPECT_EQ(state.Title, "Delete 3 of 4…");
+    EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {submitted}).IsAllowed);
+    AssetGrid::CommandExec(Delete, {submitted});
+    EXPECT_EQ(Platform().questions.size(), 0);
 
     AssetGrid::CommandExec(Delete, all);
-    EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_EQ(Dbs::Assets().Count(), 3) << "The user said no";
+    ASSERT_EQ(Platform().questions.size(), 1);
+    EXPECT_TRUE(Platform().questions[0].startsWith("Do you want to delete these 3 items?"));
+    EXPECT_EQ(Dbs::Assets().Count(), 4) << "The user said no";
     Platform().answers = {true};
     AssetGrid::CommandExec(Delete, all);
-    EXPECT_EQ(Count(UIEvent::DeleteAssets), 2U);
+    EXPECT_EQ(Count(UIEvent::DeleteAssets), 3U);
     EXPECT_TRUE(onPortal->IsDeleted());
-    EXPECT_TRUE(Dbs::Assets().ContainsKey(uploading->ID()));
+    EXPECT_TRUE(uploading->IsDeleted());
+    EXPECT_FALSE(submitted->IsDeleted());
+    EXPECT_TRUE(Dbs::Assets().ContainsKey(submitted->ID()));
     EXPECT_FALSE(Dbs::Assets().ContainsKey(local->ID()));
 
-    EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {onPortal, uploading}).Title, "Restore 1 of 2");
-    AssetGrid::CommandExec(Undelete, {onPortal, uploading});
+    EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {onPortal, submitted}).Title, "Restore 1 of 2");
+    AssetGrid::CommandExec(Undelete, {onPortal, submitted});
     EXPECT_FALSE(onPortal->IsDeleted());
+}
+
+TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesTheOneThatGoes) {
+    const auto photo = AddAsset();
+    const auto question = [&](const AssetGrid::Selection& assets) {
+        AssetGrid::CommandExec(Delete, assets);
+        return Platform().questions.last().section("\n\n", 0, 0);
+    };
+    EXPECT_EQ(question({photo}), "Do you want to delete this item?");
+    photo->SetTitle("Harbor");
+    EXPECT_EQ(question({photo}), "Do you want to delete this item (Harbor)?");
+    photo->SetFileOrigPath("/card/DSC0815.jpg");
+    EXPECT_EQ(question({photo}), "Do you want to delete this item (DSC0815.jpg)?");
+    EXPECT_EQ(question({photo, AddAsset()}), "Do you want to delete these 2 items?");
 }
 
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {

@@ -2,6 +2,7 @@
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
+#include "grids/AssetGrid.h"
 #include "portal/AccountRefresh.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
@@ -259,6 +260,19 @@ TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
     Upload(photos);
     EXPECT_EQ(Platform().shutdowns, 1);
     EXPECT_THAT(clock_.pauses, ElementsAre(10000));
+}
+
+TEST_F(RunnerTest, WhatIsDeletedWhileThePortalIsAskedForItIsNotSubmitted) {
+    const auto photo = AddPhotos(1)[0];
+    Queue({photo});
+    ASSERT_TRUE(StartAndStallAt(1, "portal/api/contributions"));
+    ASSERT_TRUE(photo->IsLocal());
+    Platform().answers = {true};
+    AssetGrid::CommandExec(AssetGridCommand::Delete, {photo});
+    Finish();
+    EXPECT_EQ(photo->Status(), AssetStatus::Deleted);
+    for (const auto& contribution : ThePortal()->Contributions())
+        EXPECT_EQ(contribution.timesSubmitted, 0);
 }
 
 TEST_F(RunnerTest, WhatIsCancelledLeavesTheQueueAndWhatTheEndOfTheProgramBreaksOffStays) {
