@@ -193,6 +193,7 @@ void Asset::MoveToUploadQueue(bool assignOrder) {
         return;
     SetCoreStatus(move->queued);
     SetCoreUnqueuedByEdit(false);
+    SetCoreQueuedByUpload(false);
     if (assignOrder)
         SetCoreUploadOrder(NextFreeUploadOrder());
 }

@@ -31,6 +31,11 @@ constexpr qint64 AfterEditMs = 2'000;
 
 } // namespace
 
+bool AssetSubmission::IsKeptBack(const Asset& asset) {
+    return asset.Status() == AssetStatus::QueuedSubmit && asset.QueuedByUpload()
+           && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
+}
+
 bool AssetSubmission::EndJob(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted) {
     if (!IsSubmittedAlready(failure)) {
         AddToHistory(job, failure);
@@ -207,6 +212,8 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
         throw Exception(reason);
     }
     ThrowIfStopped(stop_);
+    if (IsKeptBack(asset_))
+        throw TaskCancelled();
 }
 
 /// Returns why the portal has not taken it. Nobody may cancel it, or the asset would be in doubt, as it is when this

@@ -13,6 +13,9 @@ class AssetSubmission : public UploadStep {
 public:
     explicit AssetSubmission(const Context& context) : UploadStep(context) {}
 
+    /// Whether only its upload has queued it for this, and the user no longer wants that.
+    static bool IsKeptBack(const Asset& asset);
+
     Task<> SubmitAsync();
 
     /// For an asset that came back to be revised: with its new files, if it has any, and its releases. Each attempt is

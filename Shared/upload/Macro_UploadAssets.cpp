@@ -117,6 +117,12 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
             co_await AwaitedFile::SettleAsync((*next)->ID(), state_.Stop);
             continue;
         }
+        if (AssetSubmission::IsKeptBack(*asset)) {
+            asset->RemoveFromUploadQueue();
+            // There may be thousands.
+            co_await Yield();
+            continue;
+        }
         if (const auto batch = asset->Batch(); batch && batch->IsLocal() && batch->Status() == BatchStatus::Ready) {
             ReportAction(Env::rsc(Phrase::CreatingBatch) % Literals::LabelSeparator % batch->Name());
             if (const auto failure =

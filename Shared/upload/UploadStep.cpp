@@ -76,6 +76,7 @@ void UploadStep::MoveOnToSubmission() const {
     const bool goesOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
     if (goesOn)
         asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
+    asset_.SetCoreQueuedByUpload(goesOn);
     MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 

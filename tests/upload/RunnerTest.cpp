@@ -262,6 +262,43 @@ TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
     EXPECT_THAT(clock_.pauses, ElementsAre(10000));
 }
 
+TEST_F(RunnerTest, WhatAnUploadHasQueuedIsSubmittedOnlyAsLongAsThatIsWanted) {
+    using enum AssetStatus;
+    const auto photos = AddPhotos(4);
+    Queue(photos);
+    const QString submitting = Env::rsc(Phrase::Submitting);
+    const auto atFirstSubmission = [&](auto action) {
+        return Macros::UploadAssets().ActionChanged.connect(
+            [=](const QString& told) { return told.startsWith(submitting) ? action() : void(); });
+    };
+    {
+        const Connection onAction = atFirstSubmission([] { Macros::UploadAssets().Cancel(); });
+        Await(Start());
+    }
+    ASSERT_EQ(photos[0]->Status(), ReadySubmit);
+    ASSERT_EQ(photos[1]->Status(), QueuedSubmit);
+    Queue({photos[0]});
+    Save();
+    std::vector<QUuid> ids;
+    for (const auto& photo : photos)
+        ids.push_back(photo->ID());
+    Restart();
+    const auto again = [&](size_t i) { return Dbs::Assets()[ids[i]]; };
+    {
+        // The next one is on its way already.
+        const Connection onAction = atFirstSubmission([] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); });
+        Upload({});
+    }
+    EXPECT_EQ(again(0)->Status(), Submitted) << "The user has queued it. " << Told();
+    for (const size_t i : {1, 2, 3}) {
+        EXPECT_EQ(again(i)->Status(), ReadySubmit) << Told();
+        EXPECT_EQ(OnPortal(*again(i)).timesSubmitted, 0);
+    }
+    EXPECT_THAT(Platform().alerts, IsEmpty());
+    Upload({again(2)});
+    EXPECT_EQ(again(2)->Status(), Submitted) << Told();
+}
+
 TEST_F(RunnerTest, WhatIsDeletedWhileThePortalIsAskedForItIsNotSubmitted) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
