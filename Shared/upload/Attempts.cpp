@@ -1,6 +1,5 @@
 #include "upload/Attempts.h"
 
-#include "backend/APIExceptions.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -53,7 +52,7 @@ void AddToHistory(HistoryItem job, const std::exception_ptr& failure) {
 
 Task<> RequireSavedAsync() {
     if (!co_await Dbs::SaveAsync())
-        throw APIFatalException(Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveTrouble()));
+        throw NotSaved(Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveTrouble()));
 }
 
 } // namespace Velmora

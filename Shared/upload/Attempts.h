@@ -1,5 +1,6 @@
 #pragma once
 
+#include "backend/APIExceptions.h"
 #include "base/Failure.h"
 #include "submission/HistoryItem.h"
 
@@ -44,8 +45,13 @@ QString ResultOf(const std::exception_ptr& failure);
 
 void AddToHistory(HistoryItem job, const std::exception_ptr& failure);
 
-/// Waits until the disk knows of what the portal was just told, for the next step rests on it. Throws APIFatalException
-/// when the catalogue can't be saved.
+/// The catalogue can't be saved, and nothing may rest on what it holds.
+class NotSaved : public APIFatalException {
+public:
+    using APIFatalException::APIFatalException;
+};
+
+/// Waits until the disk knows of what the portal was just told, for the next step rests on it. Throws NotSaved.
 Task<> RequireSavedAsync();
 
 } // namespace Velmora

@@ -31,6 +31,11 @@ constexpr qint64 StartsApartMs = 50;
 /// Time to save the catalogue, and to think again.
 constexpr qint64 BeforeShutdownMs = 10'000;
 
+/// One that fails alone must not hold up the others for long.
+constexpr int MostBrokenOff = 3;
+constexpr qint64 LookAgainMs = 30'000;
+constexpr qint64 PatienceMs = 3'600'000;
+
 /// Waits until whoever finds the handle resumes it.
 struct Suspend : std::suspend_always {
     std::coroutine_handle<>& handle;
@@ -40,6 +45,12 @@ struct Suspend : std::suspend_always {
 
 bool ShutdownIsAsked() {
     return Dbs::Admin().Data().Flags.Is(AdminFlag::ShutdownAfterUpload);
+}
+
+/// Whether it says nothing about what was asked for: no answer came, or the catalogue can't be saved.
+bool IsOutage(const std::exception_ptr& failure) {
+    const auto* http = FailureAs<APIHttpException>(failure);
+    return (http && !http->Status()) || FailureAs<APITimeoutException>(failure) || FailureAs<NotSaved>(failure);
 }
 
 } // namespace
@@ -61,11 +72,14 @@ Task<> Macro_UploadAssets::UploadAsync() {
         std::rethrow_exception(failure);
     }
     const int failures = state_.FailureCount;
+    const auto left = Dbs::Assets().UploadQueue().size();
     co_await ShutDownIfAskedAsync();
-    if (failures > 0)
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadPartlyFailed, failures) % Literals::AlertLineBreak
-                                            % Env::rsc(Phrase::HistoryShowsWhy),
-                                        AlertStyle::Warning);
+    if (failures == 0)
+        co_return;
+    QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, failures), Env::rsc(Phrase::HistoryShowsWhy)};
+    if (left > 0)
+        lines << Env::rsc(Phrase::StillQueued, left);
+    Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
 }
 
 void Macro_UploadAssets::Interrupt() {
@@ -81,18 +95,25 @@ Task<> Macro_UploadAssets::RunAsync() {
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : Slots};
     Dbs::Assets().SetProcessingQueue(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
-    co_await RequireSavedAsync();
-    co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), state_.Stop);
+    co_await PrepareAsync();
     if (const auto failure = co_await FailureOf(WorkOffQueueAsync()))
         VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
-    const auto unsaved = co_await FailureOf(RequireSavedAsync());
-    if (unsaved && !Dbs::Assets().UploadQueue().empty()) {
+    if (state_.IsOver && state_.Outage) {
         HistoryItem job(HistoryItemType::Upload);
         job.Action = Env::rsc(Phrase::Uploading);
-        AddToHistory(job, unsaved);
-        ReportFailure(AppEvent::UploadNotFilled, unsaved);
+        AddToHistory(job, state_.Outage);
+        ReportFailure(AppEvent::UploadNotFilled, state_.Outage);
     }
-    ReportAction(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled : Phrase::UploadEnded));
+    ReportAction(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
+                          : state_.HasWorked           ? Phrase::UploadEnded
+                                                       : Phrase::NothingQueued));
+}
+
+/// What a run needs to begin, and to go on after an outage. The sign-in comes first: without it, neither the line nor
+/// the disk is worth a wait.
+Task<> Macro_UploadAssets::PrepareAsync() {
+    co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), state_.Stop);
+    co_await RequireSavedAsync();
 }
 
 Task<> Macro_UploadAssets::WorkOffQueueAsync() {
@@ -100,23 +121,40 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
     for (;;) {
         if (const auto failure = co_await FailureOf(AddNextUploadTasks()))
             ReportFailure(AppEvent::UploadNotFilled, failure);
-        if (state_.RunningSteps == 0)
+        const auto queue = Dbs::Assets().UploadQueue();
+        const auto awaiting = std::ranges::find_if(queue, &AwaitedFile::IsFor, &Asset::ID);
+        if (IsHeldUp() && MayStartMore() && NextAsset())
+            co_await LookAgainAsync();
+        else if (state_.RunningSteps > 0)
+            co_await Suspend{{}, state_.Waiting};
+        else if (MayStartMore() && awaiting != queue.end())
+            co_await FailureOf(AwaitedFile::SettleAsync((*awaiting)->ID(), state_.Stop));
+        else
             co_return;
-        co_await Suspend{{}, state_.Waiting};
     }
 }
 
+Task<> Macro_UploadAssets::LookAgainAsync() {
+    const qint64 begin = Clock::Current().Elapsed();
+    ReportAction(Env::rsc(Phrase::WaitingToGoOn, state_.Outage ? ReasonOf(state_.Outage) : Dbs::SaveTrouble()));
+    std::stop_source pause;
+    const std::stop_callback onStop(state_.Stop, [&] { pause.request_stop(); });
+    // After a sign-out there is nothing to wait for.
+    const Connection onSignOut = Dbs::Admin().CredentialsChanged.connect([&] { pause.request_stop(); });
+    co_await FailureOf(Delay(LookAgainMs, pause.get_token()));
+    if (state_.Stop.stop_requested())
+        co_return;
+    state_.Outage = co_await FailureOf(PrepareAsync());
+    state_.WaitedMs += Clock::Current().Elapsed() - begin;
+    state_.IsOver |= state_.Outage && (state_.WaitedMs >= PatienceMs || FailureAs<APIKRTAuthException>(state_.Outage));
+}
+
 Task<> Macro_UploadAssets::AddNextUploadTasks() {
-    while (state_.RunningSteps < state_.SlotLimit && !state_.Stop.stop_requested() && !state_.IsSignedOut) {
-        const auto asset = Dbs::Assets().GetNextUploadAsset([this](const Asset& next) { return MayStart(next); });
-        if (!asset) {
-            const auto queue = Dbs::Assets().UploadQueue();
-            const auto next = std::ranges::find_if(queue, &AwaitedFile::IsFor, &Asset::ID);
-            if (next == queue.end() || state_.RunningSteps > 0)
-                co_return;
-            co_await AwaitedFile::SettleAsync((*next)->ID(), state_.Stop);
-            continue;
-        }
+    while (state_.RunningSteps < state_.SlotLimit && MayStartMore() && !IsHeldUp()) {
+        const auto asset = NextAsset();
+        if (!asset)
+            co_return;
+        state_.HasWorked = true;
         if (AssetSubmission::IsKeptBack(*asset)) {
             asset->RemoveFromUploadQueue();
             // There may be thousands.
@@ -125,11 +163,9 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
         }
         if (const auto batch = asset->Batch(); batch && batch->IsLocal() && batch->Status() == BatchStatus::Ready) {
             ReportAction(Env::rsc(Phrase::CreatingBatch) % Literals::LabelSeparator % batch->Name());
-            if (const auto failure =
-                    co_await FailureOf(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop))) {
+            const auto failure = co_await FailureOf(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop));
+            if (failure && !PutOff(batch->ID(), AppEvent::UploadNotFilled, failure))
                 state_.Skipped.insert(batch->ID());
-                ReportFailure(AppEvent::UploadNotFilled, failure);
-            }
             // The asset may have left the queue meanwhile.
             continue;
         }
@@ -142,21 +178,52 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
     }
 }
 
-bool Macro_UploadAssets::MayStart(const Asset& asset) const {
+bool Macro_UploadAssets::MayStartMore() const {
+    return !state_.Stop.stop_requested() && !state_.IsOver;
+}
+
+bool Macro_UploadAssets::IsHeldUp() const {
     // What the portal is told must not be forgotten.
-    return Dbs::SaveTrouble().isEmpty() && !state_.Skipped.contains(asset.ID())
-           && !state_.Skipped.contains(asset.BatchID()) && !AwaitedFile::IsFor(asset.ID())
+    return state_.Outage || !Dbs::SaveTrouble().isEmpty();
+}
+
+std::shared_ptr<Asset> Macro_UploadAssets::NextAsset() const {
+    return Dbs::Assets().GetNextUploadAsset([this](const Asset& next) { return MayStart(next); });
+}
+
+bool Macro_UploadAssets::MayStart(const Asset& asset) const {
+    return !state_.Skipped.contains(asset.ID()) && !state_.Skipped.contains(asset.BatchID())
+           && !AwaitedFile::IsFor(asset.ID())
            && (asset.Status() != AssetStatus::QueuedReleases || !releaseUploads_.IsTaken());
+}
+
+bool Macro_UploadAssets::IsTriedAgain(const QUuid& id, const std::exception_ptr& failure) const {
+    return IsOutage(failure) && state_.BrokenOff.value(id) < MostBrokenOff;
+}
+
+/// Whether the step of an asset, or the making of a batch, that has failed so is tried again after the outage. Any
+/// other failure is told.
+bool Macro_UploadAssets::PutOff(const QUuid& id, AppEvent event, const std::exception_ptr& failure) {
+    if (!IsTriedAgain(id, failure)) {
+        ReportFailure(event, failure);
+        return false;
+    }
+    ++state_.BrokenOff[id];
+    state_.Outage = failure;
+    VL::ReportAppEvent(event, failure);
+    return true;
 }
 
 Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const AssetStatus before = asset->Status();
     ++state_.RunningSteps;
     asset->SetCoreUploadPercentage(1);
-    if (const auto failure = co_await FailureOf(RunStepAsync(asset)))
-        ReportFailure(AppEvent::UploadStepFailed, failure);
+    const auto failure = co_await FailureOf(RunStepAsync(asset));
+    const bool isPutOff = failure && PutOff(asset->ID(), AppEvent::UploadStepFailed, failure);
+    if (!IsOutage(failure))
+        state_.WaitedMs = 0;
     asset->SetCoreUploadPercentage(0);
-    if (asset->Status() == before)
+    if (asset->Status() == before && !isPutOff)
         state_.Skipped.insert(asset->ID());
     if (!asset->Data().IsInQueue())
         state_.FileSent.remove(asset->ID());
@@ -174,7 +241,11 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset) {
     const ChunkedUpload::Progress progress{
         .Begun = [this](int percentage) { ShowProgress(percentage); },
         .Sent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
-    const UploadStep::Context context{asset, progress, state_.Stop, state_.IsInterrupted, releaseUploads_, links_};
+    const auto staysQueued = [this, id = asset->ID()](const std::exception_ptr& failure) {
+        return (state_.IsInterrupted && FailureAs<TaskCancelled>(failure)) || FailureAs<APIKRTAuthException>(failure)
+               || IsTriedAgain(id, failure);
+    };
+    const UploadStep::Context context{asset, progress, state_.Stop, staysQueued, releaseUploads_, links_};
     const auto announce = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
     };
@@ -210,7 +281,7 @@ void Macro_UploadAssets::ShowProgress(int ofFile) {
 void Macro_UploadAssets::ReportFailure(AppEvent event, const std::exception_ptr& failure) {
     if (!FailureAs<TaskCancelled>(failure))
         ++state_.FailureCount;
-    state_.IsSignedOut |= FailureAs<APIKRTAuthException>(failure) != nullptr;
+    state_.IsOver |= FailureAs<APIKRTAuthException>(failure) != nullptr;
     ReportAction(ResultOf(failure));
     VL::ReportAppEvent(event, failure);
 }

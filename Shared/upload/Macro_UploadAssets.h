@@ -4,6 +4,7 @@
 #include "operations/Macro.h"
 #include "upload/ReleaseLinks.h"
 
+#include <QHash>
 #include <QSet>
 #include <QUuid>
 
@@ -31,10 +32,18 @@ private:
         int SlotLimit = 0;
         int RunningSteps = 0;
         int FailureCount = 0;
+        /// Whether there was anything to do.
+        bool HasWorked = false;
         bool VideoInFlight = false;
-        /// All that is still queued waits for the next run.
-        bool IsSignedOut = false;
         bool IsInterrupted = false;
+        /// Why nothing more is started for now: no answer comes, or the catalogue can't be saved.
+        std::exception_ptr Outage = {};
+        /// How long the run has waited for its end since a step last did without one.
+        qint64 WaitedMs = 0;
+        /// How often an outage has broken off a step of each asset, or the making of a batch.
+        QHash<QUuid, int> BrokenOff = {};
+        /// All that is still queued waits for the next run.
+        bool IsOver = false;
         /// Batches that the portal didn't take, and assets that a step didn't move on.
         QSet<QUuid> Skipped = {};
         /// The assets whose file has arrived in this run, and that are queued for their next step.
@@ -44,9 +53,16 @@ private:
     };
 
     Task<> RunAsync();
+    Task<> PrepareAsync();
     Task<> WorkOffQueueAsync();
+    Task<> LookAgainAsync();
     Task<> AddNextUploadTasks();
+    bool MayStartMore() const;
+    bool IsHeldUp() const;
+    std::shared_ptr<Asset> NextAsset() const;
     bool MayStart(const Asset& asset) const;
+    bool IsTriedAgain(const QUuid& id, const std::exception_ptr& failure) const;
+    bool PutOff(const QUuid& id, AppEvent event, const std::exception_ptr& failure);
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
     Task<> RunStepAsync(std::shared_ptr<Asset> asset);
     void ShowProgress(int ofFile);

@@ -67,8 +67,7 @@ void UploadStep::MoveOn(AssetStatus status) const {
 }
 
 void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const {
-    const bool isInterrupted = context_.IsInterrupted && FailureAs<TaskCancelled>(failure);
-    if (!isInterrupted && !FailureAs<APIKRTAuthException>(failure))
+    if (!context_.StaysQueued(failure))
         MoveOn(status);
 }
 

@@ -20,8 +20,8 @@ public:
         /// Of each file in turn.
         ChunkedUpload::Progress Progress;
         std::stop_token Stop;
-        /// Whether it was the end of the program that stopped it.
-        const bool& IsInterrupted;
+        /// Whether after such a failure the asset waits in the queue.
+        std::function<bool(const std::exception_ptr&)> StaysQueued;
         /// Assets share releases, and none may reach a batch twice.
         Gate& ReleaseUploads;
         ReleaseLinks& Links;
@@ -44,8 +44,7 @@ protected:
     /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out.
     void MoveOn(AssetStatus status) const;
 
-    /// After a failure the asset leaves the queue with that status. When only the sign-in is missing, or the program
-    /// ends, it waits there.
+    /// After a failure the asset leaves the queue with that status, unless its run lets it wait there.
     void LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const;
 
     /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.

@@ -255,9 +255,8 @@ TEST_F(AgreedTest, WhatThePortalReadsInAnotherFileIsNoEditThoughItsAnswerWasLost
         GiveAnotherFile(*asset, Saying("photoshop:City='Bergen'>"));
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
-        Upload({asset});
-        ASSERT_EQ(asset->Status(), AssetStatus::ReadySubmit) << Told();
         Submit(asset);
+        EXPECT_NE(agency_.Disturbed(), "");
         EXPECT_EQ(Held(*asset, "headline"), "Harbor");
         EXPECT_TRUE(Held(*asset, "city").isUndefined());
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
@@ -283,8 +282,7 @@ TEST_F(AgreedTest, WhatASyncIsWritingBesideTheOldFileTellsNothingOfTheNewOne) {
     RunUntil([&] { return run_->isReady(); }, 1);
     Finish();
     ASSERT_TRUE(RunUntil([&] { return sync.isReady(); }));
-    ASSERT_EQ(photo->Status(), AssetStatus::ReadySubmit) << Told();
-    Submit(photo);
+    ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
     EXPECT_TRUE(Held(*photo, "city").isUndefined());
 }
 

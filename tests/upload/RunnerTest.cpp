@@ -32,8 +32,9 @@ protected:
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ShutdownAfterUpload, true); });
     }
 
-    static QString Alert(int failures) {
-        return Env::rsc(Phrase::UploadPartlyFailed, failures) + '\n' + Env::rsc(Phrase::HistoryShowsWhy);
+    static QString Alert(int failures, int left = 0) {
+        const QString queued = left > 0 ? '\n' + Env::rsc(Phrase::StillQueued, left) : QString();
+        return Env::rsc(Phrase::UploadPartlyFailed, failures) + '\n' + Env::rsc(Phrase::HistoryShowsWhy) + queued;
     }
 
     /// The batch comes to the portal with a first photo.
@@ -208,7 +209,7 @@ TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
     EXPECT_EQ(behind->Status(), AssetStatus::Submitted);
     EXPECT_EQ(refused[1]->Status(), AssetStatus::Queued);
     EXPECT_TRUE(twin->IsLocal());
-    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1)));
+    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1, 2)));
     EXPECT_EQ(Platform().shutdowns, 1);
 }
 
@@ -426,7 +427,7 @@ TEST_F(RunnerTest, ASignOutEndsTheRunAndLeavesTheRestQueued) {
         for (const auto& photo : photos)
             EXPECT_EQ(photo->Status(), AssetStatus::Queued) << Told();
         EXPECT_THAT(clock_.pauses, testing::Not(testing::Contains(3000))) << "another attempt";
-        EXPECT_THAT(std::exchange(Platform().alerts, {}), ElementsAre(Alert(1)));
+        EXPECT_THAT(std::exchange(Platform().alerts, {}), ElementsAre(Alert(1, 3)));
         SignIn(agency_);
     }
     Upload(photos);

@@ -1,0 +1,142 @@
+#include "portal/AccountRefresh.h"
+#include "support/FullDisk.h"
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+using enum AssetStatus;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// Nobody is there when the line or the disk fails, and in the morning all is to be done.
+class NightTest : public UploadTest {
+protected:
+    Assets QueuePhotos(int count) {
+        Assets photos;
+        for (int i = 0; i < count; ++i)
+            photos.push_back(AddAsset(*batch_, "Photo " + QString::number(i), "photo"));
+        Queue(photos);
+        return photos;
+    }
+
+    /// Does that when the run tells of such an action for the nth time.
+    [[nodiscard]] static Connection At(Phrase action, int nth, std::function<void()> doThat) {
+        const QString begin = Env::rsc(action, QString()).trimmed();
+        return Macros::UploadAssets().ActionChanged.connect(
+            [begin, nth, doThat = std::move(doThat), seen = 0](const QString& told) mutable {
+                if (told.startsWith(begin) && ++seen == nth)
+                    doThat();
+            });
+    }
+
+    void CutLine() { agency_.Disturb(1, Trouble::CutOff, {}, 100'000); }
+
+    void MendLine() { agency_.Disturb(1, Trouble::CutOff, {}, 0); }
+
+    void ExpectSubmitted(const Assets& photos) {
+        for (const auto& photo : photos) {
+            ASSERT_EQ(photo->Status(), Submitted) << Told();
+            EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+        }
+    }
+
+    const std::shared_ptr<Batch> batch_ = AddBatch("Photos");
+};
+
+TEST_F(NightTest, WhatALineOrADiskHasBrokenOffGoesOnOnceItIsBack) {
+    Assets all;
+    for (const bool inTurn : {true, false})
+        for (const bool isDisk : {false, true})
+            for (const Phrase action : {Phrase::CreatingBatch, Phrase::Uploading, Phrase::Submitting}) {
+                SCOPED_TRACE(QStringLiteral("%1, %2, %3").arg(inTurn).arg(isDisk).arg(Env::rsc(action)).toStdString());
+                Dbs::Options().Set(Switch::ForceSequentialFileUpload, inTurn);
+                const auto batch = AddBatch("Batch " + QString::number(all.size()));
+                for (int i = 0; i < 4; ++i)
+                    all.push_back(AddAsset(*batch, "Photo", "photo"));
+                std::optional<FullDisk> full;
+                const Connection onFailure = At(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
+                    if (isDisk)
+                        full.emplace();
+                    else
+                        CutLine();
+                });
+                const Connection onWait = At(Phrase::WaitingToGoOn, 3, [&] {
+                    full.reset();
+                    MendLine();
+                });
+                Upload({all.end() - 4, all.end()});
+                ExpectSubmitted(all);
+                EXPECT_EQ(ThePortal()->Contributions().size(), all.size());
+                EXPECT_THAT(Platform().alerts, IsEmpty());
+            }
+}
+
+TEST_F(NightTest, OneThatFailsAloneHoldsUpNobodyForLong) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photos = QueuePhotos(4);
+    Upload({});
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Queue(photos);
+    agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(batch_->KRTID(), photos[1]->KRTID()),
+                   AgencyAnswer::CutOff());
+    clock_.pauses.clear();
+    Await(Start());
+    EXPECT_EQ(photos[1]->Status(), ReadySubmit);
+    EXPECT_THAT(clock_.pauses, ElementsAre(30'000, 30'000, 30'000));
+    ExpectSubmitted({photos[0], photos[2], photos[3]});
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
+TEST_F(NightTest, AfterAnHourTheRunGivesUpAndTellsHowManyAreStillQueued) {
+    const auto photos = QueuePhotos(3);
+    const Connection onFailure = At(Phrase::Submitting, 2, [&] { CutLine(); });
+    const qint64 begin = clock_.Elapsed();
+    Await(Start());
+    EXPECT_EQ(photos[0]->Status(), Submitted);
+    EXPECT_EQ(photos[1]->Status(), QueuedSubmit);
+    EXPECT_EQ(photos[2]->Status(), QueuedSubmit);
+    EXPECT_NEAR(double(clock_.Elapsed() - begin), 3'600'000, 60'000);
+    EXPECT_TRUE(Jobs().last().startsWith("Uploading = Error: ")) << Told();
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::StillQueued, 2))) << Platform().alerts[0].toStdString();
+    MendLine();
+    Upload({});
+    ExpectSubmitted(photos);
+}
+
+TEST_F(NightTest, TheWaitEndsAtOnceWhenThereIsNothingToWaitFor) {
+    const std::function<void()> ends[] = {[] { Macros::UploadAssets().Cancel(); },
+                                          [] { Macros::UploadAssets().Interrupt(); }, SignOut};
+    for (const auto& end : ends) {
+        const auto photos = QueuePhotos(2);
+        const Connection onFailure = At(Phrase::Uploading, 1, [&] { CutLine(); });
+        std::optional<ManualClock> stands;
+        const Connection onWait = At(Phrase::WaitingToGoOn, 1, [&] {
+            stands.emplace();
+            PostToMainThread(end);
+        });
+        Await(Start());
+        EXPECT_TRUE(stands);
+        for (const auto& photo : photos) {
+            EXPECT_EQ(photo->Status(), Queued);
+            photo->RemoveFromUploadQueue();
+        }
+        MendLine();
+    }
+}
+
+TEST_F(NightTest, NobodyWaitsForWhatTheUserHasTakenOut) {
+    const auto photos = QueuePhotos(2);
+    const Connection onFailure = At(Phrase::Uploading, 1, [&] { CutLine(); });
+    const Connection onWait = At(Phrase::WaitingToGoOn, 1, [&] {
+        for (const auto& photo : photos)
+            photo->RemoveFromUploadQueue();
+    });
+    Await(Start());
+    EXPECT_LE(std::ranges::count(clock_.pauses, 30'000), 1);
+    EXPECT_THAT(Platform().alerts, IsEmpty());
+}
+
+} // namespace
+} // namespace Velmora
