@@ -39,7 +39,7 @@ QIcon ImageFor(AlertStyle style) {
 
 /// A text that can be selected, and scrolled where the screen has no room for all of it. Unlike a label it breaks a
 /// long address or file name wherever it has to.
-QWidget* MakeBody(const QString& message, QWidget* parent) {
+QTextEdit* MakeBody(const QString& message, QWidget* parent) {
     auto* body = new QTextEdit(parent);
     body->setPlainText(message);
     body->setTextInteractionFlags(Qt::TextSelectableByMouse);
@@ -64,7 +64,7 @@ QWidget* MakeBody(const QString& message, QWidget* parent) {
 } // namespace
 
 NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle style, QWidget* parent)
-    : QDialog(parent), buttons_(new QHBoxLayout) {
+    : QDialog(parent), body_(MakeBody(message, this)), buttons_(new QHBoxLayout) {
     setWindowTitle(Env::SoftName());
     setWindowModality(Qt::ApplicationModal);
 
@@ -79,7 +79,7 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     title->setWordWrap(true);
     title->setFixedWidth(TextWidth);
     texts->addWidget(title);
-    texts->addWidget(MakeBody(message, this));
+    texts->addWidget(body_);
 
     auto* top = new QHBoxLayout;
     top->setSpacing(Theme::Margin);
@@ -94,6 +94,10 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     all->setSpacing(Theme::DialogMargin);
     all->addLayout(top);
     all->addLayout(buttons_);
+}
+
+void NSAlert::SetMessage(const QString& message) {
+    body_->setPlainText(message);
 }
 
 void NSAlert::AddButton(const QString& title) {

@@ -6,6 +6,7 @@
 #include <QElapsedTimer>
 
 class QHBoxLayout;
+class QTextEdit;
 
 namespace Velmora {
 
@@ -13,6 +14,9 @@ namespace Velmora {
 class NSAlert : public QDialog {
 public:
     NSAlert(const QString& heading, const QString& message, AlertStyle style, QWidget* parent);
+
+    /// Another text of about that length.
+    void SetMessage(const QString& message);
 
     /// The first button added is the one that Return presses.
     void AddButton(const QString& title);
@@ -25,6 +29,7 @@ protected:
     bool eventFilter(QObject* button, QEvent* event) override;
 
 private:
+    QTextEdit* body_;
     QHBoxLayout* buttons_;
     int count_ = 0;
     int pressed_ = -1;

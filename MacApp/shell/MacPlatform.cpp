@@ -2,6 +2,7 @@
 
 #include "appkit/NSAlert.h"
 #include "appkit/Theme.h"
+#include "base/Clock.h"
 #include "base/Contained.h"
 #include "base/Task.h"
 #include "dialogs/AboutController.h"
@@ -198,6 +199,26 @@ MacPlatform::MacPlatform() {
 void MacPlatform::StoreToClipboard(const QString& text) {
     if (!text.isEmpty())
         QGuiApplication::clipboard()->setText(text);
+}
+
+bool MacPlatform::CountDownToShutdown() {
+    constexpr qint64 SecondMs = 1000;
+    int left = 60;
+    const auto message = [&] { return Env::rsc(Phrase::ShutdownIn, left); };
+    NSAlert alert(Env::rsc(Phrase::Attention), message(), AlertStyle::Warning, MainWindowController::ForDialogs());
+    // Whoever is there may be at work in another program.
+    alert.setWindowFlag(Qt::WindowStaysOnTopHint);
+    alert.AddButton(Env::rsc(Phrase::Cancel));
+    Timer second;
+    second.SetAction([&] {
+        if (--left == 0)
+            return alert.accept();
+        alert.SetMessage(message());
+        second.Start(SecondMs);
+    });
+    second.Start(SecondMs);
+    alert.RunModal();
+    return left == 0;
 }
 
 void MacPlatform::ExitApplication() {

@@ -55,6 +55,8 @@ public:
 
     void AllowOSSystemSleep() override { power_.AllowSleep(); }
 
+    bool CountDownToShutdown() override;
+
     void ShutdownSystem() override { power_.Shutdown(); }
 
 private:

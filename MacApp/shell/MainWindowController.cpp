@@ -90,9 +90,11 @@ MainWindowController* MainWindowController::Instance() {
 }
 
 QWidget* MainWindowController::ForDialogs() {
-    // One that has just been closed may still count as the active one.
-    if (auto* active = QApplication::activeWindow(); active && active->isVisible())
-        return active;
+    // While another program is in front none is active, and the dialog that is open would lie over this one. One that
+    // has just been closed may still count.
+    for (auto* top : {QApplication::activeModalWidget(), QApplication::activeWindow()})
+        if (top && top->isVisible())
+            return top;
     return instance && instance->window_->isVisible() ? instance->window_.get() : nullptr;
 }
 

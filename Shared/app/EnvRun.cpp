@@ -20,6 +20,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/KeepAwake.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
@@ -30,11 +31,13 @@
 #include "store/RootFiles.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "sync/Macro_ImportV2Dates.h"
+#include "sync/Macro_Sync.h"
 #include "undo/UndoHandler.h"
 #include "upload/Macro_UpdateBatches.h"
 #include "upload/Macro_UploadAssets.h"
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QStringBuilder>
 
 #include <malloc.h>
@@ -118,6 +121,12 @@ Task<bool> SaveUnlessItHangs() {
 bool IsImporting() {
     return Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun() || Macros::AddStatements().HasRun()
            || Macros::ReImportAsset().HasRun() || Macros::MoveAssets().HasRun();
+}
+
+/// What the machine must not break off: what the program's end waits for, and what the user has begun besides.
+bool IsAtWork() {
+    return IsImporting() || !PendingExport::Paths().isEmpty() || Macros::Sync().HasRun()
+           || Macros::UploadAssets().HasRun();
 }
 
 /// Whether something still writes and has not stood still for too long.
@@ -207,6 +216,8 @@ Task<> Env::Start() {
         Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
     co_await RequireReadable(co_await Dbs::Admin().UnpersistFromFile());
+    // It was meant for the upload of another day.
+    Dbs::Admin().SetShutdownAfterUpload(false);
     Dbs::Options().EvalSoftVersion();
     Dbs::Options().UpdateSoftVersion();
     // A newer version may speak the user's own language.
@@ -248,8 +259,29 @@ void Env::HandleTimerTick() {
         Macros::ImportV2Dates().ImportIfNeeded();
 }
 
+Task<> Env::ShutDownIfAsked() {
+    const auto isAsked = [] { return Dbs::Admin().ShutdownAfterUpload(); };
+    // Another upload may end meanwhile.
+    static bool isComing = false;
+    if (!isAsked() || std::exchange(isComing, true))
+        co_return;
+    const auto atEnd = qScopeGuard([] { isComing = false; });
+    const KeepAwake awake(rsc(Phrase::ShutDownComputerAfterUpload));
+    while (isAsked() && IsAtWork())
+        co_await Delay(1000);
+    if (!isAsked())
+        co_return;
+    // What can't be saved would be lost.
+    const bool isAllowed = co_await Dbs::SaveAsync() && Platform().CountDownToShutdown();
+    Dbs::Admin().SetShutdownAfterUpload(false);
+    const bool isSaved = co_await Dbs::SaveAsync();
+    if (isAllowed && isSaved)
+        Platform().ShutdownSystem();
+}
+
 Task<> Env::HandleApplicationClosing() {
     Current().Housekeeping.Stop();
+    Dbs::Admin().SetShutdownAfterUpload(false);
     Macros::UploadAssets().Interrupt();
     Dbs::UndoHandler().Finish();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });

@@ -96,6 +96,9 @@ public:
     /// From now on, what has changed is saved every second.
     static void StartHousekeeping();
 
+    /// After an upload: switches the machine off if the user has asked for that, once nothing else is at work.
+    static Task<> ShutDownIfAsked();
+
     /// The program's end: stops what runs and saves everything. It takes a minute at most and needs a running event
     /// loop, so it is awaited before the application quits.
     static Task<> HandleApplicationClosing();

@@ -117,6 +117,9 @@ public:
     /// What the desktop can tell about the machine.
     virtual QStringList SysPrint() const { return {}; }
 
+    /// Tells for a minute that the machine will be switched off. False when the user keeps it from that.
+    virtual bool CountDownToShutdown() = 0;
+
     /// Switches the machine off.
     virtual void ShutdownSystem() = 0;
 };

@@ -149,6 +149,13 @@ void Admin::SetFixedShootCountry(const Country* country) {
     });
 }
 
+void Admin::SetShutdownAfterUpload(bool on) {
+    if (on == ShutdownAfterUpload())
+        return;
+    Change([&](AdminFields& f) { f.Flags.Set(AdminFlag::ShutdownAfterUpload, on); });
+    ShutdownAfterUploadChanged();
+}
+
 // The portfolio
 
 bool Admin::IsKnownQuarrinArtistName(const QString& name) const {

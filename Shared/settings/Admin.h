@@ -107,6 +107,7 @@ public:
     Event<> CredentialsChanged;
     /// The choice of keyword suggestions changed. Whoever changes it raises this.
     Event<> KeywordingChanged;
+    Event<> ShutdownAfterUploadChanged;
 
     QString NameForFile() const override { return "Admin"; }
 
@@ -164,6 +165,11 @@ public:
     /// Remembers the country that the user gave an asset, if that is the mode.
     void SetShootCountry(const Country* country);
     void SetFixedShootCountry(const Country* country);
+
+    /// Whether the machine is switched off after the upload. That holds for one upload.
+    bool ShutdownAfterUpload() const { return Data().Flags.Is(AdminFlag::ShutdownAfterUpload); }
+
+    void SetShutdownAfterUpload(bool on);
 
     // The portfolio
 

@@ -28,8 +28,6 @@ namespace {
 
 constexpr int Slots = 10;
 constexpr qint64 StartsApartMs = 50;
-/// Time to save the catalogue, and to think again.
-constexpr qint64 BeforeShutdownMs = 10'000;
 
 /// One that fails alone must not hold up the others for long.
 constexpr int MostBrokenOff = 3;
@@ -42,10 +40,6 @@ struct Suspend : std::suspend_always {
 
     void await_suspend(std::coroutine_handle<> waiting) const { handle = waiting; }
 };
-
-bool ShutdownIsAsked() {
-    return Dbs::Admin().Data().Flags.Is(AdminFlag::ShutdownAfterUpload);
-}
 
 /// Whether it says nothing about what was asked for: no answer came, or the catalogue can't be saved.
 bool IsOutage(const std::exception_ptr& failure) {
@@ -62,6 +56,8 @@ Task<> Macro_UploadAssets::UploadAsync() {
     job.Action = Env::rsc(Phrase::StartingUpload);
     const auto failure = co_await FailureOf(RunAsync());
     SetProgress(0);
+    if (state_.Stop.stop_requested())
+        Dbs::Admin().SetShutdownAfterUpload(false);
     if (failure) {
         AddToHistory(job, failure);
         ReportAction(ResultOf(failure));
@@ -73,7 +69,9 @@ Task<> Macro_UploadAssets::UploadAsync() {
     }
     const int failures = state_.FailureCount;
     const auto left = Dbs::Assets().UploadQueue().size();
-    co_await ShutDownIfAskedAsync();
+    // What the portal refused can wait until the morning.
+    if (state_.HasWorked)
+        Forget(Env::ShutDownIfAsked());
     if (failures == 0)
         co_return;
     QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, failures), Env::rsc(Phrase::HistoryShowsWhy)};
@@ -284,17 +282,6 @@ void Macro_UploadAssets::ReportFailure(AppEvent event, const std::exception_ptr&
     state_.IsOver |= FailureAs<APIKRTAuthException>(failure) != nullptr;
     ReportAction(ResultOf(failure));
     VL::ReportAppEvent(event, failure);
-}
-
-Task<> Macro_UploadAssets::ShutDownIfAskedAsync() {
-    // What the portal refused can wait until the morning. What could not be saved would be lost.
-    const bool isWorkedOff = state_.QueueTotal > 0 && !state_.Stop.stop_requested() && Dbs::SaveTrouble().isEmpty();
-    if (!isWorkedOff || !ShutdownIsAsked())
-        co_return;
-    Macros::CancelAll();
-    co_await Delay(BeforeShutdownMs);
-    if (ShutdownIsAsked() && !Running())
-        Env::Platform().ShutdownSystem();
 }
 
 } // namespace Velmora

@@ -67,7 +67,6 @@ private:
     Task<> RunStepAsync(std::shared_ptr<Asset> asset);
     void ShowProgress(int ofFile);
     void ReportFailure(AppEvent event, const std::exception_ptr& failure);
-    Task<> ShutDownIfAskedAsync();
 
     State state_;
     Gate releaseUploads_;

@@ -33,14 +33,12 @@ void UploadControlVM::OnLoad() {
     controls_.progress.SetValue(upload.Progress());
     controls_.progressText.SetText(upload.Running() ? Env::rsc(Phrase::Uploading).append(Literals::Ellipsis)
                                                     : QString());
-    controls_.shutdownAfterUpload.SetSilentCheckedState(Dbs::Admin().Data().Flags.Is(AdminFlag::ShutdownAfterUpload));
+    ShowShutdown();
     Localize();
     listeners_.push_back(controls_.uploadButton.Clicked.connect([this] { UploadButtonClicked(); }));
-    listeners_.push_back(controls_.shutdownAfterUpload.Changed.connect([this] {
-        Dbs::Admin().Change([this](AdminFields& f) {
-            f.Flags.Set(AdminFlag::ShutdownAfterUpload, controls_.shutdownAfterUpload.Checked());
-        });
-    }));
+    listeners_.push_back(controls_.shutdownAfterUpload.Changed.connect(
+        [this] { Dbs::Admin().SetShutdownAfterUpload(controls_.shutdownAfterUpload.Checked()); }));
+    listeners_.push_back(Dbs::Admin().ShutdownAfterUploadChanged.connect([this] { ShowShutdown(); }));
     listeners_.push_back(upload.StatusChanged.connect([this](bool running) {
         SetUploadButtonState();
         controls_.progress.SetVisible(running);
@@ -57,6 +55,10 @@ void UploadControlVM::OnLoad() {
 void UploadControlVM::Localize() {
     SetUploadButtonState();
     controls_.shutdownAfterUpload.SetText(Env::rsc(Phrase::ShutDownComputerAfterUpload));
+}
+
+void UploadControlVM::ShowShutdown() {
+    controls_.shutdownAfterUpload.SetSilentCheckedState(Dbs::Admin().ShutdownAfterUpload());
 }
 
 void UploadControlVM::SetUploadButtonState() {

@@ -30,6 +30,7 @@ protected:
     void OnUnload() override { listeners_.clear(); }
 
 private:
+    void ShowShutdown();
     void SetUploadButtonState();
     void UploadButtonClicked();
 

@@ -107,6 +107,11 @@ public:
 
     void AllowOSSystemSleep() override { --keptAwake; }
 
+    bool CountDownToShutdown() override {
+        ++countdowns;
+        return letsShutDown;
+    }
+
     void ShutdownSystem() override { ++shutdowns; }
 
     QStringList logged;
@@ -138,6 +143,9 @@ public:
     int restarts = 0;
     /// How many keep the machine awake just now.
     int keptAwake = 0;
+    int countdowns = 0;
+    /// Whether nobody cancels a shutdown.
+    bool letsShutDown = true;
     int shutdowns = 0;
 };
 

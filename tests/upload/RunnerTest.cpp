@@ -2,6 +2,7 @@
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
+#include "export/ExportFile.h"
 #include "grids/AssetGrid.h"
 #include "portal/AccountRefresh.h"
 #include "portal/PortalWire.h"
@@ -26,10 +27,6 @@ protected:
         for (int i = 0; i < count; ++i)
             photos.push_back(AddAsset(*batch_, "Photo " + QString::number(i), "photo"));
         return photos;
-    }
-
-    static void AskForShutdown() {
-        Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ShutdownAfterUpload, true); });
     }
 
     static QString Alert(int failures, int left = 0) {
@@ -204,13 +201,11 @@ TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
     const auto twin = AddBatch("Photos");
     const Assets refused{AddAsset(*twin, "One", "1"), AddAsset(*twin, "Two", "2")};
     const auto behind = AddPhotos(1)[0];
-    AskForShutdown();
     Upload({refused[0], refused[1], behind});
     EXPECT_EQ(behind->Status(), AssetStatus::Submitted);
     EXPECT_EQ(refused[1]->Status(), AssetStatus::Queued);
     EXPECT_TRUE(twin->IsLocal());
     EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1, 2)));
-    EXPECT_EQ(Platform().shutdowns, 1);
 }
 
 TEST_F(RunnerTest, AMissingFileHoldsUpNobody) {
@@ -245,10 +240,12 @@ TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
         EXPECT_THAT(Told(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
 }
 
-TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
+TEST_F(RunnerTest, TheMachineShutsDownOnceAfterTheUploadThatItWasAskedFor) {
+    auto& admin = Dbs::Admin();
     OpenBatch();
-    AskForShutdown();
+    admin.SetShutdownAfterUpload(true);
     Upload({});
+    EXPECT_TRUE(admin.ShutdownAfterUpload()) << "nothing was uploaded";
     const auto photos = AddPhotos(2);
     Queue(photos);
     ASSERT_TRUE(StartAndStallAt(1, "storage/"));
@@ -256,11 +253,44 @@ TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenAskedAndAfterItsWork) {
     Finish();
     EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Queued);
-    EXPECT_EQ(Platform().shutdowns, 0);
+    EXPECT_FALSE(admin.ShutdownAfterUpload());
 
-    Upload(photos);
-    EXPECT_EQ(Platform().shutdowns, 1);
-    EXPECT_THAT(clock_.pauses, ElementsAre(10000));
+    for (const bool isLet : {false, true}) {
+        admin.SetShutdownAfterUpload(true);
+        Platform().letsShutDown = isLet;
+        Upload(isLet ? AddPhotos(1) : photos);
+        EXPECT_TRUE(RunUntil([&] { return !admin.ShutdownAfterUpload() && !admin.DiskDirty() && !Dbs::IsSaving(); }));
+        EXPECT_EQ(Platform().countdowns, 1 + isLet);
+        EXPECT_EQ(Platform().shutdowns, int(isLet));
+    }
+    // Power may have failed in between.
+    admin.SetShutdownAfterUpload(true);
+    Save();
+    Restart();
+    EXPECT_FALSE(Dbs::Admin().ShutdownAfterUpload());
+}
+
+TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenNothingElseIsAtWork) {
+    OpenBatch();
+    Dbs::Admin().SetShutdownAfterUpload(true);
+    std::optional<PendingExport> pending("export.csv");
+    const auto passesWithout = [&] {
+        Await(Delay(30'000));
+        return Platform().countdowns == 0 && Platform().keptAwake > 0;
+    };
+    Upload(AddPhotos(1));
+    EXPECT_TRUE(passesWithout());
+    agency_.Disturb(1, Trouble::Stall, "portal/");
+    const auto sync = Macros::Sync().StartAsync();
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    pending.reset();
+    EXPECT_TRUE(passesWithout());
+    Queue(AddPhotos(1));
+    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    EXPECT_TRUE(RunUntil([&] { return agency_.Release(), sync.isReady(); }));
+    Finish();
+    EXPECT_TRUE(RunUntil([&] { return Platform().shutdowns > 0; }));
+    EXPECT_EQ(Platform().countdowns, 1);
 }
 
 TEST_F(RunnerTest, WhatAnUploadHasQueuedIsSubmittedOnlyAsLongAsThatIsWanted) {
