@@ -102,8 +102,7 @@ void UIField::Changed() {
     const qint64 now = Clock::Current().Elapsed();
     if (now - std::exchange(changedAt_, now) > LongestPause(controls_.control))
         Dbs::UndoHandler().EndEntry();
-    if (!controls_.control.IsComposing())
-        UpdateUI();
+    UpdateUI();
     saveDelay_.Start();
 }
 
@@ -141,6 +140,9 @@ bool UIField::AllEditedHave(const FieldValue& value) const {
 }
 
 void UIField::UpdateUI() {
+    // The value that is missing then is just being written.
+    if (controls_.control.IsComposing())
+        return;
     const bool isMultiple = Multiple();
     SetPlaceholder(isMultiple ? '<' % Env::rsc(Phrase::MultipleValues) % '>' : QString());
     controls_.control.SetBackgroundColor((isMultiple ? ColorName::Mixed : ColorName::Plain).toString());

@@ -468,6 +468,24 @@ TEST_F(AssetsWindowTest, ATextIsInForceUntilWhatIsComposedInItsPlaceIsEntered) {
     EXPECT_EQ(ash->Title(), "トネリコ´");
 }
 
+TEST_F(AssetsWindowTest, NoTitleIsMissingWhileOneIsComposed) {
+    Dbs::Admin().Change([&](AdminFields& f) {
+        const auto type = Dbs::Assets().AsList().front()->APIType();
+        f.FieldRestrictions.ByType[type].Fields[FieldDef::Title].Flags = FieldRestriction::Required;
+    });
+    Edit({0});
+    const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
+    const QString fine = status.toolTip();
+    Title().lineEdit()->selectAll();
+    Compose("title", "と");
+    list_.SelectedItem()->SetCoreStatus(AssetStatus::QueuedSubmit);
+    clock_.Advance(500);
+    RunDue();
+    EXPECT_EQ(status.toolTip(), fine);
+    Compose("title", {});
+    EXPECT_NE(status.toolTip(), fine);
+}
+
 TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
     Edit({0});
     auto& columns = Find<QSplitter>(editor_.Window(), "mainSplitter");
