@@ -131,7 +131,9 @@ void AccountSelectVM::AddAccount_Clicked() {
 }
 
 void AccountSelectVM::StoreChoice() {
-    Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, ui_.showAtStartup.Checked());
+    // The box is off where there is no choice. The other account may be on a disk that is away.
+    if (accounts_.size() > 1)
+        Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, ui_.showAtStartup.Checked());
     Dbs::Options().Change([&](OptionsFields& f) { f.ActiveAccountDirName = activeDirName_; });
 }
 

@@ -357,6 +357,10 @@ TEST_F(PreferencesTest, AnAccountIsAddedOnceAllAreSetUp) {
     });
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account4");
     EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup));
+
+    ASSERT_TRUE(QDir().rename(Env::DataPath() + "/Account4", Folder("disk")));
+    InPreferences(PreferencesTab::Advanced, [&] { Press("ok"); });
+    EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup)) << "the other account's disk is only away";
 }
 
 TEST_F(PreferencesTest, TheChooserListsEveryAccountAndStoresOnlyWhatIsConfirmed) {
