@@ -202,8 +202,11 @@ bool Dbs::IsSaving() {
 }
 
 bool Dbs::HasChanged() {
-    return std::ranges::any_of(Members::Get().InOrder(&Places::saved), [](const Member* member) {
-        return member->root->FileLoaded() && member->root->DiskDirty();
+    const Members& members = Members::Get();
+    return std::ranges::any_of(members.InOrder(&Places::saved), [&](const Member* member) {
+        // There the account's settings went on too. What was noted here since, such as each click, is no work.
+        const bool isOutdated = members.isOpenedElsewhere && member->root == &Dbs::Admin();
+        return !isOutdated && member->root->FileLoaded() && member->root->DiskDirty();
     });
 }
 

@@ -169,7 +169,7 @@ Task<QStringList> EndWork() {
         hasFailed = !Dbs::SaveTrouble().isEmpty();
         // What has ended since a save began may have stored something that it lacks.
         if (isLast && !IsWorthWaiting(still))
-            co_return LostIfQuitNow(Dbs::SaveTrouble());
+            co_return LostIfQuitNow(Dbs::HasChanged() ? Dbs::SaveTrouble() : QString());
     }
 }
 

@@ -195,6 +195,17 @@ TEST_F(Storing, NothingIsWrittenOverACatalogueThatWasOpenedElsewhereSince) {
     }
 }
 
+TEST_F(Storing, WhoHasChangedNothingIsNotAskedAboutACatalogueOpenedElsewhere) {
+    Start();
+    AddBatch("saved");
+    ASSERT_TRUE(Await(Dbs::SaveAsync()));
+    WriteFileWhole(Env::DataPathAccountDbs() + "/OpenedBy", "another run");
+    const QByteArray before = ReadFileWhole(Dbs::Admin().CurPath());
+    Await(Env::HandleApplicationClosing());
+    EXPECT_EQ(Platform().questions, QStringList());
+    EXPECT_EQ(ReadFileWhole(Dbs::Admin().CurPath()), before);
+}
+
 TEST_F(Storing, OnlyWhoHasLoadedTheCatalogueMindsWhoElseHas) {
     const QString mark = Env::DataPath() + "/Account3/Dbs/OpenedBy";
     Start();
