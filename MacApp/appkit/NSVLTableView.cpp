@@ -333,8 +333,9 @@ void NSVLTableView::ScrollRowTo(int row, int top) {
 void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return QTableView::mouseDoubleClickEvent(event);
-    // Another row may have come under the pointer since the first click, and that is the one that was meant.
-    const int marked = currentIndex().row();
+    // Another row may have come under the pointer since the first click, which chose the one that is meant. Below the
+    // rows it chose none, though what was selected may still be.
+    const int marked = anchor_.isValid() ? currentIndex().row() : -1;
     if (marked < 0 || !selectionModel()->isRowSelected(marked))
         return;
     SelectRow(marked);

@@ -491,6 +491,11 @@ TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     const auto below = QPoint(20, table.viewport()->height() - 5);
     DoubleClick(*table.viewport(), below);
     EXPECT_EQ(grid.doubleClicked.size(), 1u);
+    ClickRow(1);
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, below);
+    QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, below);
+    EXPECT_EQ(grid.SelectedItemCount(), 1);
+    EXPECT_EQ(grid.doubleClicked.size(), 1u) << "it was selected before";
 
     // The second click of a double click, after rows have moved under the pointer since the first one.
     const auto clickAgain = [&](QPoint at) {
