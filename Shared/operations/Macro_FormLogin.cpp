@@ -71,21 +71,25 @@ void Macro_FormLogin::OnTimerTick() {
         Forget(PollAsync());
 }
 
+Task<bool> Macro_FormLogin::TakeAsync(RelayGrant signIn) {
+    try {
+        co_return co_await TakeSignInAsync(std::move(signIn), stop_);
+    } catch (const std::exception&) {
+        if (!stop_.stop_requested())
+            failure_ = Phrase::AccountNotRead;
+        co_return false;
+    }
+}
+
 Task<> Macro_FormLogin::PollAsync() {
     pollBusy_ = true;
     const auto idle = qScopeGuard([this] { pollBusy_ = false; });
     try {
-        if (co_await KRTAuth::GetLoginV2TokenAsync()) {
+        if (const RelayGrant signIn = co_await KRTAuth::GetLoginV2TokenAsync(); signIn.IsComplete()) {
             tickCount_.reset();
-            const bool isKnown = co_await RefreshUserDataAsync(stop_);
-            // While nobody knows whose sign-in it is, a sync could mix another contributor's work into the account.
-            if (!isKnown && Dbs::Admin().Data().LoginData.AuthRefreshIsPossible()) {
-                SignOut();
-                if (!stop_.stop_requested())
-                    failure_ = Phrase::AccountNotRead;
-            }
+            const bool isTaken = co_await TakeAsync(signIn);
             SetRunning(false);
-            if (isKnown)
+            if (isTaken)
                 Macros::AfterLogin().Request(false);
         }
     } catch (const std::exception&) {

@@ -5,6 +5,8 @@
 
 namespace Velmora {
 
+struct RelayGrant;
+
 /// The sign-in in the browser. It opens the portal's page and then asks the relay, for two minutes, whether the user is
 /// through. Its progress is the time gone by.
 class Macro_FormLogin final : public Macro {
@@ -23,6 +25,7 @@ public:
 private:
     Task<> RequestAsync();
     Task<> PollAsync();
+    Task<bool> TakeAsync(RelayGrant signIn);
 
     std::stop_token stop_;
     /// Seconds since the page was opened. None while nobody waits for the user.

@@ -1,6 +1,7 @@
 #include "portal/AccountRefresh.h"
 
 #include "agency/Statements.h"
+#include "backend/ServiceClient.h"
 #include "catalogue/Assets.h"
 #include "portal/KRTAuth.h"
 #include "portal/KRTCmd.h"
@@ -26,10 +27,31 @@ bool HoldsWorkOfAnother(const KRT_UserAccount& user) {
     if (owner.UserID.isEmpty() || owner.UserID == user.id
         || (!owner.UserName.isEmpty() && owner.UserName == user.username))
         return false;
-    bool isOnPortal = false;
-    for (const auto& batch : Dbs::Batches())
-        isOnPortal |= batch->IsOnKRT();
-    return isOnPortal || Dbs::Assets().Count() > 0 || Dbs::Statements().Count() > 0;
+    const auto isThere = [](const auto& record) { return !record->IsLocal(); };
+    return std::ranges::any_of(Dbs::Batches(), isThere) || std::ranges::any_of(Dbs::Assets(), isThere)
+           || Dbs::Statements().Count() > 0;
+}
+
+Task<bool> TakeUserAsync(RelayGrant signIn, std::stop_token stop) {
+    const HttpHeaders headers = signIn.IsComplete() ? KRTAuth::HeadersOf(signIn) : HttpHeaders();
+    const KRT_UserAccount user = co_await KRTCmd::GetAccountAsync(PortalWire::OwnAccount.toString(), stop, headers);
+    // An empty answer must not wipe the account.
+    if (user.id.isEmpty())
+        throw APIParseException(nullptr);
+    if (HoldsWorkOfAnother(user)) {
+        SignOut();
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AccountOfAnotherContributor, user.username),
+                                        AlertStyle::Warning);
+        co_return false;
+    }
+    const KRT_UserAccount account = co_await KRTCmd::GetAccountAsync(user.id, stop, headers);
+    if (account.domain.isEmpty())
+        throw APIParseException(nullptr);
+    ReadFromKRT(Dbs::Admin(), user, account);
+    // Whatever waits for a sign-in begins at once.
+    if (signIn.IsComplete())
+        KRTAuth::TakeLogin(signIn);
+    co_return true;
 }
 
 } // namespace
@@ -42,25 +64,14 @@ void SignOut() {
 
 Task<bool> RefreshUserDataAsync(std::stop_token stop) {
     try {
-        const KRT_UserAccount user = co_await KRTCmd::GetAccountAsync(PortalWire::OwnAccount.toString(), stop);
-        // An empty answer must not wipe the account.
-        if (user.id.isEmpty())
-            throw APIParseException(nullptr);
-        if (HoldsWorkOfAnother(user)) {
-            SignOut();
-            Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AccountOfAnotherContributor, user.username),
-                                            AlertStyle::Warning);
-            co_return false;
-        }
-        const KRT_UserAccount account = co_await KRTCmd::GetAccountAsync(user.id, stop);
-        if (account.domain.isEmpty())
-            throw APIParseException(nullptr);
-        ReadFromKRT(Dbs::Admin(), user, account);
-        co_return true;
+        co_return co_await TakeSignInAsync({}, stop);
     } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent::UserDataRefreshFailed, std::current_exception());
         co_return false;
     }
+}
+
+Task<bool> TakeSignInAsync(RelayGrant signIn, std::stop_token stop) {
+    return ReportingAs(AppEvent::UserDataRefreshFailed, TakeUserAsync(std::move(signIn), std::move(stop)));
 }
 
 Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {

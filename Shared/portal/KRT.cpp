@@ -65,9 +65,11 @@ void NoteTime(const HttpResponse& answer) {
 }
 
 Task<HttpRequest> CreateRequest(HttpRequest request) {
+    const bool hasOwnSignIn = !request.headers.Get(PortalWire::Header::Authorization).isEmpty();
     // First, since a renewal brings the key too.
-    request = co_await KRTAuth::AuthorizeRequestAsync(std::move(request));
-    if (const QByteArray& key = Singleton<Line>::Instance().apiKey; !key.isEmpty())
+    if (!hasOwnSignIn)
+        request = co_await KRTAuth::AuthorizeRequestAsync(std::move(request));
+    if (const QByteArray& key = Singleton<Line>::Instance().apiKey; !hasOwnSignIn && !key.isEmpty())
         request.headers.Set(PortalWire::Header::ApiKey, key);
     request.headers.Set(PortalWire::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
     co_return request;

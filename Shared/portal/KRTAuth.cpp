@@ -1,7 +1,6 @@
 #include "portal/KRTAuth.h"
 
 #include "backend/APIExceptions.h"
-#include "backend/RelayClient.h"
 #include "portal/KRT.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
@@ -57,12 +56,16 @@ Task<QString> TokenOrRenewed(std::shared_ptr<Held> held, Renewal renew) {
     co_return held->token.Token();
 }
 
+QByteArray Bearing(const QString& token) {
+    return PortalWire::Header::BearerPrefix + token.toUtf8();
+}
+
 Task<HttpRequest> WithToken(HttpRequest request, Task<QString> coming) {
     try {
         const QString token = co_await std::move(coming);
         if (token.isEmpty())
             throw APIKRTAuthException();
-        request.headers.Set(PortalWire::Header::Authorization, PortalWire::Header::BearerPrefix + token.toUtf8());
+        request.headers.Set(PortalWire::Header::Authorization, Bearing(token));
         co_return request;
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::PortalAuthorizationFailed, std::current_exception());
@@ -117,16 +120,20 @@ Task<QString> KRTAuth::GetLoginV2UrlAsync() {
     return ReportingAs(AppEvent::SignInAddressFailed, PageByBundleOrKnock(HeldBy<KRTAuth>()->NewState()));
 }
 
-Task<bool> KRTAuth::GetLoginV2TokenAsync() {
-    const auto held = HeldBy<KRTAuth>();
-    const RelayGrant grant = co_await ReportingAs(AppEvent::RenewalRelayFailed, RelayClient::TokenAsync(held->state));
-    held->token = {grant.token, grant.lifetime};
-    if (!grant.IsComplete())
-        co_return false;
-    KRT::SetApiKeyHeader(grant.key);
-    Dbs::Admin().SetLogin(grant.key,
-                          Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, grant.handle));
-    co_return true;
+Task<RelayGrant> KRTAuth::GetLoginV2TokenAsync() {
+    return ReportingAs(AppEvent::RenewalRelayFailed, RelayClient::TokenAsync(HeldBy<KRTAuth>()->state));
+}
+
+HttpHeaders KRTAuth::HeadersOf(const RelayGrant& signIn) {
+    return {{PortalWire::Header::Authorization, Bearing(signIn.token)},
+            {PortalWire::Header::ApiKey, signIn.key.toUtf8()}};
+}
+
+void KRTAuth::TakeLogin(const RelayGrant& signIn) {
+    HeldBy<KRTAuth>()->token = {signIn.token, signIn.lifetime};
+    KRT::SetApiKeyHeader(signIn.key);
+    Dbs::Admin().SetLogin(signIn.key,
+                          Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, signIn.handle));
 }
 
 bool KRTAuthV4::IsLoggedIn() {

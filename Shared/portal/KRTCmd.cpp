@@ -142,8 +142,9 @@ QString KeywordType() {
 
 // The account
 
-Task<KRT_UserAccount> KRTCmd::GetAccountAsync(const QString& accountID, Stop stop) {
-    return Ask<KRT_UserAccount>(GetAccountFailed, Get(AddressOf(Path::Account, accountID)), stop);
+Task<KRT_UserAccount> KRTCmd::GetAccountAsync(const QString& accountID, Stop stop, const HttpHeaders& signIn) {
+    return Ask<KRT_UserAccount>(GetAccountFailed, {.address = AddressOf(Path::Account, accountID), .headers = signIn},
+                                stop);
 }
 
 Task<KRT_FieldRestrictions> KRTCmd::GetFieldRestrictionsAsync(const QString& userID, AssetAPIType type, Stop stop) {

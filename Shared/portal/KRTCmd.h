@@ -21,7 +21,8 @@ public:
 
     // The account
 
-    static Task<KRT_UserAccount> GetAccountAsync(const QString& accountID, Stop stop);
+    /// A sign-in that isn't the account's comes as its headers.
+    static Task<KRT_UserAccount> GetAccountAsync(const QString& accountID, Stop stop, const HttpHeaders& signIn = {});
     static Task<KRT_FieldRestrictions> GetFieldRestrictionsAsync(const QString& userID, AssetAPIType type, Stop stop);
     static Task<KRT_ControlledValues> GetControlledValuesAsync(Stop stop);
     static Task<std::optional<KRT_Event>> GetEvent(QString eventID, Stop stop);

@@ -6,6 +6,10 @@ namespace Velmora {
 
 void ReadFromKRT(Admin& admin, const KRT_UserAccount& user, const KRT_UserAccount& account) {
     admin.Change([&](AdminFields& f) {
+        // What a sync brought for whoever signed in before says nothing of this one's work.
+        if (!f.UserID.isEmpty() && f.UserID != user.id)
+            for (const AdminFlag all : {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio})
+                f.Flags.Set(all, true);
         f.UserID = user.id;
         f.IntegrationID = user.integration_id;
         f.VendorID = user.vendor_id ? QString::number(*user.vendor_id) : QString();

@@ -119,7 +119,7 @@ TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
         AwaitWhatFollows();
     };
     SignIn(agency_, AgencySite::Lumbre);
-    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
     agency_.The<Portal>()->Account(AgencySite::Lumbre).id = "renumbered";
     EXPECT_TRUE(Await(RefreshUserDataAsync({})));
     const QString owner = Account().UserID;
@@ -143,6 +143,36 @@ TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
     Dbs::Assets().Remove(asset);
     signInAsOther();
     EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
+}
+
+TEST_F(SignInTest, NobodyUsesASignInBeforeThePortalHasToldWhoseItIs) {
+    SignIn(agency_, AgencySite::Lumbre);
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    asset->SetCoreKRTID("10000001");
+    OpenPage();
+    agency_.The<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
+    agency_.Disturb(1, Trouble::Stall, "portal/api/accounts");
+    for (int second = 0; second < 3; ++second)
+        Macros::FormLogin().OnTimerTick();
+    ASSERT_TRUE(RunUntil([this] { return !agency_.Disturbed().isEmpty(); }));
+    EXPECT_TRUE(FailureOf<APIKRTAuthException>(KRTCmd::GetSubmissionBatchesAsync(1, {}, {})));
+    EXPECT_EQ(agency_.CountOf("portal/api/batches"), 0);
+    EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible()) << "After a kill the next start would use it";
+    agency_.Release();
+    ASSERT_TRUE(RunUntil([] { return !Macros::FormLogin().Running(); }));
+    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_FALSE(Macros::FormLogin().Failure() || KRTAuth::IsLoggedIn());
+
+    // Whoever signed in as the wrong person first keeps the photos that the agency never had.
+    asset->SetCoreKRTID({});
+    Dbs::Admin().Change([](AdminFields& f) { f.Flags = {}; });
+    OpenPage();
+    agency_.The<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
+    Tick(3);
+    AwaitWhatFollows();
+    EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
+    EXPECT_TRUE(asset->IsStored());
+    EXPECT_TRUE(Account().Flags.Is(AdminFlag::FullSyncRequested) && Account().Flags.Is(AdminFlag::ImportFullPortfolio));
 }
 
 TEST_F(SignInTest, WaitsTwoMinutesWhateverAPollComesTo) {
