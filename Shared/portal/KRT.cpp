@@ -34,6 +34,15 @@ QString RefusalText(const HttpResponse* answer) {
     return Env::rsc(Phrase::ServerError);
 }
 
+/// Some refusals come with the status of a success.
+bool IsRefusal(const QByteArray& body) {
+    try {
+        return Json::Read<KRT_Response>(body).IsRefusal();
+    } catch (const JsonException&) {
+        return !ErrorStrAs<KRT_ContributionAuth>(body).isEmpty();
+    }
+}
+
 struct Line {
     ServiceClient client{{.baseAddress = Dbs::Options().Map(Service::KRTAPI),
                           .headers = API::JsonHeaders(),
@@ -96,10 +105,12 @@ DateTime KRT::Now() {
     return ahead ? DateTime::FromTicks(ElapsedTicks() + *ahead, DateTime::Kind::Utc) : DateTime::UtcNow();
 }
 
-void KRT::RefuseForeignAnswer(const HttpResponse& answer) {
+void KRT::RefuseFalseSuccess(const HttpResponse& answer) {
     // A few plain words are no page, whatever they say.
     if (answer.body.contains('<'))
         API::Deserialize<JsonValue>(answer.body);
+    if (IsRefusal(answer.body))
+        throw HttpException(QStringLiteral("The portal has refused"), answer.status);
 }
 
 const ServiceClient& KRT::Client() {

@@ -37,13 +37,14 @@ private:
     template <typename T>
     static Task<T> SendAsync(ServiceCall call) {
         if constexpr (std::same_as<T, APIVoid>)
-            call.check = RefuseForeignAnswer;
+            call.check = RefuseFalseSuccess;
         return Client().ReadAsync<T>(std::move(call));
     }
 
     static const ServiceClient& Client();
-    /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success.
-    static void RefuseForeignAnswer(const HttpResponse& answer);
+    /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success, and
+    /// so would a refusal that comes with its status.
+    static void RefuseFalseSuccess(const HttpResponse& answer);
     static ServiceCall CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };
 

@@ -73,7 +73,13 @@ Task<T> Making(AppEvent failed, const auto& send) {
 
 Task<KRT_SubmissionBatch> WriteBatch(AppEvent failed, HttpRequest request, Stop stop) {
     try {
-        co_return co_await Ask<KRT_SubmissionBatch>(failed, std::move(request), std::move(stop));
+        auto answer = co_await Ask<KRT_SubmissionBatch>(failed, std::move(request), std::move(stop));
+        if (answer.IsRefusal())
+            throw APIHttpException(200, answer.ErrorStr());
+        // It would cut the batch off from the portal.
+        if (answer.id.isEmpty())
+            throw APIParseException(nullptr);
+        co_return answer;
     } catch (const Exception& e) {
         if (e.Message().contains(Marker::BatchNameTaken))
             throw APIKRTException(Env::rsc(Phrase::BatchNotAccepted));

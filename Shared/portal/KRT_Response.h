@@ -20,6 +20,9 @@ struct KRT_Response {
     /// Whether it names fields that were not taken. The rest may be a success.
     bool HasErrors() const { return errors && !errors->empty(); }
 
+    /// For what is taken as a whole or not at all.
+    bool IsRefusal() const { return HasErrors() || !error.isEmpty(); }
+
     /// Reads `3/14/2021` and `3/14/2021 13:05:09`. Anything else but the empty text is reported.
     static std::optional<DateTime> ParseKRTDate(const QString& text);
 

@@ -87,6 +87,25 @@ TEST_F(KRTCmdTest, AWebPageIsNoSuccess) {
     EXPECT_EQ(CountOf(AppEvent::AnswerUnreadable), 3);
 }
 
+TEST_F(KRTCmdTest, ARefusalIsNoSuccessWhateverItsStatus) {
+    const auto asset = AssetInBatchOnPortal();
+    const std::pair<const char*, const char*> refusals[] = {
+        {R"({"errors":{"headline":["is required"]}})", "headline is required"},
+        {R"({"errors":["The batch is archived"]})", "The batch is archived"},
+        {R"({"error":"not_ready","message":"Try again tomorrow"})", "Try again tomorrow"},
+    };
+    for (const auto& [body, words] : refusals) {
+        Say("batches", body);
+        const auto failure = FailureOf<APIHttpException>(KRTCmd::SubmitContributionAsync(*asset, {}));
+        ASSERT_TRUE(failure) << body;
+        EXPECT_EQ(failure->Text(), words);
+        EXPECT_FALSE(failure->WorthRetrying());
+        EXPECT_TRUE(FailureOf(KRTCmd::UpdateSubmissionBatchAsync(*asset->Batch(), {}))) << body;
+    }
+    Say("batches", R"({"errors":{},"message":"Thank you"})");
+    EXPECT_FALSE(FailureOf(KRTCmd::SubmitContributionAsync(*asset, {})));
+}
+
 TEST_F(KRTCmdTest, SomeRefusalsMeanSomethingElse) {
     const auto asset = AssetInBatchOnPortal();
     Say("contributions", R"({"message":"try_again later"})", 400, 1);
