@@ -37,6 +37,13 @@ Task<> TakeOutOfReviews(QSet<QUuid> ids) {
                 Dbs::Reasons().Remove(reason);
 }
 
+/// Whether it was marked as deleted, or nobody has submitted it. For any other the agency waits, or may do so soon.
+bool ComesBackDeleted(const Asset& asset) {
+    using enum AssetStatus;
+    return asset.IsDeleted()
+           || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
+}
+
 /// Neighbours share their memory, so all of it would be freed at once, with the last news of their removal. The pool
 /// does that, when the news is out.
 Task<> FreeLater(RecordTable<AssetFields> values) {
@@ -70,7 +77,8 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         if (asset && !asset->AllowDelete())
             continue;
         if (asset) {
-            Dbs::DeletedUploads().Note(asset->KRTID(), asset->LeftBehind() ? DigestOf(*asset) : QByteArray());
+            if (ComesBackDeleted(*asset))
+                Dbs::DeletedUploads().Note(asset->KRTID(), asset->LeftBehind() ? DigestOf(*asset) : QByteArray());
             Dbs::Assets().Remove(asset);
         }
         gone.push_back(id);

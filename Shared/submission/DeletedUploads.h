@@ -32,8 +32,8 @@ public:
     using Record::Record;
 };
 
-/// The contributions whose assets the user has deleted here for good. The portal keeps them, so a sync brings them
-/// back, and must not take them for work that waits to be submitted.
+/// The contributions whose assets the user has deleted here for good, and doesn't want to see again. The portal keeps
+/// them, so a sync brings them back, and must not take them for work that waits to be submitted.
 class DeletedUploads final : public PersistableRootCollection<DeletedUpload> {
 public:
     PersistID FileFormat() const override { return PersistID::Of(18); }

@@ -100,11 +100,14 @@ bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
                || (mine.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
 }
 
+/// A state that isn't known here may be one of these.
+bool IsWithAgency(AssetStatus status) {
+    return IsOneOf(status, {Active, Submitted, Resubmitted, Unknown});
+}
+
 void DecideDeleted(Asset& asset, const Batch& batch) {
     const AssetStatus status = asset.StoredStatus();
-    // A state that is not known here is no reason to take it away.
-    if (status == Invalid
-        || (batch.Status() == BatchStatus::Closed && !IsOneOf(status, {Active, Submitted, Resubmitted, Unknown})))
+    if (status == Invalid || (batch.Status() == BatchStatus::Closed && !IsWithAgency(status)))
         asset.SetIsDeleted(true);
     else if (status == Active)
         asset.SetIsDeleted(false);
@@ -136,8 +139,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         asset->SetKRTUpdatedAt(found->KRTUpdatedAt());
     }
     DecideDeleted(*asset, batch);
-    if (const auto deleted = Dbs::DeletedUploads().Forget(contribution.id);
-        deleted && !found && !contribution.submitted_at) {
+    const bool isSubmitted = contribution.submitted_at && IsWithAgency(asset->StoredStatus());
+    if (const auto deleted = Dbs::DeletedUploads().Forget(contribution.id); deleted && !found && !isSubmitted) {
         asset->SetIsDeleted(true);
         // Without its file, nothing else would tell that its photo is in another batch.
         if (const QByteArray& hash = deleted->Data().LeftBehindHash; !hash.isEmpty()) {

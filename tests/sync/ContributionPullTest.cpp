@@ -1,3 +1,4 @@
+#include "catalogue/AssetDeletion.h"
 #include "catalogue/Terms.h"
 #include "submission/BatchDeletion.h"
 #include "submission/Reasons.h"
@@ -217,6 +218,20 @@ TEST_F(ContributionPullTest, WhatWasDeletedBeforeItWasSubmittedComesBackDeletedU
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.fields["headline"] = "News"; });
     Sync();
     EXPECT_FALSE(AssetAt(0)->IsDeleted());
+}
+
+TEST_F(ContributionPullTest, WhatWasMarkedAsDeletedBeforeItWasDeletedForGoodComesBackSo) {
+    AddBatch("Coast", {State::Revisable, State::Rejected, State::AwaitingReview});
+    Sync();
+    for (int i = 0; i < 3; ++i)
+        AssetAt(i)->SetCoreIsDeleted(true);
+    Await(DeleteAssets({AssetAt(0)->ID(), AssetAt(1)->ID(), AssetAt(2)->ID()}));
+    ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.fields["headline"] = "News"; });
+    Sync();
+    ASSERT_EQ(Dbs::Assets().Count(), 3);
+    EXPECT_TRUE(AssetAt(0)->IsDeleted());
+    EXPECT_TRUE(AssetAt(1)->IsDeleted());
+    EXPECT_FALSE(AssetAt(2)->IsDeleted()) << "the agency is at work on it";
 }
 
 TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
