@@ -86,6 +86,9 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
             fetched.ByType[type] = ReadFromKRT(answer, type);
             VL::ReportAppEvent(AppEvent::FieldRestrictionsRead, nullptr, QString::fromUtf8(Json::Write(answer)));
         }
+        // The agency may have renamed its roles. Without rules, every field would count as one that it doesn't take.
+        if (fetched.ByType.empty())
+            co_return;
         const bool areNew = fetched != Dbs::Admin().Data().FieldRestrictions;
         Dbs::Admin().Change([&](AdminFields& f) {
             f.FieldRestrictions = std::move(fetched);

@@ -162,7 +162,9 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetLumbreID(LumbreID());
     asset.SetTitle(headline);
     asset.SetDescription(caption);
-    asset.SetShootCountry(ShootCountry());
+    // The agency may call it by a name that isn't known here.
+    if (const Country* country = ShootCountry(); country || country_of_shoot.isEmpty())
+        asset.SetShootCountry(country);
     asset.SetThumbnailUrl(thumbnail_url);
     asset.SetEventID(event_id);
     // The portal knows no more than the day.

@@ -14,7 +14,7 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
-#include "settings/FieldRestrictions.h"
+#include "settings/Admin.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
 #include "upload/Attempts.h"
@@ -112,6 +112,11 @@ bool AssetMetadata::HasChanged(const AssetFields& before, const AssetFields& now
     return expected != now;
 }
 
+void AssetMetadata::RequireRules(const Asset& asset) {
+    if (!Dbs::Admin().Data().FieldRestrictions.ByType.contains(asset.APIType()))
+        throw APIFatalException(Env::rsc(Phrase::NoRulesForType, asset.TypeStr()));
+}
+
 Task<> AssetMetadata::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     AssetMetadata metadata(std::move(asset), std::move(stop));
     co_await metadata.WriteAsync();
@@ -127,6 +132,7 @@ Task<> AssetMetadata::SettleAsync(QUuid assetID, std::stop_token stop) {
 }
 
 Task<KRT_Contribution> AssetMetadata::WriteAsync() {
+    RequireRules(*asset_);
     const auto gate = GateOf(asset_->ID());
     const auto pass = co_await gate->Enter(stop_);
     // Keywords are written as a whole. And should no answer come, only what the portal had just before tells whether

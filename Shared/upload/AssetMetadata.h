@@ -23,6 +23,10 @@ public:
     /// by themselves, and the portal is neither told nor asked about them.
     static bool HasChanged(const AssetFields& before, const AssetFields& now);
 
+    /// Throws when the agency's rules for assets of its kind are missing. A write would leave out most fields, and the
+    /// answer would empty them here.
+    static void RequireRules(const Asset& asset);
+
     /// For an asset that was edited after its upload.
     static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 

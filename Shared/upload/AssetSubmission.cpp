@@ -114,6 +114,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 
 /// With its new files, if it has any. An uploaded asset can get another file while it has errors.
 Task<> AssetSubmission::SendAsync(AssetStatus submitted, QString bucket, HistoryItem* job) {
+    AssetMetadata::RequireRules(asset_);
     if (asset_.ReImported()) {
         // What the portal reads in another file may take the place of what it has.
         const auto contribution = co_await GetContributionAsync(stop_);

@@ -64,6 +64,7 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
 }
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
+    AssetMetadata::RequireRules(asset_);
     const Left left = asset_.IsOnKRT() ? co_await SettleInterruptedUploadAsync() : Left::Nothing;
     if (left == Left::Submission)
         co_return LeaveToSubmission();
@@ -122,6 +123,8 @@ void AssetUpload::RequireRoomInBatch() const {
         throw APIFatalException(Env::rsc(Phrase::NoUploadToPortfolioBatch) % Literals::LabelSeparator % batch->Name());
     if (batch->Status() == BatchStatus::Closed)
         throw APIFatalException(Env::rsc(Phrase::NoUploadToClosedBatch, batch->Name()));
+    if (batch->IsGoneFromKRT())
+        throw APIFatalException(Env::rsc(Phrase::BatchGoneMoveAssets, batch->Name()));
     if (Asset::TypeForBatchType(batch->Type()) != asset_.Type())
         throw APIFatalException(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, asset_.TypeStr(), batch->TypeStr()));
     if (batch->Data().AssetCount >= batch->Slots())

@@ -66,10 +66,7 @@ Task<KRT_SubmissionBatch> FindEmptyAsync(Batch batch, std::stop_token stop) {
 Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     std::exception_ptr refusal;
     try {
-        const auto created = co_await KRTCmd::CreateSubmissionBatchAsync(batch, stop);
-        if (created.id.isEmpty())
-            throw APIParseException(nullptr);
-        co_return created.id;
+        co_return (co_await KRTCmd::CreateSubmissionBatchAsync(batch, stop)).id;
     } catch (const APIKRTException&) {
         refusal = std::current_exception();
     }
@@ -98,6 +95,13 @@ void RemoveTwin(const QString& krtID, const QUuid& creator) {
     const QUuid active = Dbs::Admin().Data().ActiveBatchID;
     Dbs::Batches().Remove(twin);
     Dbs::Admin().SetActiveBatchID(active == twin->ID() ? creator : active);
+}
+
+void NoteGone(const QUuid& batchID) {
+    if (const auto batch = CopyOf(batchID)) {
+        batch->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFlag; });
+        Dbs::Batches().AddOrUpdate(batch);
+    }
 }
 
 } // namespace
@@ -152,7 +156,14 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
     const QString krtID = KRTIDOf(batchID);
     if (krtID.isEmpty())
         co_return;
-    const auto answer = co_await KRTCmd::GetSubmissionBatchAsync(krtID, stop);
+    KRT_SubmissionBatch answer;
+    try {
+        answer = co_await KRTCmd::GetSubmissionBatchAsync(krtID, stop);
+    } catch (const std::exception&) {
+        if (IsNotFound(std::current_exception()))
+            NoteGone(batchID);
+        throw;
+    }
     // An empty answer would cut the batch off from the portal.
     if (answer.id != krtID)
         throw APIParseException(nullptr);

@@ -10,6 +10,7 @@
 #include "submission/Batch.h"
 #include "upload/AddedFile.h"
 #include "upload/AssetMetadata.h"
+#include "upload/BatchOnKRT.h"
 
 #include <QStringBuilder>
 
@@ -123,6 +124,9 @@ Task<> UploadStep::NoticingLossAsync(Task<> work) const {
 
 /// Anything between here and the portal can say "not found", and the user would then send the asset twice.
 Task<bool> UploadStep::IsContributionGoneAsync() const {
+    // A batch takes with it all that it held.
+    if (const auto failure = co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_)))
+        co_return IsNotFound(failure);
     try {
         const auto listed = co_await KRTCmd::GetContributionsAsync(BatchKRTID(), stop_);
         co_return std::ranges::count(listed, asset_.KRTID(), &KRT_Contribution::id) == 0;

@@ -221,6 +221,17 @@ PortalRelease& Portal::Add(PortalBatch& batch, PortalRelease release) {
 }
 
 void Portal::Remove(QString id) {
+    if (const auto found = batches_.find(id); found != batches_.end()) {
+        const PortalBatch batch = found->second;
+        for (const auto& contribution : batch.contributions)
+            Remove(contribution.id);
+        for (const auto& release : batch.releases)
+            Remove(release.id);
+        batches_.erase(id);
+        if (!server_.Folder().isEmpty())
+            QFile::remove(PathOf(batch));
+        return;
+    }
     PortalBatch& batch = BatchOf(id);
     std::erase_if(batch.contributions, [&](const auto& contribution) { return contribution.id == id; });
     std::erase_if(batch.releases, [&](const auto& release) { return release.id == id; });
@@ -325,7 +336,11 @@ void Portal::Save(const PortalBatch& batch) const {
         return;
     QJsonObject kept = PortalJson::Kept(batch);
     kept["lastID"] = lastID_;
-    SaveState(QStringLiteral("%1/batches/%2.json").arg(server_.Folder(), batch.id), kept);
+    SaveState(PathOf(batch), kept);
+}
+
+QString Portal::PathOf(const PortalBatch& batch) const {
+    return QStringLiteral("%1/batches/%2.json").arg(server_.Folder(), batch.id);
 }
 
 } // namespace Velmora

@@ -135,7 +135,7 @@ public:
     PortalContribution& Add(PortalBatch& batch, PortalContribution contribution);
     PortalRelease& Add(PortalBatch& batch, PortalRelease release);
 
-    /// Deletes a contribution or a release.
+    /// Deletes a contribution, a release, or a batch with all that is in it.
     void Remove(QString id);
 
     /// Edits a contribution or a batch as somebody does on the web site:
@@ -204,6 +204,7 @@ private:
     /// Of a change in the batch. It is later than the one before even while a test's clock stands still.
     static QDateTime NextMoment(const PortalBatch& batch);
     void Save(const PortalBatch& batch) const;
+    QString PathOf(const PortalBatch& batch) const;
 
     AgencyServer& server_;
     std::array<PortalAccount, 2> accounts_;

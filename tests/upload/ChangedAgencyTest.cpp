@@ -1,0 +1,125 @@
+#include "upload/UploadTest.h"
+
+namespace Velmora {
+namespace {
+
+using testing::HasSubstr;
+
+/// The agency has changed its rules, or somebody has deleted there what was sent.
+class ChangedAgencyTest : public UploadTest {
+protected:
+    using UploadTest::UploadTest;
+
+    std::shared_ptr<Asset> UploadOnly(const QString& title) {
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto photo = AddAsset(*AddBatch("Batch of " + title), title, "file");
+        Upload({photo});
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        return photo;
+    }
+
+    /// The last job's result.
+    static std::string LastTold() { return Jobs().last().toStdString(); }
+
+    static std::string Text(auto... arguments) { return Env::rsc(arguments...).toStdString(); }
+};
+
+class ChangedQuarrinTest : public ChangedAgencyTest {
+protected:
+    ChangedQuarrinTest() : ChangedAgencyTest(AgencySite::Quarrin) {}
+};
+
+TEST_F(ChangedQuarrinTest, FieldsSurviveRolesThatTheProgramDoesNotKnow) {
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    photo->SetCity("Bergen");
+    Upload({AddAsset(*photo->Batch(), "Quay", "file too")});
+    ThePortal()->Account(AgencySite::Quarrin).roles = {"creator"};
+    Await(RefreshUserDataAsync({}));
+    Await(FetchFieldRestrictionsFromKRTAsync({}));
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(photo->City(), "Bergen");
+    EXPECT_EQ(OnPortal(*photo).fields["city"].toString(), "Bergen");
+}
+
+TEST_F(ChangedQuarrinTest, NothingIsSentWithoutTheRulesForItsKind) {
+    const auto photo = UploadOnly("Harbor"), revised = UploadOnly("Quay");
+    Upload({revised});
+    SendBackToRevise(*revised);
+    GiveAnotherFile(*revised, "other");
+    Retitle(revised, "Pier");
+    const auto added = AddAsset(*photo->Batch(), "Boat", "boat");
+    Queue({photo, revised, added});
+    Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType.erase(photo->APIType()); });
+    const int before = agency_.CountOf("storage/");
+    Await(Start());
+    EXPECT_EQ(agency_.CountOf("storage/"), before);
+    EXPECT_EQ(ThePortal()->File(revised->KRTID()), "file");
+    for (const auto& asset : {photo, revised, added}) {
+        EXPECT_FALSE(asset->IsInQueue());
+        EXPECT_FALSE(asset->SubmissionInDoubt());
+    }
+    EXPECT_EQ(ThePortal()->Contributions().size(), 2);
+    EXPECT_THAT(LastTold(), HasSubstr(Text(Phrase::NoRulesForType, photo->TypeStr())));
+}
+
+TEST_F(ChangedAgencyTest, APhotoOfABatchThatWasDeletedThereCanBeMoved) {
+    const auto photo = UploadOnly("Harbor");
+    const auto added = AddAsset(*photo->Batch(), "Quay", "file too");
+    // Its submission may have arrived before the line broke.
+    photo->SetCoreSubmissionInDoubt(true);
+    EXPECT_FALSE(photo->AllowMove());
+    ThePortal()->Remove(photo->Batch()->KRTID());
+    Upload({photo});
+    EXPECT_THAT(LastTold(), HasSubstr(Text(Phrase::AssetGoneFromPortal)));
+    EXPECT_TRUE(photo->AllowMove());
+    Upload({added});
+    EXPECT_THAT(LastTold(), HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName())));
+    EXPECT_TRUE(added->IsLocal() && added->AllowMove());
+}
+
+TEST_F(ChangedAgencyTest, ABatchIsDeletedThereWhileAPhotoIsSent) {
+    for (int nth = 1; !HasFailure(); ++nth) {
+        const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
+        Dbs::History().Clear();
+        Queue({photo});
+        if (!StartAndStallAt(nth, "portal/api/"))
+            break;
+        SCOPED_TRACE(agency_.Disturbed().toStdString());
+        if (const auto batch = photo->Batch(); batch->IsOnKRT())
+            ThePortal()->Remove(batch->KRTID());
+        Finish();
+        if (photo->Status() == AssetStatus::Submitted)
+            continue;
+        EXPECT_FALSE(photo->IsInQueue());
+        Upload({photo});
+        EXPECT_THAT(LastTold(), testing::AnyOf(HasSubstr(Text(Phrase::AssetGoneFromPortal)),
+                                               HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName()))))
+            << Told();
+        EXPECT_TRUE(photo->AllowMove());
+    }
+}
+
+TEST_F(ChangedAgencyTest, ACountryThatTheAgencyCallsOtherwiseStays) {
+    const auto photo = UploadOnly("Harbor");
+    const Country* country = photo->ShootCountry();
+    ASSERT_TRUE(country);
+    ThePortal()->Edit(photo->KRTID(), {{"country_of_shoot", "Batavian Republic"}, {"caption", "Polished"}});
+    Sync();
+    EXPECT_EQ(photo->Description(), "Polished");
+    EXPECT_EQ(photo->ShootCountry(), country);
+}
+
+TEST_F(ChangedAgencyTest, ARefusalWithTheStatusOfASuccessIsNoSubmission) {
+    const auto photo = UploadOnly("Harbor");
+    agency_.Answer(
+        QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(photo->Batch()->KRTID(), photo->KRTID()),
+        AgencyAnswer::Json(R"({"errors":{"headline":["is too plain"]}})"));
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
+    EXPECT_FALSE(photo->SubmissionInDoubt());
+    EXPECT_THAT(LastTold(), HasSubstr("headline is too plain"));
+}
+
+} // namespace
+} // namespace Velmora
