@@ -2,6 +2,7 @@
 
 #include "base/Clock.h"
 #include "catalogue/Tags.h"
+#include "operations/Macro_AddReleases.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macros.h"
 #include "portal/KRT.h"
@@ -165,7 +166,8 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
 
 bool AssetSubmission::IsBeingEdited() const {
     const qint64 editedAt = asset_.ChangeStamp() / DateTime::TicksPerMillisecond;
-    return Dbs::UndoHandler().IsBeingEdited(asset_.ID())
+    // Releases that are being added go on their assets one by one.
+    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || Macros::AddReleases().Running()
            || (editedAt > 0 && Clock::Current().Elapsed() - editedAt < AfterEditMs);
 }
 

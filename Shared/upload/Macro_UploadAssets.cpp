@@ -91,6 +91,8 @@ Task<> Macro_UploadAssets::RunAsync() {
     state_ = {.Stop = run.Token(),
               .QueueTotal = qsizetype(Dbs::Assets().UploadQueue().size()),
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : Slots};
+    // Somebody may have taken releases off on the web site since.
+    links_.clear();
     Dbs::Assets().SetProcessingQueue(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
     co_await PrepareAsync();

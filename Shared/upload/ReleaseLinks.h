@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// By the contribution's ID, the releases that it is known to be linked to since the program started, as ReleaseUpload
+/// By the contribution's ID, the releases that it is known to be linked to since the upload started, as ReleaseUpload
 /// calls them. The portal's API doesn't tell what is linked.
 using ReleaseLinks = QHash<QString, QSet<QString>>;
 

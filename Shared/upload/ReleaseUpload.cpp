@@ -37,6 +37,12 @@ bool Is(const KRT_Release& release, const QString& name) {
     return release.file_name == name.sliced(1) && release.enhanced.value_or(isEnhanced) == isEnhanced;
 }
 
+/// Whether the portal won't link a release that it knows.
+bool IsRefused(const std::exception_ptr& failure) {
+    const auto* http = FailureAs<APIHttpException>(failure);
+    return http && !http->WorthRetrying() && !IsNotFound(failure);
+}
+
 /// One that was just made has no other.
 QString UploadIDOf(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
@@ -108,11 +114,7 @@ Task<> ReleaseUpload::LinkEachAsync() {
     for (;;) {
         if (const auto release = NextToLink()) {
             const QString name = NameOf(*release);
-            const QString id = co_await UploadReleaseWithRetriesAsync(*release);
-            co_await NoteLinkAsync(name);
-            // An earlier link may be to one without a document.
-            co_await UnlinkAsync(name, id);
-            co_await KRTCmd::CreateReleaseAssociation(contribution, id, stop_);
+            co_await LinkAsync(*release);
             context_.Links[contribution] << name;
         } else if (const auto stale = StaleLinkOf(asset_)) {
             co_await UnlinkAsync(*stale, {});
@@ -132,6 +134,31 @@ std::shared_ptr<Release> ReleaseUpload::NextToLink() const {
         if (!linked.contains(NameOf(*release)))
             return release;
     return {};
+}
+
+Task<> ReleaseUpload::LinkAsync(Release release) {
+    const QString name = NameOf(release);
+    for (bool isSentAgain = false;; isSentAgain = true) {
+        const QString id = co_await UploadReleaseWithRetriesAsync(release);
+        co_await NoteLinkAsync(name);
+        // An earlier link may be to one without a document.
+        co_await UnlinkAsync(name, id);
+        const auto failure = co_await FailureOf(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
+        if (!failure)
+            co_return;
+        if (isSentAgain || !IsRefused(failure) || !ForgetEmpty(name, id))
+            std::rethrow_exception(failure);
+    }
+}
+
+/// The portal may have lost a document that it had taken. False when it has it.
+bool ReleaseUpload::ForgetEmpty(const QString& name, const QString& id) {
+    const bool isEmpty =
+        std::erase_if(onPortal_, [&](const KRT_Release& release) { return release.id == id && !release.IsWhole(); })
+        > 0;
+    if (isEmpty)
+        NoteBegun(name, {});
+    return isEmpty;
 }
 
 /// Before the link is asked for: nobody else could tell of it later.

@@ -33,6 +33,8 @@ private:
     static std::optional<QString> StaleLinkOf(const Asset& asset);
     std::shared_ptr<Release> NextToLink() const;
     Task<> LinkEachAsync();
+    Task<> LinkAsync(Release release);
+    bool ForgetEmpty(const QString& name, const QString& id);
     Task<> NoteLinkAsync(QString name);
     /// Takes all of that name away but this one.
     Task<> UnlinkAsync(QString name, QString butID);

@@ -1,4 +1,8 @@
+#include "operations/Macro_AddReleases.h"
+#include "submission/Releases.h"
 #include "upload/UploadTest.h"
+
+#include <QImage>
 
 namespace Velmora {
 namespace {
@@ -119,6 +123,59 @@ TEST_F(ChangedAgencyTest, ARefusalWithTheStatusOfASuccessIsNoSubmission) {
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_FALSE(photo->SubmissionInDoubt());
     EXPECT_THAT(LastTold(), HasSubstr("headline is too plain"));
+}
+
+TEST_F(ChangedAgencyTest, WhatThePortalHasLostOfAReleaseIsSentAgain) {
+    const auto release = AddRelease("Quay", "signed");
+    const auto batch = AddBatch("One");
+    const auto addPhoto = [&](const QString& title) {
+        const auto photo = AddAsset(*batch, title, title.toUtf8());
+        Cover({photo}, *release);
+        return photo;
+    };
+    const auto expectSubmitted = [&](const Asset& photo) {
+        EXPECT_EQ(photo.Status(), AssetStatus::Submitted) << Told();
+        ASSERT_EQ(OnPortal(photo).releaseIDs.size(), 1);
+        EXPECT_EQ(ThePortal()->File(OnPortal(photo).releaseIDs[0]), "signed");
+    };
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto first = addPhoto("Harbor");
+    Upload({first});
+    ASSERT_EQ(OnPortal(*first).releaseIDs.size(), 1) << Told();
+    const QString id = OnPortal(*first).releaseIDs[0];
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+
+    // Its document, as the portal itself has lost it.
+    ThePortal()->Release(id).hasFile = false;
+    const auto second = addPhoto("Pier");
+    Upload({second});
+    expectSubmitted(*second);
+
+    // The whole of it, by somebody on the web site.
+    ThePortal()->Remove(id);
+    Upload({first});
+    expectSubmitted(*first);
+}
+
+TEST_F(ChangedAgencyTest, APhotoWaitsForItsReleasesThatAreStillBeingRead) {
+    const auto photo = UploadOnly("Harbor");
+    // As the editor does, which knows for whom they are.
+    const Connection onRelease = Dbs::Releases().CollectionChanged.connect([&](const auto& change) {
+        if (change.action == change.Added)
+            Cover({photo}, *change.item);
+    });
+    QStringList scans;
+    for (int nth = 0; nth < 5; ++nth) {
+        QImage page(1000, 1000, QImage::Format_RGB32);
+        page.fill(QColor::fromHsv(nth * 60, 200, 200));
+        scans << Folder(QStringLiteral("%1.png").arg(nth));
+        ASSERT_TRUE(page.save(scans.last()));
+    }
+    auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property);
+    Upload({photo});
+    Await(std::move(reading));
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), scans.size());
 }
 
 } // namespace
