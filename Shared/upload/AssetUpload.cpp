@@ -78,6 +78,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         // The portal's file may be the only one that is left.
         if (!portalGotFiles_ || co_await AreFilesThereAsync())
             co_await DiscardContributionAsync();
+        RequireBatchThere();
         std::rethrow_exception(failure);
     }
     asset_.SetCorePartlyUploaded(false);
@@ -115,6 +116,11 @@ Task<bool> AssetUpload::IsWholeAsync(KRT_Contribution contribution) const {
     co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
 }
 
+void AssetUpload::RequireBatchThere() const {
+    if (const auto batch = asset_.Batch(); batch && batch->IsGoneFromKRT())
+        throw APIFatalException(Env::rsc(Phrase::BatchGoneMoveAssets, batch->Name()));
+}
+
 void AssetUpload::RequireRoomInBatch() const {
     const auto batch = asset_.Batch();
     if (!batch || batch->Status() == BatchStatus::New)
@@ -123,8 +129,7 @@ void AssetUpload::RequireRoomInBatch() const {
         throw APIFatalException(Env::rsc(Phrase::NoUploadToPortfolioBatch) % Literals::LabelSeparator % batch->Name());
     if (batch->Status() == BatchStatus::Closed)
         throw APIFatalException(Env::rsc(Phrase::NoUploadToClosedBatch, batch->Name()));
-    if (batch->IsGoneFromKRT())
-        throw APIFatalException(Env::rsc(Phrase::BatchGoneMoveAssets, batch->Name()));
+    RequireBatchThere();
     if (Asset::TypeForBatchType(batch->Type()) != asset_.Type())
         throw APIFatalException(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, asset_.TypeStr(), batch->TypeStr()));
     if (batch->Data().AssetCount >= batch->Slots())

@@ -21,6 +21,7 @@ private:
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
     Task<Left> SettleInterruptedUploadAsync();
     Task<bool> IsWholeAsync(KRT_Contribution contribution) const;
+    void RequireBatchThere() const;
     void RequireRoomInBatch() const;
     Task<> CreateContributionAsync(QString bucket);
     Task<> AskForContributionAsync(QString bucket);

@@ -96,6 +96,7 @@ TEST_F(ChangedAgencyTest, ABatchIsDeletedThereWhileAPhotoIsSent) {
         if (photo->Status() == AssetStatus::Submitted)
             continue;
         EXPECT_FALSE(photo->IsInQueue());
+        EXPECT_THAT(Told(), testing::Not(HasSubstr("There is nothing with the ID")));
         Upload({photo});
         EXPECT_THAT(LastTold(), testing::AnyOf(HasSubstr(Text(Phrase::AssetGoneFromPortal)),
                                                HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName()))))
