@@ -165,8 +165,8 @@ QStringView WithoutQuotes(QStringView cell) {
 } // namespace
 
 TSV_SaleHeader::TSV_SaleHeader(QStringView line) {
-    for (qsizetype index = 0; const QStringView name : line.split(u'\t'))
-        columns_.insert(WithoutQuotes(name.trimmed()).toString(), index++);
+    for (const QStringView name : line.split(u'\t'))
+        columns_.insert(WithoutQuotes(name.trimmed()).toString(), width_++);
     type_ = columns_.contains(SalesDateColumn) ? StatementType::Regular : StatementType::Connect;
     for (const QString& column : RequiredColumns(type_))
         if (!columns_.contains(column)) {
@@ -180,6 +180,9 @@ TSV_Sale::TSV_Sale(const TSV_SaleHeader& header, QStringView line) : header_(hea
         const qsizetype tab = line.indexOf(u'\t', start);
         const qsizetype end = tab < 0 ? line.size() : tab;
         cells_.push_back(line.sliced(start, end - start));
+        // Two halves of lines can pass for one sale.
+        if (cells_.size() > header.Width() && !WithoutQuotes(cells_.back().trimmed()).isEmpty())
+            throw Exception(Env::rsc(Phrase::StatementDamaged));
         start = end + 1;
     }
 }

@@ -19,8 +19,12 @@ public:
     /// -1 when the file lacks the column.
     qsizetype Index(const QString& column) const { return columns_.value(column, -1); }
 
+    /// The number of columns, be they known or not.
+    qsizetype Width() const { return width_; }
+
 private:
     QHash<QString, qsizetype> columns_;
+    qsizetype width_ = 0;
     StatementType type_;
 };
 
@@ -28,6 +32,7 @@ private:
 /// header and the line's text must outlive it. What makes no sense throws Exception with a text for the user.
 class TSV_Sale {
 public:
+    /// Trailing cells may be missing, but there can't be more than columns.
     TSV_Sale(const TSV_SaleHeader& header, QStringView line);
 
     /// Empty when the file lacks the column.

@@ -246,6 +246,12 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     MadeStatement zeros;
     zeros.Add({});
     zeros.AddLine(QString(500, QChar::Null));
+    MadeStatement three;
+    for (int i = 0; i < 3; ++i)
+        three.Add({});
+    // A download that was resumed too late has lost the end of one line and the beginning of the next.
+    QByteArray halves = three.Text();
+    halves.remove(halves.lastIndexOf("\r\n", halves.size() - 3) - 10, 30);
     MadeStatement total;
     total.Add({});
     total.AddLine("\t\t\t\t");
@@ -256,6 +262,8 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
         {incomplete.WriteTo(Folder("site.txt")), "Line 1 of the file could not be read. Site is required."},
         {cut.WriteTo(Folder("cut.txt")), "Line 2 of the file could not be read. RoyaltyMonth is required."},
         {zeros.WriteTo(Folder("zeros.txt")), "Line 3 of the file could not be read. A part of the file is missing."},
+        {Write("halves.txt", halves),
+         "Line 3 of the file could not be read. It was damaged on its way. Download the statement again."},
         {total.WriteTo(Folder("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
         {with("dollars.txt", {{"LicenseFee", "$5"}}),
          "Line 3 of the file could not be read. Invalid value for LicenseFee: $5"},
@@ -277,7 +285,9 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
         paths << path;
     MadeStatement good;
     good.Add({});
-    paths << good.WriteTo(Folder("good.txt"));
+    QByteArray wide = good.Text();
+    wide.insert(wide.indexOf("\r\n"), "\tNotes\t");
+    paths << Write("good.txt", wide);
     Import(paths);
 
     const auto& history = Dbs::History().AsList();
@@ -292,11 +302,11 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 14)));
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 15)));
     EXPECT_TRUE(Platform().alerts[0].contains("site.txt: Line 1 of the file could not be read. Site is required."));
-    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 14);
+    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 15);
     EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);
-    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 10);
+    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 11);
 }
 
 TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
