@@ -112,9 +112,10 @@ public:
     /// The files that were no use, by name, and why.
     const std::vector<std::pair<QString, QString>>& Unread() const { return unread_; }
 
-    /// The line about this media file, or the one for all that no line names, or none. Folder, extension and case of
-    /// the names don't matter, and the first line of several counts.
-    const CSV_Metadata* GetForFilePath(const QString& path) const;
+    /// The line about this media file, or the one for all that no line names, or none. Names may lack a suffix, have
+    /// another one, or be in another case: who is named as it is comes first, and of several such lines the first. The
+    /// picture of a drawing also goes by the name of its vector file.
+    const CSV_Metadata* GetForFilePath(const QString& path, const QString& vectorPath = {}) const;
 
     /// Those that were read and have no line about any of these media files, by name.
     QStringList FindUnrelated(const QStringList& mediaPaths) const;

@@ -1,4 +1,5 @@
 #include "exchange/CSV_Metadata.h"
+#include "media/FileKind.h"
 #include "media/InputFile.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
@@ -66,9 +67,41 @@ MetadataFile Parse(const QString& text, const QString& fileName) {
     return file;
 }
 
-/// What names have in common that mean the same file.
-QString NameOf(QString path) {
-    return Util::Comparable(QFileInfo(path.replace('\\', '/')).completeBaseName()).toCaseFolded();
+/// A media file's name as its path or a line has it, and the keys by which the two find each other.
+struct MediaName {
+    explicit MediaName(QString path) : whole(Util::Comparable(QFileInfo(path.replace('\\', '/')).fileName())) {
+        const QFileInfo name(whole);
+        const QString suffix = name.suffix();
+        // "Beach 1.2" has none.
+        const bool hasSuffix = suffix.size() <= 4
+                               && std::ranges::all_of(suffix, [](QChar c) { return c.isLetterOrNumber(); })
+                               && std::ranges::any_of(suffix, [](QChar c) { return c.isLetter(); });
+        if (!hasSuffix)
+            return;
+        base = name.completeBaseName();
+        // A photo and a clip of the same name are two works. Any other file may be what either was made from.
+        const FileKind kind = FileKindOf(whole);
+        if (kind != FileKind::Video)
+            relatives << base + "/still";
+        if (kind == FileKind::Video || kind == FileKind::Other)
+            relatives << base + "/video";
+    }
+
+    /// The surest first.
+    QStringList KeysOfFile() const { return QStringList{whole, base} + relatives; }
+
+    QStringList KeysOfLine() const { return QStringList{whole} + relatives; }
+
+    QString whole;
+    /// Without the suffix. Empty when there is none.
+    QString base;
+    /// What it has in common with files that differ in their suffixes alone.
+    QStringList relatives;
+};
+
+/// Names that differ only in their case may be those of two files.
+QString InAnyCase(const QString& key) {
+    return '/' + key.toCaseFolded();
 }
 
 } // namespace
@@ -109,8 +142,10 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
                            QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine, file.firstLine})
                                .toJson(QJsonDocument::Compact));
         for (CSV_Metadata& row : file.rows) {
-            if (const QString name = NameOf(row.FileName()); !byName_.contains(name))
-                byName_.insert(name, rows_.size());
+            for (const QString& key : MediaName(row.FileName()).KeysOfLine())
+                for (const QString& name : {key, InAnyCase(key)})
+                    if (!byName_.contains(name))
+                        byName_.insert(name, rows_.size());
             rows_.push_back(std::move(row));
         }
     }
@@ -122,20 +157,24 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
     co_return told.join('\n');
 }
 
-const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path) const {
-    for (const QString& name : {NameOf(path), QStringLiteral("*")})
-        if (const auto row = byName_.constFind(name); row != byName_.cend())
-            return &rows_[*row];
+const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const QString& vectorPath) const {
+    for (const QString& key :
+         QStringList(MediaName(vectorPath).whole) + MediaName(path).KeysOfFile() + QStringList("*"))
+        for (const QString& written : {key, InAnyCase(key)})
+            if (const auto row = byName_.constFind(written); !key.isEmpty() && row != byName_.cend())
+                return &rows_[*row];
     return nullptr;
 }
 
 QStringList CSV_MetadataGroup::FindUnrelated(const QStringList& mediaPaths) const {
-    QSet<QString> names = {QStringLiteral("*")};
+    QSet<QString> keys = {InAnyCase("*")};
     for (const QString& path : mediaPaths)
-        names << NameOf(path);
+        for (const QString& key : MediaName(path).KeysOfFile())
+            keys << InAnyCase(key);
     QSet<const CSV_MetadataHeader*> related;
     for (const CSV_Metadata& row : rows_)
-        if (names.contains(NameOf(row.FileName())))
+        if (std::ranges::any_of(MediaName(row.FileName()).KeysOfLine(),
+                                [&](const QString& key) { return keys.contains(InAnyCase(key)); }))
             related << &row.Header();
     QStringList unrelated;
     for (const auto& header : read_)

@@ -35,13 +35,49 @@ TEST_F(MetadataCSV, FindsTheLineOfEachMediaFile) {
     CSV_MetadataGroup group;
     EXPECT_EQ(Await(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 6");
     const auto title = [&](const QString& path) { return group.GetForFilePath(path)->Title(); };
-    EXPECT_EQ(title("/else/BEACH.jpg"), "Sea");
+    EXPECT_EQ(title("/else/BEACH.jpg"), "Again") << "its suffix tells more than the order";
     EXPECT_EQ(title("dune.mov"), "Düne, hoch");
     EXPECT_EQ(title(u"Cafe\u0301.jpg"_qs), "Terrace") << "as a Mac writes the name";
     EXPECT_EQ(title("other.jpg"), "Any");
 
     EXPECT_EQ(Await(group.ParseFromPaths({Folder("beach.jpg")})), "");
     EXPECT_EQ(group.GetForFilePath("beach.jpg"), nullptr);
+}
+
+TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
+    const struct {
+        QStringList lines;
+        QString file;
+        int line;
+        QString vectorFile = {};
+    } cases[] = {
+        {{"Beach.jpg", "Beach.mov"}, "Beach.mov", 1},
+        {{"Beach.jpg"}, "Beach.mov", -1},
+        {{"Beach.jpg", "Beach.mp4"}, "Beach.mov", 1},
+        {{"Beach.nef"}, "Beach.mov", 0},
+        {{"Beach"}, "Beach.mov", 0},
+        {{"Beach 1.2", "Beach 1"}, "Beach 1.jpg", 1},
+        {{"Beach 1.2", "Beach 1"}, "Beach 1.2.jpg", 0},
+        {{"Beach 1.2"}, "Beach 1.jpg", -1},
+        {{"Beach.JPG", "beach.jpg"}, "beach.jpg", 1},
+        {{"Beach", "beach"}, "beach.jpg", 1},
+        {{"BEACH.TIF"}, "beach.jpg", 0},
+        {{"Beach.jpg", "Beach.eps"}, "Beach.jpg", 1, "Beach.eps"},
+        {{"Beach.tif", "Beach.jpg"}, "Beach.jpg", 1, "Beach.eps"},
+        {{"", "*", "Dune.jpg"}, "Beach.jpg", 1},
+    };
+
+    for (const auto& [lines, file, line, vectorFile] : cases) {
+        SCOPED_TRACE((lines.join('|') + " for " + file).toStdString());
+        QByteArray text = "FileName,Title";
+        for (qsizetype i = 0; i < lines.size(); ++i)
+            text += '\n' + lines[i].toUtf8() + ',' + QByteArray::number(i);
+        CSV_MetadataGroup group;
+        Await(group.ParseFromPaths({Write("a.csv", text)}));
+        const CSV_Metadata* found = group.GetForFilePath("/photos/" + file, vectorFile);
+        EXPECT_EQ(found ? found->Title().toInt() : -1, line);
+        EXPECT_EQ(group.FindUnrelated({file}).isEmpty(), line >= 0);
+    }
 }
 
 TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
