@@ -127,10 +127,11 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
                 SetPosterTimecode(timecode);
         });
     for (const QString& name : ReleaseNames(row.Releases()))
-        if (const auto release = Dbs::Releases().GetForName(name))
+        if (const auto release = Dbs::Releases().GetForNameBeside(name, FileOrRasterOrigPath()))
             Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
         else
-            reader.problems << Env::rsc(Phrase::ReleaseNotFound, name);
+            reader.problems << Env::rsc(
+                Dbs::Releases().GetForName(name) ? Phrase::ReleaseNotBeside : Phrase::ReleaseNotFound, name);
     reader.Text(FieldDef::AlternateId, row.AlternateId());
     reader.Text(FieldDef::City, row.City());
     reader.Text(FieldDef::Copyright, row.Copyright());

@@ -18,17 +18,37 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
     return found == end() ? Item() : *found;
 }
 
-Releases::Item Releases::GetForName(const QString& name) const {
-    Item newest;
+std::vector<Releases::Item> Releases::Named(const QString& name) const {
+    std::vector<Item> found;
     const QString wanted = Util::Comparable(name);
     for (const Item& release : *this) {
         const QString own = Util::Comparable(release->Name());
-        const bool matches =
-            Util::StringEquals(own, wanted) || Util::StringEquals(own.left(own.lastIndexOf('.')), wanted);
-        if (matches && (!newest || release->Data().AddedAt > newest->Data().AddedAt))
-            newest = release;
+        if (Util::StringEquals(own, wanted) || Util::StringEquals(own.left(own.lastIndexOf('.')), wanted))
+            found.push_back(release);
     }
-    return newest;
+    std::ranges::stable_sort(found, std::greater(), [](const Item& release) { return release->Data().AddedAt; });
+    return found;
+}
+
+Releases::Item Releases::GetForName(const QString& name) const {
+    const auto found = Named(name);
+    return found.empty() ? Item() : found.front();
+}
+
+Releases::Item Releases::GetForNameBeside(const QString& name, const QString& photoPath) const {
+    const auto found = Named(name);
+    const auto areBeside = [](const QString& releasePath, const QString& other) {
+        return !releasePath.isEmpty() && QFileInfo(releasePath).path() == QFileInfo(other).path();
+    };
+    for (const Item& release : found)
+        if (areBeside(release->FilePath(), photoPath))
+            return release;
+    const auto isLikeFirst = [&, first = found.empty() ? Item() : found.front()](const Item& release) {
+        const QByteArray& document = release->Data().FileHash;
+        return release == first || areBeside(release->FilePath(), first->FilePath())
+               || (!document.isEmpty() && document == first->Data().FileHash);
+    };
+    return !found.empty() && std::ranges::all_of(found, isLikeFirst) ? found.front() : Item();
 }
 
 Releases::Item Releases::AddOrUpdate(const Item& release, std::optional<QUuid> origin) {

@@ -2,6 +2,7 @@
 #include "exchange/CSV_Metadata.h"
 #include "media/VideoTools.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Phrase.h"
 #include "vocabulary/ControlledValues.h"
 
 namespace Velmora {
@@ -146,6 +147,39 @@ TEST_F(AssetImportTest, AReleasesNameMayHaveCommas) {
             found << release->Name();
         EXPECT_EQ(found, names);
     }
+}
+
+TEST_F(AssetImportTest, EachModelHasAReleaseOfTheSameName) {
+    const auto add = [](const char* path, const char* document, const char* name = "release.pdf") {
+        const auto release = std::make_shared<Release>();
+        release->Change([&](ReleaseFields& f) {
+            f.Name = name;
+            f.FilePath = path;
+            f.FileHash = document;
+        });
+        return Dbs::Releases().AddOrUpdate(release)->ID();
+    };
+    const auto read = [&](const char* photo, const char* name = "release.pdf") {
+        Asset copy(asset);
+        copy.SetFileOrigPath(photo);
+        const QStringList told = copy.UpdateFromCSVMetadata(Row("FileName,Releases", QString("*,") + name));
+        EXPECT_EQ(told.isEmpty(), copy.ReleaseCount() == 1);
+        EXPECT_TRUE(told.isEmpty() || told == QStringList(Env::rsc(Phrase::ReleaseNotBeside, name)));
+        return copy.ReleaseRefs().IDs().empty() ? QUuid() : copy.ReleaseRefs().IDs()[0];
+    };
+    const QUuid anna = add("/anna/release.pdf", "Anna");
+    EXPECT_EQ(read("/work/1.jpg"), anna) << "there is no choice";
+    add("/copies/release.pdf", "Anna");
+    EXPECT_FALSE(read("/work/1.jpg").isNull()) << "it is the same document";
+    const QUuid berta = add("/berta/release.pdf", "Berta");
+    EXPECT_EQ(read("/anna/1.jpg"), anna);
+    EXPECT_EQ(read("/berta/1.jpg"), berta);
+    EXPECT_EQ(read("/work/1.jpg"), QUuid());
+
+    const QUuid fromPortal = add("", "", "Clara");
+    EXPECT_EQ(read("/work/1.jpg", "Clara"), fromPortal);
+    add("", "", "Clara");
+    EXPECT_EQ(read("/work/1.jpg", "Clara"), QUuid()) << "nobody knows where they lay";
 }
 
 TEST_F(AssetImportTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
