@@ -31,6 +31,9 @@ void Keywords::Add(const QString& text, bool autoMatch) {
     Texts << lower;
     if (autoMatch)
         AutoMatch << lower;
+    else
+        // Of one that was taken off before.
+        AutoMatch.remove(lower);
 }
 
 QStringList Keywords::AsSortedList() const {

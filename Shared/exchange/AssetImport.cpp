@@ -212,7 +212,7 @@ void Asset::AddTagAndTerms(const QString& text, const std::vector<std::shared_pt
         if (autoTerm)
             f.TermRefs.Add(autoTerm->ID());
         if (!hasAllTerms)
-            f.Keywords.Edit().Add(text, true);
+            f.Keywords.Edit().Add(text, !autoTerm);
     });
 }
 
@@ -223,14 +223,17 @@ bool Asset::ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matche
     for (const QString& text : keywords.value_or(Keywords().Texts)) {
         const auto tag = Dbs::Tags()[text];
         areAllKnown &= tag != nullptr;
-        if (!tag || !Keywords().NeedsAutoMatch(text))
+        if (!tag)
             continue;
         const auto [autoTerm, hasAllTerms] = tag->EvaluateAutoTerm(TermRefs());
-        if (autoTerm)
+        const bool getsTerm = autoTerm && Keywords().NeedsAutoMatch(text);
+        if (getsTerm) {
             matchedTermIDs << autoTerm->ID();
-        if (hasAllTerms)
+            matched << text;
+        }
+        // Without a mark, the user may have taken its term off.
+        if (hasAllTerms && (getsTerm || !autoTerm || TermRefs().Exists(autoTerm->ID())))
             coveredKeywords << text;
-        matched << text;
     }
     if (!matched.isEmpty())
         Change([&](AssetFields& f) {

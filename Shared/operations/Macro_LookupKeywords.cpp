@@ -155,6 +155,12 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
     }
 }
 
+bool Macro_LookupKeywords::AwaitsAnswer(const Asset& asset) const {
+    return std::ranges::any_of(asset.Keywords().Texts, [this](const QString& text) {
+        return queued_.contains(text) || retrySet_.contains(text);
+    });
+}
+
 Task<> Macro_LookupKeywords::ProcessAssets(QSet<QString> newTags) {
     Turns turns;
     co_await turns.Next();
@@ -164,7 +170,7 @@ Task<> Macro_LookupKeywords::ProcessAssets(QSet<QString> newTags) {
             co_await turns.Next();
         if (const auto asset = Dbs::Assets()[id]; asset && asset->AllowEdit()) {
             MarkAgain(*asset, newTags);
-            if (!GiveMatchedTerms(asset, pendingAssets_.value(id)))
+            if (!GiveMatchedTerms(asset, pendingAssets_.value(id)) || AwaitsAnswer(*asset))
                 continue;
         }
         pendingAssets_.remove(id);

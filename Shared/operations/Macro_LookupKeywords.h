@@ -38,6 +38,8 @@ private:
     Task<> ProcessKeywordsAsync();
     Task<> HandleAsync(QStringList batch);
     Task<> ProcessAssets(QSet<QString> newTags);
+    /// Whether one of its keywords is yet to be answered: what is known of it may be its meaning in another language.
+    bool AwaitsAnswer(const Asset& asset) const;
     void RetryTick();
 
     QStringList queue_;

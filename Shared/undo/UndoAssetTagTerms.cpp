@@ -10,7 +10,12 @@ namespace Velmora {
 
 namespace {
 
-bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy) {
+bool HasOwnTerm(const QString& text) {
+    const auto tag = Dbs::Tags()[text];
+    return tag && tag->AutoMatchTerm();
+}
+
+bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QSet<QString>& unmatched = {}) {
     TermRefs terms = edit.replaceAll ? TermRefs() : copy.TermRefs();
     Keywords tags = copy.Keywords();
     if (edit.replaceAll)
@@ -22,7 +27,7 @@ bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy) {
     for (const QString& text : edit.tagsToRemove)
         tags.Remove(text);
     for (const QString& text : edit.tagsToAdd)
-        tags.Add(text, true);
+        tags.Add(text, unmatched.contains(text));
     if (terms == copy.TermRefs() && tags == copy.Keywords())
         return false;
     copy.SetTermRefs(terms);
@@ -36,11 +41,18 @@ bool RestoreTagTerms(Asset& copy, const Asset& before) {
     const Keywords tags = copy.Keywords();
     copy.SetTermRefs(before.TermRefs());
     copy.SetKeywords(before.Keywords());
-    Make(UndoAssetTagTerms::TakeMatches(copy).edit, copy);
+    UndoAssetTagTerms::Match(copy);
     return terms != copy.TermRefs() || tags != copy.Keywords();
 }
 
 } // namespace
+
+UndoAssetTagTerms::UndoAssetTagTerms(const AssetList& assets, Edit edit)
+    : UndoAssetsEntry(assets), edit_(std::move(edit)) {
+    for (const QString& text : edit_.tagsToAdd)
+        if (!HasOwnTerm(text))
+            unmatched_ << text;
+}
 
 auto UndoAssetTagTerms::TakeMatches(Asset& asset) -> Matches {
     QSet<QString> covered;
@@ -57,12 +69,16 @@ auto UndoAssetTagTerms::TakeMatches(Asset& asset) -> Matches {
     return matches;
 }
 
+void UndoAssetTagTerms::Match(Asset& asset) {
+    Make(TakeMatches(asset).edit, asset);
+}
+
 bool UndoAssetTagTerms::Apply(Asset& copy) {
-    if (!Make(edit_, copy))
+    if (!Make(edit_, copy, unmatched_))
         return false;
     // The first time, whoever makes the edit has its tags looked up.
     if (wasUndone_)
-        Make(TakeMatches(copy).edit, copy);
+        Match(copy);
     return true;
 }
 

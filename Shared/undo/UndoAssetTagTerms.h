@@ -19,7 +19,7 @@ public:
         bool updateStatus = true;
     };
 
-    UndoAssetTagTerms(const AssetList& assets, Edit edit) : UndoAssetsEntry(assets), edit_(std::move(edit)) {}
+    UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
     struct Matches {
         /// Puts terms in place of the tags that leave no doubt.
@@ -30,6 +30,9 @@ public:
     /// What the vocabulary has found by now for the tags that wait for it. These wait no longer.
     static Matches TakeMatches(Asset& asset);
 
+    /// Gives an asset its matches.
+    static void Match(Asset& asset);
+
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
@@ -39,6 +42,9 @@ protected:
 
 private:
     const Edit edit_;
+    /// The tags without a term of their own when the edit was made. For the others the edit says itself which terms
+    /// there are to be, and one that was left out must not come by itself.
+    QSet<QString> unmatched_;
     bool wasUndone_ = false;
 };
 

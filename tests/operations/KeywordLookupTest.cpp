@@ -22,18 +22,22 @@ protected:
         WaitFor(lookup_);
     }
 
+    QString WritePhoto(const char* keywords) {
+        const QString path = Folder("photo.jpg");
+        EXPECT_TRUE(Plain(Qt::red).scaled(2000, 1500).save(path));
+        const auto file = Exiv2::ImageFactory::open(path.toStdString());
+        file->xmpData()["Xmp.dc.subject"] = keywords;
+        file->writeMetadata();
+        return path;
+    }
+
     Macro_LookupKeywords& lookup_ = Macros::LookupKeywords();
 };
 
 TEST_F(KeywordLookupTest, ADroppedPhotoGetsItsTermsAndItsSuggestionsByItself) {
     SignIn(agency_);
     Publish(Qt::red, {"forest"});
-    const QString path = Folder("photo.jpg");
-    ASSERT_TRUE(Plain(Qt::red).scaled(2000, 1500).save(path));
-    const auto file = Exiv2::ImageFactory::open(path.toStdString());
-    file->xmpData()["Xmp.dc.subject"] = "Beach, crane, qwzx";
-    file->writeMetadata();
-    Await(Macros::AddAssets().ImportAsync(batch_, {path}));
+    Await(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Beach, crane, qwzx")}));
     WaitFor(lookup_);
     WaitFor(Macros::PrefetchVisualSuggestions());
 
@@ -45,6 +49,23 @@ TEST_F(KeywordLookupTest, ADroppedPhotoGetsItsTermsAndItsSuggestionsByItself) {
     EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
     EXPECT_EQ(asset->VisualSuggestions(), std::vector{IDOf("forest")});
     EXPECT_FALSE(Dbs::UndoHandler().UndoIsPossible());
+}
+
+TEST_F(KeywordLookupTest, WhatIsKnownNeedsNoPortal) {
+    SignIn(agency_);
+    lookup_.Request({"beach", "lake", "crane"});
+    WaitFor(lookup_);
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    Await(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Lake, crane, forest, beach")}));
+    WaitFor(lookup_);
+    const auto asset = Dbs::Assets().AsList().front();
+    EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"lake", "beach"}));
+    EXPECT_EQ(asset->Keywords().Texts, (QStringList{"crane", "forest"}));
+
+    agency_.Behave();
+    clock_.Advance(10'000);
+    WaitFor(lookup_);
+    EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
 }
 
 TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {

@@ -9,6 +9,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "support/KeywordWorld.h"
+#include "undo/UndoAsset.h"
 #include "undo/UndoEntry.h"
 #include "undo/UndoHandler.h"
 
@@ -186,6 +187,59 @@ TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
     undo_.Undo();
     EXPECT_EQ(TermsOf(asset), QStringList("beach"));
     EXPECT_EQ(asset->Keywords().Count(), 0);
+}
+
+TEST_F(KeywordPaneTest, AMeaningThatWasTakenOffDoesNotComeBackWithALateAnswer) {
+    Teach("beach", {"beach"});
+    Teach("lake", {"lake"});
+    const auto asset = Add({});
+    Pane pane({asset});
+    pane.Enter("beach, lake, forest");
+    Pane::Click(pane.terms, "beach");
+    SignIn(agency_);
+    Settle();
+    EXPECT_EQ(TermsOf(asset), (QStringList{"lake", "forest"}));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("beach")) << "it can still be chosen";
+
+    // Nor does it when both are pasted elsewhere.
+    const auto other = Add({});
+    undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{other}, *asset, PasteFlag::Keywords));
+    pane.form.ViewModel().SetAssets({other});
+    pane.Enter("sea");
+    Settle();
+    EXPECT_EQ(TermsOf(other), (QStringList{"lake", "forest", "sea"}));
+
+    while (undo_.UndoIsPossible())
+        undo_.Undo();
+    while (undo_.RedoIsPossible())
+        undo_.Redo();
+    Settle();
+    EXPECT_EQ(TermsOf(asset), (QStringList{"lake", "forest"}));
+    EXPECT_EQ(TermsOf(other), (QStringList{"lake", "forest", "sea"}));
+}
+
+TEST_F(KeywordPaneTest, AWordThatIsKnownFromAnotherLanguageMeansWhatItSaysToday) {
+    SignIn(agency_);
+    const auto speak = [](const char* locale) {
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
+        Dbs::Terms().SetLocalTermData(language, MadeVocabulary::In(language));
+    };
+    speak("de");
+    const auto german = Add({}), english = Add({});
+    Pane pane({german});
+    pane.Enter("Pink");
+    Settle();
+    speak("en");
+    EXPECT_EQ(TermsOf(german), QStringList("hot pink"));
+
+    // While another question is under way.
+    pane.form.ViewModel().SetAssets({english});
+    pane.Enter("forest");
+    pane.Enter("pink");
+    EXPECT_THAT(TermsOf(english), Not(Contains("hot pink")));
+    Settle();
+    EXPECT_EQ(TermsOf(english), (QStringList{"forest", "pink"}));
 }
 
 TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {
