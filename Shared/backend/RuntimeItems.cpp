@@ -78,10 +78,15 @@ void RuntimeItems::ScanFolder() {
     }
 }
 
-QString RuntimeItems::GetTermDataPath(int language) const {
+const RuntimeItem& RuntimeItems::GetTermData(int language) const {
     if (language < 0 || language >= KeywordLanguages)
         throw Exception(QStringLiteral("There is no vocabulary %1").arg(language));
-    return items_[size_t(2 + language)].FullActivePath();
+    return items_[size_t(2 + language)];
+}
+
+bool RuntimeItems::LacksTermData(int language) const {
+    const RuntimeItem& item = GetTermData(language);
+    return !item.IsActive() && index_ && index_->items.contains(item.FullKey());
 }
 
 QString RuntimeItems::GetRscItemPath(const QString& language) const {

@@ -22,7 +22,10 @@ public:
     FFProbe CreateFFProbe() const { return FFProbe(GetExeItem(RuntimeExe::FFProbe).FullActivePath()); }
 
     /// The vocabulary of a keyword language, by its index. Throws Exception when there is no such language.
-    QString GetTermDataPath(int language) const;
+    const RuntimeItem& GetTermData(int language) const;
+
+    /// Whether there is such a vocabulary, and none of its versions has come yet.
+    bool LacksTermData(int language) const;
 
     /// The phrases of an interface language. Empty when there is no such language.
     QString GetRscItemPath(const QString& language) const;

@@ -239,8 +239,8 @@ public:
 
     /// Adds a keyword that was found to mean these terms.
     void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
-    /// Looks up the marked ones among these keywords, or among all, and takes their marks off. Adds those that the
-    /// asset no longer needs and the terms that it should get to the sets. False while the vocabulary wasn't asked for
+    /// Looks up these keywords, or all, and takes the marks off those that find a term. Adds the terms that the asset
+    /// should get, and the keywords that it no longer needs, to the sets. False while the vocabulary wasn't asked for
     /// all of them.
     bool ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matchedTermIDs,
                          std::optional<QStringList> keywords = {});

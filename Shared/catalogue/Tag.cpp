@@ -59,7 +59,7 @@ Tag::Tag(const QString& text, Velmora::TermRefs terms) {
 std::shared_ptr<Term> Tag::AutoMatchTerm() const {
     const QString text = KeywordText::Fold(Text());
     for (const qint32 id : TermRefs().IDs)
-        if (const auto term = Dbs::Terms()[id]; KeywordText::Fold(term->EnglishText()) == text)
+        if (const auto term = Dbs::Terms()[id]; KeywordText::Fold(term->Text()) == text)
             return term;
     return {};
 }

@@ -1,12 +1,21 @@
 #include "catalogue/Term.h"
 
 #include "catalogue/KeywordText.h"
+#include "catalogue/Terms.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
 
 namespace Velmora {
+
+int TermData::PopIdx() const {
+    return (Popularity + 12) / 20;
+}
+
+QString TermData::PopStr() const {
+    return QString(PopIdx(), u'▮');
+}
 
 void TermFields::PersistData(BinaryWriter& to) const {
     to.WriteInt32(ID);
@@ -39,7 +48,8 @@ Term::Term(qint32 id, const QString& text) {
 }
 
 QString Term::Text() const {
-    return KeywordText::Lower(EnglishText());
+    const TermData* known = Dbs::Terms().GetTermData(ID());
+    return KeywordText::Lower(known ? known->Text : EnglishText());
 }
 
 bool Term::AllowShowTypeInList() const {

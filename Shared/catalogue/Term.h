@@ -21,6 +21,20 @@ inline constexpr auto EnumMembers<TermCategory> = EnumTable<TermCategory>({
     {TermCategory::Composition, u"Composition"},
 });
 
+/// What the vocabulary says about a term, in one language.
+struct TermData {
+    QString Text;
+    TermCategory Category = TermCategory::None;
+    quint8 Popularity = 0;
+
+    /// The popularity as a bar of 0 to 13 characters.
+    int PopIdx() const;
+    QString PopStr() const;
+};
+
+/// By the terms' IDs.
+using TermVocabulary = QHash<qint32, TermData>;
+
 /// What is stored of a term.
 struct TermFields : PersistableObject {
     /// The vocabulary's number. Negative for a candidate.
@@ -46,7 +60,8 @@ public:
 
     const QString& EnglishText() const { return Data().EnglishText; }
 
-    /// As it is shown, in lower case.
+    /// As it is shown and sent, in lower case: as the vocabulary writes it in the keyword language. Its own text is
+    /// that of the language in which it was last heard of, and counts only where the vocabulary lacks it.
     QString Text() const;
 
     bool IsCandidate() const { return ID() < 0; }

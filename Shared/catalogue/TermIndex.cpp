@@ -4,10 +4,12 @@
 
 namespace Velmora {
 
-void TermIndex::Update(const RecordTable<TermFields>& terms, const Language& language) {
+void TermIndex::Update(const RecordTable<TermFields>& terms, const Language& language,
+                       const TermVocabulary* vocabulary) {
     if (language_ != &language || terms.Count() == 0) {
         *this = {};
         language_ = &language;
+        vocabulary_ = vocabulary ? *vocabulary : TermVocabulary();
         ids_.reserve(terms.Count());
     }
     static const RecordTable<TermFields>::Chunk Empty;
@@ -31,12 +33,17 @@ void TermIndex::Update(const RecordTable<TermFields>& terms, const Language& lan
 }
 
 void TermIndex::Add(const TermFields& term) {
-    ids_.insert(KeywordText::Fold(term.EnglishText, *language_), term.ID);
+    ids_.insert(KeyOf(term), term.ID);
     lowestID_ = std::min(lowestID_, term.ID);
 }
 
 void TermIndex::Remove(const TermFields& term) {
-    ids_.remove(KeywordText::Fold(term.EnglishText, *language_), term.ID);
+    ids_.remove(KeyOf(term), term.ID);
+}
+
+QString TermIndex::KeyOf(const TermFields& term) const {
+    const auto known = vocabulary_.constFind(term.ID);
+    return KeywordText::Fold(known == vocabulary_.cend() ? term.EnglishText : known->Text, *language_);
 }
 
 std::optional<qint32> TermIndex::Find(const QString& text) const {

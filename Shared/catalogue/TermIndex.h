@@ -9,7 +9,8 @@ namespace Velmora {
 /// what changed since. A million terms take it a second to learn: let the pool do that.
 class TermIndex {
 public:
-    void Update(const RecordTable<TermFields>& terms, const Language& language);
+    /// Terms go by the vocabulary's texts, as far as it has them: by those that it had when the language last changed.
+    void Update(const RecordTable<TermFields>& terms, const Language& language, const TermVocabulary* vocabulary);
 
     /// The ID of the term with this text, however it is written: of the vocabulary's before that of a candidate.
     std::optional<qint32> Find(const QString& text) const;
@@ -20,10 +21,12 @@ public:
 private:
     void Add(const TermFields& term);
     void Remove(const TermFields& term);
+    QString KeyOf(const TermFields& term) const;
 
     /// By folded text. Few texts belong to several terms.
     QMultiHash<QString, qint32> ids_;
     RecordTable<TermFields> terms_;
+    TermVocabulary vocabulary_;
     const Language* language_ = nullptr;
     qint32 lowestID_ = 0;
 };

@@ -7,14 +7,6 @@
 
 namespace Velmora {
 
-int Terms::TermData::PopIdx() const {
-    return (Popularity + 12) / 20;
-}
-
-QString Terms::TermData::PopStr() const {
-    return QString(PopIdx(), u'▮');
-}
-
 void Terms::SetDefaultTermData(Vocabulary vocabulary) {
     ++revision_;
     defaultTermData_ = std::move(vocabulary);
@@ -46,8 +38,7 @@ Task<> Terms::AdoptVocabulary() {
 auto Terms::operator[](qint32 id) -> Item {
     if (const Item held = PersistableRootCollection::operator[](id))
         return held;
-    const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
-    if (const TermData* data = vocabulary ? Find(*vocabulary, id) : nullptr)
+    if (const TermData* data = GetTermData(id))
         return AddOrUpdate(std::make_shared<Term>(id, data->Text));
     return std::make_shared<Term>(id, Literals::UnknownCode.toString());
 }
@@ -68,7 +59,7 @@ void Terms::Clear() {
 }
 
 auto Terms::FindOrAddTerm(const QString& text, bool addIfMissing) -> Item {
-    index_.Update(Values(), KeywordText::Language());
+    index_.Update(Values(), KeywordText::Language(), VocabularyInKeywordLanguage());
     if (const auto id = index_.Find(text))
         return PersistableRootCollection::operator[](*id);
     if (!addIfMissing)
@@ -89,11 +80,13 @@ std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {
 
 Task<> Terms::Loaded() {
     ++revision_;
-    auto index = co_await OnPool([terms = Values(), language = &KeywordText::Language()] {
-        TermIndex index;
-        index.Update(terms, *language);
-        return index;
-    });
+    const Vocabulary* known = VocabularyInKeywordLanguage();
+    auto index = co_await OnPool(
+        [terms = Values(), language = &KeywordText::Language(), vocabulary = known ? *known : Vocabulary()] {
+            TermIndex index;
+            index.Update(terms, *language, &vocabulary);
+            return index;
+        });
     Pool::Discard(std::exchange(index_, std::move(index)));
 }
 

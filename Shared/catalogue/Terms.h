@@ -11,18 +11,8 @@ namespace Velmora {
 /// NotifyReset.
 class Terms final : public PersistableRootCollection<Term> {
 public:
-    /// What the vocabulary says about a term, in one language.
-    struct TermData {
-        QString Text;
-        TermCategory Category = TermCategory::None;
-        quint8 Popularity = 0;
-
-        /// The popularity as a bar of 0 to 13 characters.
-        int PopIdx() const;
-        QString PopStr() const;
-    };
-
-    using Vocabulary = QHash<qint32, TermData>;
+    using TermData = Velmora::TermData;
+    using Vocabulary = TermVocabulary;
 
     QString NameForFile() const override { return QStringLiteral("Terms"); }
 
@@ -33,8 +23,7 @@ public:
 
     void SetLocalTermData(const Language& language, Vocabulary vocabulary);
 
-    /// Has lists of terms read anew; the terms held keep their texts. Call it when the vocabulary or the keyword
-    /// language is another one.
+    /// Has lists of terms read anew. Call it when the vocabulary or the keyword language is another one.
     Task<> AdoptVocabulary();
 
     const Vocabulary& DefaultTermData() const { return defaultTermData_; }
@@ -45,9 +34,19 @@ public:
     /// None for a term that the vocabulary lacks, or while it isn't loaded.
     const TermData* GetDefaultTermData(qint32 id) const { return Find(defaultTermData_, id); }
 
-    const TermData* GetLocalTermData(qint32 id) const { return Find(localTermData_, id); }
+    /// The same in the keyword language, where only the default one has more than texts.
+    const TermData* GetTermData(qint32 id) const {
+        const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
+        return vocabulary ? Find(*vocabulary, id) : nullptr;
+    }
 
     bool IsVocabularyLoaded() const { return !defaultTermData_.isEmpty(); }
+
+    /// Whether that in the keyword language is there.
+    bool KnowsKeywordLanguage() const {
+        const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
+        return vocabulary && !vocabulary->isEmpty();
+    }
 
     /// The term with this ID, never none. One that neither the catalogue nor the vocabulary has is a new object each
     /// time, with a placeholder for its text: tell such terms apart by their IDs.

@@ -62,7 +62,7 @@ Terms::Vocabulary ReadVocabulary(const QByteArray& file, bool isDefault) {
 }
 
 Task<Terms::Vocabulary> LoadForLanguage(const Language& language) {
-    const QString path = Singleton<RuntimeItems>::Instance().GetTermDataPath(language.Index);
+    const QString path = Singleton<RuntimeItems>::Instance().GetTermData(language.Index).FullActivePath();
     const bool isDefault = &language == &Refs::Languages().DefaultLanguage();
     return OnPool([path, isDefault] {
         QFile file(path);

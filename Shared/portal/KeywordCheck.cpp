@@ -1,17 +1,32 @@
 #include "portal/KeywordCheck.h"
 
+#include "backend/RuntimeItems.h"
 #include "base/Json.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Terms.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
+#include "runtime/Singleton.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
 
 namespace Velmora {
 
 namespace {
+
+/// All that the portal may call a term. It may have renamed it since the vocabulary was made. And without a vocabulary
+/// in the keyword language, the term's own text may be in any other.
+QStringList NamesOf(qint32 id) {
+    auto& terms = Dbs::Terms();
+    const QString text = KeywordCheck::TextOf(id);
+    if (text.isEmpty())
+        return {};
+    QStringList names{text, KeywordText::Lower(terms[id]->EnglishText())};
+    if (const auto* inEnglish = terms.GetTermData(id) ? nullptr : terms.GetDefaultTermData(id))
+        names << KeywordText::Lower(inEnglish->Text);
+    return names;
+}
 
 void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
     VL::ReportAppEvent(AppEvent::KeywordDiffersOnPortal, nullptr,
@@ -28,14 +43,13 @@ QString KeywordCheck::TextOf(qint32 id) {
 
 QStringList KeywordCheck::TextsToLookUp(const TermRefs& terms) {
     QStringList texts;
-    for (const qint32 id : terms.IDs) {
-        const QString text = TextOf(id);
-        if (text.isEmpty())
-            continue;
-        texts << text;
-        if (const auto hyphen = text.indexOf('-'); hyphen >= 0)
-            texts << text.left(hyphen).trimmed();
-    }
+    for (const qint32 id : terms.IDs)
+        for (const QString& text : NamesOf(id)) {
+            texts << text;
+            if (const auto hyphen = text.indexOf('-'); hyphen >= 0)
+                texts << text.left(hyphen).trimmed();
+        }
+    texts.removeDuplicates();
     return texts;
 }
 
@@ -52,6 +66,9 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
             }
 
     const bool onlyVocabulary = Dbs::Options().Is(Switch::OnlySendCVTerms);
+    // In another language, the same text can be another keyword.
+    const bool mayBeForeign = !Dbs::Terms().KnowsKeywordLanguage()
+                              && Singleton<RuntimeItems>::Instance().LacksTermData(KeywordText::Language().Index);
     const auto add = [&](const QString& text, std::optional<qint32> id) {
         if (qsizetype(Keywords.size()) < maxCount)
             Keywords.push_back({id ? std::optional(QString::number(*id)) : std::nullopt, text, id.has_value()});
@@ -72,7 +89,7 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
             add(*known, id);
             if (!text.isEmpty() && KeywordText::Fold(*known) != folded)
                 report("The portal has another text for", id, text);
-        } else if (text.isEmpty()) {
+        } else if (text.isEmpty() || (id >= 0 && mayBeForeign)) {
             IsComplete = false;
         } else if (id < 0) {
             add(text, {});

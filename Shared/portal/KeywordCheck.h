@@ -14,11 +14,13 @@ struct KeywordCheck {
 
     /// Empty for a term that nothing is known of.
     static QString TextOf(qint32 id);
+    /// What to ask the portal about.
     static QStringList TextsToLookUp(const TermRefs& terms);
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;
 
-    /// Some terms have no text as long as the vocabulary isn't loaded. They are missing in Keywords.
+    /// Some terms have no text, or maybe only one in another language, as long as the vocabulary isn't loaded. They are
+    /// missing in Keywords.
     bool IsComplete = true;
 };
 

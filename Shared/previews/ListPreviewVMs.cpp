@@ -98,7 +98,7 @@ struct ListOf;
 using Id = ViewSectionID;
 
 // clang-format off
-template <> struct ListOf<Asset> : List<Id::Assets, AssetGrid, AssetGridCommand, Dbs::Assets, Dbs::Reviews> {};
+template <> struct ListOf<Asset> : List<Id::Assets, AssetGrid, AssetGridCommand, Dbs::Assets, Dbs::Reviews, Dbs::Terms> {};
 template <> struct ListOf<Batch> : List<Id::Batches, BatchGrid, BatchGridCommand, Dbs::Assets, Dbs::Batches> {};
 template <> struct ListOf<Board> : List<Id::Boards, BoardGrid, BoardGridCommand, Dbs::Assets, Dbs::Boards> {};
 template <> struct ListOf<Brief> : List<Id::Briefs, BriefGrid, BriefGridCommand, Dbs::Briefs> {};

@@ -61,9 +61,9 @@ TEST_F(RuntimeItemsTest, UseTheNewestFileOfTheirKind) {
     Items().ScanFolder();
     EXPECT_EQ(Items().GetRscItemPath("en"), Env::DataPathRuntime() + "/texten-10.txt");
     EXPECT_EQ(Items().GetRscItemPath("xx"), "");
-    EXPECT_EQ(Items().GetTermDataPath(1), Env::DataPathRuntime() + "/tdata1-4.data");
-    EXPECT_FALSE(QFile::exists(Items().GetTermDataPath(0)));
-    EXPECT_THROW(Items().GetTermDataPath(16), Exception);
+    EXPECT_EQ(Items().GetTermData(1).FullActivePath(), Env::DataPathRuntime() + "/tdata1-4.data");
+    EXPECT_FALSE(QFile::exists(Items().GetTermData(0).FullActivePath()));
+    EXPECT_THROW(Items().GetTermData(16), Exception);
     EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
     EXPECT_TRUE(QFileInfo(Env::DataPathRuntime() + "/ffprobe-2").isExecutable()) << "it may have come over a stick";
     EXPECT_FALSE(QFileInfo(Env::DataPathRuntime() + "/texten-10.txt").isExecutable());

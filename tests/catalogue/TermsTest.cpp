@@ -259,6 +259,30 @@ TEST_F(Vocabulary, NeverSendsAPlaceholderForATermWithoutText) {
     EXPECT_FALSE(check.IsComplete);
 }
 
+TEST_F(Vocabulary, AKeywordKeepsItsMeaningInAnotherLanguage) {
+    // Heard of in German, which calls hot pink so.
+    const TermRefs refs = Hold({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
+    Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});
+    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
+    const KRT_SubmissionTerms answer = {{"tree", {{"1", "tree", {}}}},
+                                        {"baum", {{"8", "Baum", {}}}},
+                                        {"hot pink", {}},
+                                        {"pink", {{"4", "pink", {}}}},
+                                        {"watt", {}}};
+    EXPECT_EQ(
+        KeywordCheck(refs, answer, 50).Keywords,
+        (std::vector<KRT_SubmissionTermUpdate>{{"1", "tree", true}, {{}, "hot pink", false}, {{}, "watt", false}}));
+
+    EXPECT_EQ(Tag("pink", refs).AutoMatchTerm(), nullptr);
+    EXPECT_EQ(Tag("hot pink", refs).AutoMatchTerm()->ID(), 2);
+    EXPECT_LT(Dbs::Terms().FindOrAddTerm("pink")->ID(), 0);
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("hot pink")->ID(), 2);
+
+    // There is no vocabulary in Dutch, so any name that is known may help.
+    SetKeywordLanguage("nl");
+    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList({"baum", "tree", "pink", "hot pink", "watt"}));
+}
+
 } // namespace
 
 } // namespace Velmora

@@ -6,6 +6,7 @@
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
+#include "portal/KeywordCheck.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
@@ -48,14 +49,14 @@ protected:
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
     }
 
-    static QString TextOf(qint32 id) { return Dbs::Terms()[id]->EnglishText(); }
+    static QString TextOf(qint32 id) { return Dbs::Terms()[id]->Text(); }
 
     const Language& english_ = Refs::Languages().DefaultLanguage();
     const Language& german_ = Refs::Languages().GetForLocale("de");
     AgencyServer agency_;
 };
 
-TEST_F(TermDataTest, NewTermsSpeakTheUsersLanguageAndHeldOnesKeepTheirText) {
+TEST_F(TermDataTest, TermsSpeakTheKeywordLanguage) {
     OfferVocabulary();
     const auto held = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(700'001, "the beach"));
     const auto own = Dbs::Terms().FindOrAddTerm("my dog");
@@ -63,7 +64,7 @@ TEST_F(TermDataTest, NewTermsSpeakTheUsersLanguageAndHeldOnesKeepTheirText) {
     const Connection onReset = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++resets; });
 
     Update();
-    EXPECT_EQ(held->EnglishText(), "the beach");
+    EXPECT_EQ(held->Text(), "beach");
     EXPECT_EQ(TextOf(700'002), "mountain");
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'002)->Category, TermCategory::Place);
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'001)->Popularity, 250);
@@ -71,15 +72,17 @@ TEST_F(TermDataTest, NewTermsSpeakTheUsersLanguageAndHeldOnesKeepTheirText) {
 
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(held->EnglishText(), "the beach");
-    EXPECT_EQ(TextOf(700'002), "mountain");
-    EXPECT_EQ(TextOf(700'003), "Wald");
-    EXPECT_EQ(own->EnglishText(), "my dog");
+    EXPECT_EQ(held->Text(), "strand");
+    EXPECT_EQ(TextOf(700'002), "berg");
+    EXPECT_EQ(TextOf(700'003), "wald");
+    EXPECT_EQ(own->Text(), "my dog");
     EXPECT_EQ(resets, 2);
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), held);
+    EXPECT_LT(Dbs::Terms().FindOrAddTerm("the beach")->ID(), 0) << "that is how it was called elsewhere";
 
     SetKeywordLanguage(english_);
     Update();
-    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("The Beach"), held);
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Beach"), held);
     EXPECT_EQ(CountOf(AppEvent::TermDataNotLoaded), 0);
 }
 
@@ -89,7 +92,31 @@ TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
     ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("blob/runtime/") > 0; }));
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(TextOf(700'001), "Strand");
+    EXPECT_EQ(TextOf(700'001), "strand");
+}
+
+TEST_F(TermDataTest, NoKeywordGoesByATextOfAnotherLanguageWhileTheVocabularyIsOnItsWay) {
+    OfferVocabulary();
+    Update();
+    TermRefs refs;
+    refs.Add(Dbs::Terms()[700'001]->ID());
+    const auto sent = [&](const char* id) {
+        const KeywordCheck check(refs, {{"beach", {{id, "Beach", {}}}}}, 50);
+        EXPECT_NE(check.IsComplete, check.Keywords.empty());
+        return check.Keywords.size();
+    };
+    agency_.Answer("blob/runtime/td6-1", AgencyAnswer{.status = 503});
+    SetKeywordLanguage(german_);
+    Update();
+    EXPECT_EQ(sent("8"), 0u) << "the German for something else";
+    EXPECT_EQ(sent("700001"), 1u);
+    agency_.Behave();
+    Update();
+    EXPECT_EQ(sent("8"), 1u);
+    // It has none.
+    SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
+    Update();
+    EXPECT_EQ(sent("8"), 1u);
 }
 
 TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {

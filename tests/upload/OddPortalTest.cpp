@@ -1,5 +1,9 @@
+#include "StandIn/MadeVocabulary.h"
 #include "StandIn/portal/ObjectStorage.h"
+#include "backend/RuntimeItems.h"
+#include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
+#include "runtime/Singleton.h"
 #include "upload/AssetMetadata.h"
 #include "upload/UploadTest.h"
 
@@ -217,6 +221,41 @@ TEST_F(OddPortalTest, TypedKeywordsAreSubmittedHoweverTheirLookUpWentBefore) {
     Upload({other});
     EXPECT_EQ(other->Status(), AssetStatus::ReadySubmit);
     EXPECT_THAT(Jobs().last().toStdString(), HasSubstr(Env::rsc(Phrase::KeywordNotLookedUp, "lake").toStdString()));
+}
+
+TEST_F(OddPortalTest, KeywordsArriveAsTheyWereMeantWhenTheirLanguageHasChanged) {
+    const auto vocabulary = [](const char* locale) {
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        WriteFile(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language.Index),
+                  MadeVocabulary::File(MadeVocabulary::In(language), language));
+    };
+    vocabulary("en");
+    vocabulary("de");
+    Singleton<RuntimeItems>::Instance().ScanFolder();
+    const QStringList english{"hot pink", "forest", "lake", "tree", "boat"};
+    const std::pair<const char*, QStringList> cases[] = {
+        {"en", english},
+        {"de", {"Pink", "Wald", "See", "Baum", "Boot"}},
+        // It has no vocabulary, and the portal answers in English.
+        {"nl", english},
+    };
+    for (const auto& [locale, expected] : cases) {
+        SCOPED_TRACE(locale);
+        const auto photo = AddAsset(*AddBatch(locale), "Harbor", locale);
+        photo->Change([&](AssetFields& f) {
+            f.TermRefs.IDs.clear();
+            for (const auto& entry : MadeVocabulary::Entries())
+                if (english.contains(entry.english))
+                    f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(entry.id, entry.german))->ID());
+        });
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
+        Upload({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        QStringList arrived;
+        for (const QJsonValue keyword : OnPortal(*photo).fields["keywords"].toArray())
+            arrived << keyword["term"].toString() + (keyword["valid"].toBool() ? "" : "?");
+        EXPECT_EQ(arrived, expected);
+    }
 }
 
 TEST_F(OddPortalTest, AKeywordWithoutATextIsToldAndTheOthersArrive) {
