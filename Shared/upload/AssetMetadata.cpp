@@ -3,6 +3,7 @@
 #include "backend/RuntimeItems.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/PortalFields.h"
+#include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -109,8 +110,15 @@ void AssetMetadata::TakeNews(Asset& asset, const KRT_Contribution& contribution)
         Dbs::UndoHandler().Clear();
 }
 
+bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
+    return std::ranges::any_of(asset.Keywords().Texts, [&](const QString& text) {
+        const auto tag = Dbs::Tags()[text];
+        return !tag || (asset.Keywords().NeedsAutoMatch(text) && tag->AutoMatchTerm());
+    });
+}
+
 bool AssetMetadata::HasUnsentEdits(const Asset& asset) {
-    return asset.StockDirty() || asset.ReImported() || ReleaseUpload::HaveChanged(asset);
+    return AwaitsKeywords(asset) || asset.StockDirty() || asset.ReImported() || ReleaseUpload::HaveChanged(asset);
 }
 
 bool AssetMetadata::HasChanged(const AssetFields& before, const AssetFields& now) {

@@ -18,6 +18,8 @@ public:
 
     /// Whether the user has changed something that the portal lacks.
     static bool HasUnsentEdits(const Asset& asset);
+    /// Whether keywords of it have yet to be looked up, and so can't be sent.
+    static bool AwaitsKeywords(const Asset& asset);
 
     /// Whether an asset has changed in more than its picture, with what follows from that, and its figures. Those come
     /// by themselves, and the portal is neither told nor asked about them.

@@ -64,7 +64,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime>
     // A moment later the form would drop what was typed. Other assets can wait until it is whole.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().LastEditsDue(asset_.ID());
-    hadErrors_ = asset_.HasErrors();
+    isComplete_ = !asset_.HasErrors() && !AssetMetadata::AwaitsKeywords(asset_);
     asset_.SetCoreSubmittedWithVL(true);
     asset_.SetKRTUpdatedAt(KRT::Now());
     asset_.TakeOutcome(outcome, at);
@@ -254,7 +254,7 @@ Task<> AssetSubmission::SendLateEditsAsync() {
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadata::HasUnsentEdits(asset_))
         co_return;
     const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
-    const bool isTooLate = hadErrors_ || asset_.ReImported();
+    const bool isTooLate = !isComplete_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
         failure = co_await FailureOf(WriteLateEditsAsync());

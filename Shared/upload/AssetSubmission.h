@@ -42,8 +42,9 @@ private:
     Task<> SendLateEditsAsync();
     Task<> WriteLateEditsAsync();
 
-    /// Whether it had errors when it was submitted. From then on it shows none.
-    bool hadErrors_ = false;
+    /// Whether edits could follow its submission: it had no errors then, and shows none from then on, and all its
+    /// keywords were looked up.
+    bool isComplete_ = true;
 };
 
 } // namespace Velmora

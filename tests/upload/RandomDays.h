@@ -5,6 +5,7 @@
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Asset.h"
+#include "catalogue/Language.h"
 #include "support/HeldLine.h"
 #include "support/SteppedClock.h"
 #include "support/TestWorld.h"
@@ -15,7 +16,7 @@ namespace Velmora {
 // clang-format off
 enum class Act {
     Odd, Quarrin, // What the portal and the account are like. These come first.
-    Add, Title, Description, Keyword, Detail, Release, Replace, Unplug, Ready, Queue, Unqueue, Move, Delete, Restore, Polish, TakeOver, Review, // of one work
+    Add, Title, Description, Keyword, Word, Detail, Release, Replace, Overwrite, Unplug, Ready, Queue, Unqueue, Move, Delete, Restore, Polish, TakeOver, Review, // of one work
     Elsewhere, Correct, ChangeBatch, PolishBatch, Undo, Setting, QueueAll, CloseBatch,
     Upload, Sync, Cancel, Restart, Crash, RunTo, Hold, Disturb, RunOut,
     Count
@@ -76,6 +77,8 @@ private:
         bool isKnownAsRead = false;
         /// Whether something has come between the portal and its files, so that it may have got only one of two.
         bool isCutOff = false;
+        /// Whether another file lies where the program had found this one.
+        bool isOverwritten = false;
         int submissions = 0;
         /// Whether somebody who knew nothing of what is here has submitted it since.
         bool isTakenOver = false;
@@ -99,12 +102,15 @@ private:
     QString Replace(int number, int how);
     QString ReplaceByHand(Work& work, const QByteArray& file);
     QByteArray TextsOfCamera(Work& work, const QString& name) const;
+    QString Overwrite(Work& work, int how);
+    static QString TypeWord(const std::shared_ptr<Asset>& asset, int how);
     QString Unplug(Work& work, int how);
     QString EditDetail(Work& work, int how);
     QString ChangeBatch(int how);
     QString UploadElsewhere(int how);
     QString UploadReleaseElsewhere(const Batch& batch);
     QString MoveToOtherBatch(Work& work);
+    void MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch);
     QString Delete(int number);
     QString Review(const Asset& asset, int how);
     QString Polish(Work& work, int how);
@@ -118,6 +124,7 @@ private:
     void MakeReady(int number, bool isSynced);
 
     // The program and its line
+    static void SpeakKeywords(const Language& language);
     void Begin();
     void Open();
     void Close();
@@ -147,6 +154,14 @@ private:
 
     /// The name of a file, which is all that tells it from another.
     static QString Ending(const QByteArray& file);
+
+    /// In English and in German.
+    using Word = std::pair<QString, QString>;
+
+    /// Null for a text that isn't among the words that the user knows from the vocabulary.
+    static const Word* KnownWord(const QString& text);
+    static std::span<const Word> Words();
+    static QString PartOf(const QString& keyword);
 
     static Content Shown(const Work& work);
     static Content Shown(const Batch& batch);

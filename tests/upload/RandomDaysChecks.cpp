@@ -1,6 +1,7 @@
 // What must hold after every step, and at the end.
 
 #include "catalogue/Assets.h"
+#include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "operations/Macros.h"
 #include "portal/PortalWire.h"
@@ -20,15 +21,29 @@ QString Listed(QStringList texts) {
     return texts.join(", ");
 }
 
-/// As the parts of a Content.
-QString PartOf(const QString& keyword) {
-    return "keyword:" + keyword;
-}
-
 } // namespace
+
+/// As the parts of a Content. A word of the vocabulary is the same keyword in every language.
+QString RandomDays::PartOf(const QString& keyword) {
+    const Word* word = KnownWord(keyword);
+    return "keyword:" + (word ? word->first : keyword);
+}
 
 QString RandomDays::Ending(const QByteArray& file) {
     return QString(file.mid(file.lastIndexOf('p')));
+}
+
+auto RandomDays::Words() -> std::span<const Word> {
+    static const Word words[] = {{"twins", "zwillinge"},     {"herd", "herde"},        {"crowd", "menschenmenge"},
+                                 {"audience", "publikum"},   {"pattern", "muster"},    {"order", "ordnung"},
+                                 {"abundance", "überfluss"}, {"disorder", "unordnung"}};
+    return words;
+}
+
+auto RandomDays::KnownWord(const QString& text) -> const Word* {
+    const auto found = std::ranges::find_if(
+        Words(), [lower = text.toLower()](const Word& word) { return word.first == lower || word.second == lower; });
+    return found == Words().end() ? nullptr : &*found;
 }
 
 Content RandomDays::Shown(const Work& work) {
@@ -58,6 +73,10 @@ Content RandomDays::Shown(const Work& work) {
             shown["warning:" + PortalWire::ContentWarnings[bit].toString()] = "yes";
     for (const qint32 id : asset->TermRefs().IDs)
         shown[PartOf(Dbs::Terms()[id]->Text())] = "yes";
+    // Some have yet to be looked up.
+    for (const QString& text : asset->Keywords().Texts)
+        if (KnownWord(text) && (asset->Keywords().NeedsAutoMatch(text) || !Dbs::Tags().ContainsKey(text)))
+            shown[PartOf(text)] = "yes";
     return shown;
 }
 
@@ -86,7 +105,11 @@ Content RandomDays::Written(const PortalContribution& held) {
     for (const QJsonValue warning : held.fields["content_warnings"].toArray())
         written["warning:" + warning.toString()] = "yes";
     for (const QJsonValue keyword : held.fields["keywords"].toArray())
-        written[PartOf(keyword["term"].toString())] = "yes";
+        // One of the vocabulary must not come as a mere text.
+        if (const QString said = keyword["term"].toString(); KnownWord(said) && !keyword["valid"].toBool())
+            written["unknown word:" + said] = "yes";
+        else
+            written[PartOf(said)] = "yes";
     return written;
 }
 
@@ -293,7 +316,7 @@ void RandomDays::CheckWork(int number, const Work& work) {
     const auto held = OnPortal(asset->KRTID());
     QFile file(asset->FilePath());
     const bool isHere = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == work.file;
-    if (!isHere && !(held && agency_.The<Portal>()->File(held->id) == work.file))
+    if (!isHere && !work.isOverwritten && !(held && agency_.The<Portal>()->File(held->id) == work.file))
         throw Violation{"a file is gone", Tag(number)};
     // No batch may have room, and the portal may speak of a state that nobody knows.
     const bool isStuck = !held || !Meanings.contains(held->state) || Meanings.at(held->state) != asset->Status();

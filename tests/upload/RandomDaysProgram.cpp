@@ -1,9 +1,12 @@
 // The program that the contributor uses, and the line that it is on.
 
+#include "StandIn/MadeVocabulary.h"
 #include "StandIn/portal/BatchKinds.h"
 #include "base/HttpThread.h"
 #include "base/Pool.h"
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Terms.h"
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
@@ -63,6 +66,17 @@ RandomDays::RandomDays() {
     Open();
 }
 
+/// As if its vocabulary had been fetched.
+void RandomDays::SpeakKeywords(const Language& language) {
+    const auto& english = Refs::Languages().DefaultLanguage();
+    const auto& german = Refs::Languages().GetForLocale("de");
+    static const auto inEnglish = MadeVocabulary::In(english), inGerman = MadeVocabulary::In(german);
+    Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
+    Dbs::Terms().SetDefaultTermData(inEnglish);
+    Dbs::Terms().SetLocalTermData(german, inGerman);
+    Await(Dbs::Terms().AdoptVocabulary());
+}
+
 void RandomDays::Begin() {
     SignIn(agency_, site_);
     line_.Deploy();
@@ -113,6 +127,7 @@ std::optional<Violation> RandomDays::Play(Plan& plan) {
 void RandomDays::Open() {
     Await(Env::Start());
     Await(Dbs::UnpersistFromFileAsync());
+    SpeakKeywords(*Dbs::Options().Data().KeywordLanguage);
     // Its slow beat begins now, and the clock is a little off it ever after. So it can't be taken for a time-out.
     Macros::UpdateBatches();
     clock_.Advance(1);

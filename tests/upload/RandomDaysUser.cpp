@@ -3,9 +3,13 @@
 #include "StandIn/portal/BatchKinds.h"
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
+#include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "grids/AssetGrid.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macro_MoveAssets.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "settings/Admin.h"
@@ -19,6 +23,7 @@
 #include "undo/UndoAssetReleases.h"
 #include "undo/UndoAssetTagTerms.h"
 #include "undo/UndoHandler.h"
+#include "upload/AssetMetadata.h"
 #include "upload/Attempts.h"
 #include "upload/Macro_UpdateBatches.h"
 #include "upload/Macro_UploadAssets.h"
@@ -108,6 +113,8 @@ QString RandomDays::DoToWork(const Step& step) {
             change.termsToRemove = {asset->TermRefs().IDs.front()};
         return edit(std::make_unique<UndoAssetTagTerms>(one, change), how % 2 ? "drop keyword" : "add keyword");
     }
+    case Act::Word:
+        return TypeWord(asset, how);
     case Act::Detail:
         return EditDetail(work, how);
     case Act::Release: {
@@ -118,6 +125,8 @@ QString RandomDays::DoToWork(const Step& step) {
     }
     case Act::Replace:
         return Replace(step.work, how);
+    case Act::Overwrite:
+        return Overwrite(work, how);
     case Act::Unplug:
         return Unplug(work, how);
     case Act::Ready:
@@ -269,10 +278,12 @@ QString RandomDays::Replace(int number, int how) {
             WriteFile(asset->FileOrigPath(), work.file);
         if (!asset->RasterOrigPath().isEmpty())
             WriteFile(asset->RasterOrigPath(), work.raster);
+        work.isOverwritten = false;
         return "bring back the file";
     }
     if (!Allows(AssetGridCommand::ReImport, asset))
         return {};
+    work.isOverwritten = false;
     const QString name = Fresh(number);
     const QByteArray said = how % 2 ? TextsOfCamera(work, name) : QByteArray();
     givenUp_ << asset->FileOrigName();
@@ -316,6 +327,24 @@ QString RandomDays::ReplaceByHand(Work& work, const QByteArray& file) {
     return isDrawing ? "replace both files" : "replace file";
 }
 
+/// Another card has a file of that name, a program has saved it anew, or its copy broke off.
+QString RandomDays::Overwrite(Work& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const QString path = asset->FilePath();
+    if (!QFile::exists(path))
+        return {};
+    QByteArray other = work.file;
+    if (how % 3 == 0)
+        other.back() = 'x';
+    else if (how % 3 == 1)
+        other += 'x';
+    else
+        other.truncate(other.size() / 2);
+    WriteFile(path, other);
+    work.isOverwritten = true;
+    return QStringList{"another file of its length", "a longer file", "half of it"}[how % 3] + " lies in its place";
+}
+
 /// The drive with a file of it is gone, until the user brings that back.
 QString RandomDays::Unplug(Work& work, int how) {
     const auto asset = Dbs::Assets()[work.id];
@@ -324,6 +353,34 @@ QString RandomDays::Unplug(Work& work, int how) {
         return {};
     work.isCutOff |= asset->IsUploading();
     return "the drive with " + QFileInfo(path).fileName() + " is gone";
+}
+
+/// A word that the vocabulary has, in the language of today. As the keyword field does, when it is there already it
+/// goes.
+QString RandomDays::TypeWord(const std::shared_ptr<Asset>& asset, int how) {
+    if (!asset->AllowEdit())
+        return {};
+    const Word& word = Words()[size_t(how) % Words().size()];
+    UndoAssetTagTerms::Edit change;
+    for (const qint32 id : asset->TermRefs().IDs)
+        if (KnownWord(Dbs::Terms()[id]->Text()) == &word)
+            change.termsToRemove.push_back(id);
+    for (const QString& text : asset->Keywords().Texts)
+        if (KnownWord(text) == &word)
+            change.tagsToRemove << text;
+    const bool isThere = Shown({.id = asset->ID(), .file = {}}).contains(PartOf(word.first));
+    const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
+    const QString text = isEnglish ? word.first : word.second;
+    if (!isThere) {
+        const auto tag = Dbs::Tags()[text];
+        if (const auto term = tag ? tag->AutoMatchTerm() : nullptr)
+            change.termsToAdd = {term->ID()};
+        change.tagsToAdd = {text};
+    }
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(AssetList{asset}, change));
+    if (!isThere)
+        Macros::LookupKeywords().Request({text}, {asset}, true);
+    return (isThere ? "drop the word " : "type the word ") + text;
 }
 
 /// Each can be taken away again.
@@ -553,18 +610,45 @@ QString RandomDays::MoveToOtherBatch(Work& work) {
         return {};
     const auto before = target->Assets();
     const QString name = asset->FileOrigName();
-    Await(MoveAsset(work.id, target->ID()));
+    const auto held = OnPortal(asset->KRTID());
+    const bool isSubmittedThere = work.isTakenOver && held && !held->IsEditable();
+    MoveAndWait(asset, target);
+    if (asset->Batch() != target && !asset->IsDeleted())
+        return "ask to move to " + target->Name() + ", but it stays";
+    if (isSubmittedThere)
+        throw Violation{"what was submitted elsewhere is moved", name};
     for (const auto& copy : target->Assets())
         if (copy != asset && std::ranges::count(before, copy) == 0)
-            work = {.id = copy->ID(), .file = work.file, .said = work.said, .ledger = work.ledger};
+            work = {.id = copy->ID(),
+                    .file = work.file,
+                    .said = work.said,
+                    .ledger = work.ledger,
+                    .isOverwritten = work.isOverwritten};
     givenUp_ << asset->KRTID() << name;
     return "move to " + target->Name();
+}
+
+/// It asks the portal what was submitted elsewhere.
+void RandomDays::MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch) {
+    QSet<const void*> others;
+    for (const auto& request : line_.waiting)
+        others << request.socket;
+    Forget(Macros::MoveAssets().MoveAsync({asset}, batch));
+    for (Settle(); Macros::MoveAssets().Running(); Settle()) {
+        const auto own =
+            std::ranges::find_if(line_.waiting, [&](const auto& request) { return !others.contains(request.socket); });
+        if (own != line_.waiting.end())
+            Pass(own, Mishap::None);
+        else if (!clock_.EndPause())
+            throw Violation{"a move never ends", batch->Name()};
+    }
 }
 
 QString RandomDays::Delete(int number) {
     Work& work = works_[number];
     const auto asset = Dbs::Assets()[work.id];
-    if (asset->IsDeleted() || !Allows(AssetGridCommand::Delete, asset))
+    // What is found for a word meanwhile would not come back with its work.
+    if (asset->IsDeleted() || AssetMetadata::AwaitsKeywords(*asset) || !Allows(AssetGridCommand::Delete, asset))
         return {};
     // A submission that is on its way can't be called back.
     work.isWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
@@ -588,13 +672,21 @@ QString RandomDays::Review(const Asset& asset, int how) {
 }
 
 QString RandomDays::Set(int how) {
-    switch (how % 3) {
+    const auto& english = Refs::Languages().DefaultLanguage();
+    const bool isEnglish = &KeywordText::Language() == &english;
+    switch (how % 4) {
     case 0:
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, !Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
         return "switch \"submit after upload\"";
     case 1:
         Dbs::Admin().Change([](auto& f) { f.Flags.Set(AdminFlag::SyncToKRT, !f.Flags.Is(AdminFlag::SyncToKRT)); });
         return "switch \"send changes\"";
+    case 3:
+        // A word that waits would be looked up in the other language, where it means something else or nothing.
+        if (std::ranges::any_of(Dbs::Assets(), [](const auto& asset) { return AssetMetadata::AwaitsKeywords(*asset); }))
+            return {};
+        SpeakKeywords(isEnglish ? Refs::Languages().GetForLocale("de") : english);
+        return isEnglish ? "keywords in German" : "keywords in English";
     default:
         Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
         return "upload side by side";
@@ -682,7 +774,10 @@ void RandomDays::MakeReady(int number, bool isSynced) {
              {std::pair{Act::Title, asset->Title()}, {Act::Description, asset->Description()}})
             if (text.startsWith("cheap"))
                 Take({act, number});
-    if (isSynced && (asset->ReImported() || asset->PartlyUploaded()) && !asset->PhysicalUploadFilesFound())
+    const bool isFileNeeded = asset->ReImported() || asset->PartlyUploaded();
+    if (isSynced
+        && ((isFileNeeded && !asset->PhysicalUploadFilesFound())
+            || (works_[number].isOverwritten && (isFileNeeded || asset->IsLocal()))))
         Take({Act::Replace, number});
     if (!Take({Act::Queue, number}) && asset->AllowMoveToQueue() && Take({Act::Replace, number}))
         Take({Act::Queue, number});
