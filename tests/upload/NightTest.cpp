@@ -52,8 +52,10 @@ TEST_F(NightTest, WhatALineOrADiskHasBrokenOffGoesOnOnceItIsBack) {
                 SCOPED_TRACE(QStringLiteral("%1, %2, %3").arg(inTurn).arg(isDisk).arg(Env::rsc(action)).toStdString());
                 Dbs::Options().Set(Switch::ForceSequentialFileUpload, inTurn);
                 const auto batch = AddBatch("Batch " + QString::number(all.size()));
-                for (int i = 0; i < 4; ++i)
+                for (int i = 0; i < 4; ++i) {
                     all.push_back(AddAsset(*batch, "Photo", "photo"));
+                    all.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
+                }
                 std::optional<FullDisk> full;
                 const Connection onFailure = At(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
                     if (isDisk)
