@@ -611,7 +611,8 @@ QString RandomDays::MoveToOtherBatch(Work& work) {
     const auto before = target->Assets();
     const QString name = asset->FileOrigName();
     const auto held = OnPortal(asset->KRTID());
-    const bool isSubmittedThere = work.isTakenOver && held && !held->IsEditable();
+    // One whose rejection is known may move.
+    const bool isSubmittedThere = work.isTakenOver && asset->AllowEdit() && held && !held->IsEditable();
     MoveAndWait(asset, target);
     if (asset->Batch() != target && !asset->IsDeleted())
         return "ask to move to " + target->Name() + ", but it stays";
