@@ -136,7 +136,8 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
 
 Task<> Macro_UploadAssets::LookAgainAsync() {
     const qint64 begin = Clock::Current().Elapsed();
-    ReportAction(Env::rsc(Phrase::WaitingToGoOn, state_.Outage ? ReasonOf(state_.Outage) : Dbs::SaveTrouble()));
+    const QString unsaved = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveTrouble());
+    ReportAction(Env::rsc(Phrase::WaitingToGoOn, state_.Outage ? ReasonOf(state_.Outage) : unsaved));
     std::stop_source pause;
     const std::stop_callback onStop(state_.Stop, [&] { pause.request_stop(); });
     // After a sign-out there is nothing to wait for.
