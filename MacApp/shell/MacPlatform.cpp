@@ -211,6 +211,9 @@ bool MacPlatform::CountDownToShutdown() {
     alert.AddButton(Env::rsc(Phrase::Cancel));
     Timer second;
     second.SetAction([&] {
+        // Cancelled in the last moment.
+        if (!alert.isVisible())
+            return;
         if (--left == 0)
             return alert.accept();
         alert.SetMessage(message());

@@ -1,0 +1,38 @@
+#include "appkit/NSButton.h"
+#include "desktop/DesktopTest.h"
+#include "shell/MacPlatform.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QTextEdit>
+#include <QTimer>
+
+namespace Velmora {
+namespace {
+
+using ShutdownCountdownTest = DesktopTest;
+
+TEST_F(ShutdownCountdownTest, AboveAnyDialogTheUserHasAMinuteToKeepTheMachineOn) {
+    ManualClock clock;
+    MacPlatform platform;
+    QDialog open;
+    open.setModal(true);
+    open.show();
+    for (const bool isCancelled : {false, true}) {
+        QTimer::singleShot(0, &open, [&] {
+            auto* alert = QApplication::activeModalWidget();
+            ASSERT_NE(alert, &open);
+            EXPECT_EQ(alert->parentWidget(), &open);
+            clock.Advance(59'000);
+            EXPECT_TRUE(alert->isVisible());
+            EXPECT_TRUE(alert->findChild<QTextEdit*>()->toPlainText().contains(" 1 "));
+            if (isCancelled)
+                QTest::mouseClick(alert->findChild<NSButton*>(), Qt::LeftButton);
+            clock.Advance(1000);
+        });
+        EXPECT_EQ(platform.CountDownToShutdown(), !isCancelled);
+    }
+}
+
+} // namespace
+} // namespace Velmora
