@@ -2,7 +2,7 @@
 //
 //     kills kill-after 1200     milliseconds after the start of the upload
 //     kills kill-at 35          when the portal has done the 35th request, but not answered it
-//     kills cut-after 1200, kills cut-at 35      the line stays down until the upload has given up
+//     kills cut-after 1200, kills cut-at 35      the line is back soon, or the program is killed while it waits for it
 //
 // tests/kills/run plays some hundred moments.
 
@@ -28,6 +28,7 @@ namespace {
 /// Each request takes so long, or an upload would be over before the first save.
 constexpr int LatencyMs = 20;
 constexpr int LongestRunSeconds = 120;
+constexpr int LineDownSeconds = 5;
 
 class Trial {
 public:
@@ -46,14 +47,19 @@ public:
         Begin(what, moment);
         if (what.startsWith("cut")) {
             line_.Cut();
-            WaitFor([&] { return Says("done"); });
+            RunUntil([] { return false; }, LineDownSeconds);
+            // The upload waits for the line and goes on. But somebody may turn the computer off meanwhile.
+            if (moment % 2 == 0) {
+                line_.Mend();
+                WaitFor([&] { return Says("done"); });
+            }
         }
         program_.kill();
         program_.waitForFinished();
         agency_.Behave();
         agency_.Release();
         agency_.Throttle(0, 0);
-        if (what.startsWith("cut"))
+        if (what.startsWith("cut") && moment % 2 != 0)
             line_.Mend();
         Start("finish");
         WaitFor([&] { return program_.state() == QProcess::NotRunning; });
