@@ -10,7 +10,7 @@ namespace Velmora {
 /// The free keywords of an asset, which no term stands for yet, in the order of their coming.
 struct Keywords : PersistableObject {
     QStringList Texts;
-    /// The texts that still wait to be looked up in the vocabulary. Not stored.
+    /// The texts that still wait to be looked up in the vocabulary. An asset stores them in its own record.
     QSet<QString> AutoMatch;
 
     void PersistData(BinaryWriter& to) const;

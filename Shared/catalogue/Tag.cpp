@@ -33,12 +33,17 @@ void TagFields::PersistData(BinaryWriter& to) const {
     to.WriteString(Text);
     Persist(to, EnglishTermRefs);
     Persist(to, LocalTermRefs);
+    to.WriteString(Locale);
 }
 
 bool TagFields::UnpersistData(BinaryReader& from) {
     if (from.MinorVersion() >= 10) {
         Text = from.ReadString();
-        return Unpersist(from, EnglishTermRefs) && Unpersist(from, LocalTermRefs);
+        if (!Unpersist(from, EnglishTermRefs) || !Unpersist(from, LocalTermRefs))
+            return false;
+        if (from.MinorVersion() >= 42)
+            Locale = from.ReadSharedString();
+        return true;
     }
     V36ID = from.ReadGuid();
     from.ReadInt32();
@@ -53,6 +58,7 @@ Tag::Tag(const QString& text, Velmora::TermRefs terms) {
     Change([&](TagFields& f) {
         f.Text = text;
         f.EnglishTermRefs = std::move(terms);
+        f.Locale = KeywordText::Language().Locale;
     });
 }
 

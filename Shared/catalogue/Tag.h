@@ -10,6 +10,9 @@ struct TagFields : PersistableObject {
     QString Text;
     TermRefs EnglishTermRefs;
     TermRefs LocalTermRefs;
+    /// Of the keyword language in which it was looked up. In another one the same text means something else.
+    /// Empty in files of older formats, so that it is looked up once more.
+    QString Locale;
     /// What assets in files of the oldest format call it. Not stored.
     QUuid V36ID;
 
@@ -19,7 +22,8 @@ struct TagFields : PersistableObject {
     bool UnpersistData(BinaryReader& from);
 
     bool operator==(const TagFields& other) const {
-        return Text == other.Text && EnglishTermRefs == other.EnglishTermRefs && LocalTermRefs == other.LocalTermRefs;
+        return Text == other.Text && EnglishTermRefs == other.EnglishTermRefs && LocalTermRefs == other.LocalTermRefs
+               && Locale == other.Locale;
     }
 };
 

@@ -1,6 +1,13 @@
 #include "catalogue/Tags.h"
 
+#include "catalogue/KeywordText.h"
+
 namespace Velmora {
+
+auto Tags::operator[](const QString& text) const -> Item {
+    const auto tag = PersistableRootCollection::operator[](text);
+    return tag && tag->Data().Locale == KeywordText::Language().Locale ? tag : nullptr;
+}
 
 auto Tags::AddOrUpdate(const Item& tag) -> Item {
     Item stored = tag;

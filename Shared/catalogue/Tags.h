@@ -11,6 +11,11 @@ public:
 
     PersistID FileFormat() const override { return PersistID::Of(5); }
 
+    /// What a text means in the keyword language, or none as long as nobody has looked it up.
+    Item operator[](const QString& text) const;
+
+    bool ContainsKey(const QString& text) const { return (*this)[text] != nullptr; }
+
     /// Stores a new tag, or gives the stored one the values of this one. Returns the stored one.
     Item AddOrUpdate(const Item& tag);
 

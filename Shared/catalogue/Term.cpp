@@ -23,6 +23,7 @@ void TermFields::PersistData(BinaryWriter& to) const {
     to.WriteString(LocalText);
     to.WriteByte(quint8(Category));
     to.WriteByte(Popularity);
+    to.WriteString(Locale);
 }
 
 bool TermFields::UnpersistData(BinaryReader& from) {
@@ -37,6 +38,8 @@ bool TermFields::UnpersistData(BinaryReader& from) {
     LocalText = from.ReadString();
     Category = Enum<TermCategory>::CastOrDefault(from.ReadByte(), TermCategory::None);
     Popularity = from.ReadByte();
+    if (from.MinorVersion() >= 42)
+        Locale = from.ReadSharedString();
     return true;
 }
 

@@ -43,6 +43,8 @@ struct TermFields : PersistableObject {
     QString LocalText;
     TermCategory Category = TermCategory::None;
     quint8 Popularity = 0;
+    /// Of the keyword language in which it was last heard of. Empty as long as nobody knows.
+    QString Locale;
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);

@@ -30,6 +30,15 @@ auto Terms::VocabularyInKeywordLanguage() const -> const Vocabulary* {
     return &language == localTermLanguage_ ? &localTermData_ : nullptr;
 }
 
+QHash<QString, qint32> Terms::FindInVocabulary(const QSet<QString>& texts) const {
+    QHash<QString, qint32> found;
+    if (const Vocabulary* vocabulary = VocabularyInKeywordLanguage(); vocabulary && !texts.isEmpty())
+        for (const auto& [id, data] : vocabulary->asKeyValueRange())
+            if (const QString text = KeywordText::Lower(data.Text); texts.contains(text))
+                found[text] = found.contains(text) ? std::min(found[text], id) : id;
+    return found;
+}
+
 Task<> Terms::AdoptVocabulary() {
     co_await Loaded();
     NotifyReset(false);
@@ -44,6 +53,12 @@ auto Terms::operator[](qint32 id) -> Item {
 }
 
 auto Terms::AddOrUpdate(const Item& term) -> Item {
+    if (term->Data().Locale.isEmpty()) {
+        // The portal repeats a name that it was sent, whatever language that is in.
+        const Item held = PersistableRootCollection::operator[](term->ID());
+        const bool isKnown = held && held->EnglishText().compare(term->EnglishText(), Qt::CaseInsensitive) == 0;
+        term->Change([&](TermFields& f) { f.Locale = isKnown ? held->Data().Locale : KeywordText::Language().Locale; });
+    }
     Item stored = term;
     const Merged merged = Merge(stored);
     if (merged == Merged::Changed)

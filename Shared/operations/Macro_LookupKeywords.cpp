@@ -4,6 +4,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
@@ -38,21 +39,11 @@ Task<QSet<QUuid>> FindAssetsWithAsync(QSet<QString> newTags) {
     return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
         assets.ForEach([&](const auto& asset) {
-            if (std::ranges::any_of(asset->Keywords->Texts, [&](const auto& text) { return newTags.contains(text); }))
+            if (asset->Keywords->AutoMatch.intersects(newTags))
                 ids << asset->ID;
         });
         return ids;
     });
-}
-
-/// It has lost its mark, since marks are not stored.
-void MarkAgain(Asset& asset, const QSet<QString>& newTags) {
-    QSet<QString> lost;
-    for (const QString& text : asset.Keywords().Texts)
-        if (newTags.contains(text) && !asset.Keywords().NeedsAutoMatch(text))
-            lost << text;
-    if (!lost.isEmpty())
-        asset.Change([&](AssetFields& f) { f.Keywords.Edit().AutoMatch.unite(lost); });
 }
 
 /// False while some of its keywords have no tag yet.
@@ -95,6 +86,28 @@ void Macro_LookupKeywords::RequestRetry() {
     KeywordStatusChanged(texts);
 }
 
+void Macro_LookupKeywords::EndWaiting() {
+    QSet<QUuid> ids;
+    QSet<QString> waiting;
+    Dbs::Assets().Values().ForEach([&](const auto& asset) {
+        if (asset->Keywords->AutoMatch.isEmpty())
+            return;
+        ids << asset->ID;
+        waiting.unite(asset->Keywords->AutoMatch);
+    });
+    waiting.removeIf([](const QString& text) { return Dbs::Tags().ContainsKey(text); });
+    for (const auto& [text, id] : Dbs::Terms().FindInVocabulary(waiting).asKeyValueRange()) {
+        TermRefs terms;
+        terms.Add(id);
+        Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, terms));
+    }
+    for (const QUuid& id : ids) {
+        const auto asset = Dbs::Assets()[id];
+        GiveMatchedTerms(asset, false);
+        asset->Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
+    }
+}
+
 RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {
     return lastError_ == RequestError::None && retrySet_.contains(text) ? RequestError::Server : lastError_;
 }
@@ -120,8 +133,12 @@ Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
 }
 
 Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
+    const auto* language = &KeywordText::Language();
     try {
         const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(batch, NewToken());
+        // It may have been asked in either.
+        if (language != &KeywordText::Language())
+            co_return Request(batch);
         Turns turns;
         QSet<QString> newTags;
         for (const auto& [text, terms] : *answer.keywords) {
@@ -140,10 +157,10 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
         }
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
-            for (const QUuid& id : co_await FindAssetsWithAsync(newTags))
+            for (const QUuid& id : co_await FindAssetsWithAsync(std::move(newTags)))
                 if (!pendingAssets_.contains(id))
                     pendingAssets_[id] = false;
-        co_await ProcessAssets(std::move(newTags));
+        co_await ProcessAssets();
     } catch (...) {
         lastError_ = RequestErrorOf(std::current_exception());
         retrySet_.unite({batch.begin(), batch.end()});
@@ -155,13 +172,7 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
     }
 }
 
-bool Macro_LookupKeywords::AwaitsAnswer(const Asset& asset) const {
-    return std::ranges::any_of(asset.Keywords().Texts, [this](const QString& text) {
-        return queued_.contains(text) || retrySet_.contains(text);
-    });
-}
-
-Task<> Macro_LookupKeywords::ProcessAssets(QSet<QString> newTags) {
+Task<> Macro_LookupKeywords::ProcessAssets() {
     Turns turns;
     co_await turns.Next();
     for (const QUuid& id : pendingAssets_.keys()) {
@@ -169,8 +180,7 @@ Task<> Macro_LookupKeywords::ProcessAssets(QSet<QString> newTags) {
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();
         if (const auto asset = Dbs::Assets()[id]; asset && asset->AllowEdit()) {
-            MarkAgain(*asset, newTags);
-            if (!GiveMatchedTerms(asset, pendingAssets_.value(id)) || AwaitsAnswer(*asset))
+            if (!GiveMatchedTerms(asset, pendingAssets_.value(id)))
                 continue;
         }
         pendingAssets_.remove(id);

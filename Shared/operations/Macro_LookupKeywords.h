@@ -28,6 +28,10 @@ public:
                  bool areTyped = false);
     void RequestRetry();
 
+    /// Call it before the keyword language changes: what still waits for an answer would mean something else in the
+    /// next one. It gets what the vocabulary knows, and the rest waits no longer.
+    static void EndWaiting();
+
     /// Of the latest question.
     RequestError LastError() const { return lastError_; }
 
@@ -37,9 +41,7 @@ public:
 private:
     Task<> ProcessKeywordsAsync();
     Task<> HandleAsync(QStringList batch);
-    Task<> ProcessAssets(QSet<QString> newTags);
-    /// Whether one of its keywords is yet to be answered: what is known of it may be its meaning in another language.
-    bool AwaitsAnswer(const Asset& asset) const;
+    Task<> ProcessAssets();
     void RetryTick();
 
     QStringList queue_;

@@ -80,7 +80,8 @@ Task<HttpRequest> CreateRequest(HttpRequest request) {
         request = co_await KRTAuth::AuthorizeRequestAsync(std::move(request));
     if (const QByteArray& key = Singleton<Line>::Instance().apiKey; !hasOwnSignIn && !key.isEmpty())
         request.headers.Set(PortalWire::Header::ApiKey, key);
-    request.headers.Set(PortalWire::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
+    if (request.headers.Get(PortalWire::Header::Language).isEmpty())
+        request.headers.Set(PortalWire::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
     co_return request;
 }
 

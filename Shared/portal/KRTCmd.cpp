@@ -178,13 +178,15 @@ Task<> KRTCmd::SetKeywordsLocaleAsync(const Language& language, Stop stop) {
     return Tell(SetKeywordsLocaleFailed, Bare("PUT", AddressOf(Path::KeywordsLocale, language.Locale)), stop);
 }
 
-Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keywords, Stop stop) {
+Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keywords, Stop stop, QString locale) {
     QStringList encoded;
     for (const QString& keyword : keywords)
         encoded += AsQueryValue(keyword);
+    auto request = Get(Path::KeywordLookup.arg(KeywordType(), encoded.join(PortalWire::KeywordSeparator)));
+    if (!locale.isEmpty())
+        request.headers.Set(PortalWire::Header::Language, locale.toLatin1());
     try {
-        auto answer = co_await KRT::ClientSendAndParseAsync<KRT_SubmissionKeywords>(
-            Get(Path::KeywordLookup.arg(KeywordType(), encoded.join(PortalWire::KeywordSeparator))), stop);
+        auto answer = co_await KRT::ClientSendAndParseAsync<KRT_SubmissionKeywords>(std::move(request), stop);
         // It would pass for "the vocabulary has none of these".
         if (!answer.keywords)
             throw APIParseException(nullptr);

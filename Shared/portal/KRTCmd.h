@@ -31,7 +31,9 @@ public:
     // Keywords
 
     static Task<> SetKeywordsLocaleAsync(const Language& language, Stop stop);
-    static Task<KRT_SubmissionKeywords> GetSubmissionKeywordsAsync(QStringList keywords, Stop stop);
+    /// In the keyword language, unless a locale is given.
+    static Task<KRT_SubmissionKeywords> GetSubmissionKeywordsAsync(QStringList keywords, Stop stop,
+                                                                   QString locale = {});
     static Task<KRT_KeywordSuggestions> GetKeywordSuggestionsAsync(const QString& query, Stop stop);
 
     // Batches

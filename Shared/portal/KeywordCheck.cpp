@@ -3,6 +3,7 @@
 #include "backend/RuntimeItems.h"
 #include "base/Json.h"
 #include "catalogue/KeywordText.h"
+#include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -15,17 +16,28 @@ namespace Velmora {
 
 namespace {
 
-/// All that the portal may call a term. It may have renamed it since the vocabulary was made. And without a vocabulary
-/// in the keyword language, the term's own text may be in any other.
+/// The portal may have renamed a term since the vocabulary was made.
 QStringList NamesOf(qint32 id) {
-    auto& terms = Dbs::Terms();
     const QString text = KeywordCheck::TextOf(id);
-    if (text.isEmpty())
+    return text.isEmpty() ? QStringList() : QStringList{text, KeywordText::Lower(Dbs::Terms()[id]->EnglishText())};
+}
+
+struct Name {
+    QString locale, text;
+};
+
+/// How another language calls a term that has no name in the keyword language here.
+std::optional<Name> ForeignNameOf(qint32 id) {
+    auto& terms = Dbs::Terms();
+    if (id < 0 || terms.GetTermData(id))
         return {};
-    QStringList names{text, KeywordText::Lower(terms[id]->EnglishText())};
-    if (const auto* inEnglish = terms.GetTermData(id) ? nullptr : terms.GetDefaultTermData(id))
-        names << KeywordText::Lower(inEnglish->Text);
-    return names;
+    const QString& today = KeywordText::Language().Locale;
+    if (const QString& usual = Refs::Languages().DefaultLanguage().Locale; usual != today)
+        if (const auto* data = terms.GetDefaultTermData(id))
+            return Name{usual, data->Text};
+    const TermFields& own = terms[id]->Data();
+    return own.Locale.isEmpty() || own.Locale == today ? std::nullopt
+                                                       : std::optional(Name{own.Locale, own.EnglishText});
 }
 
 void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
@@ -53,22 +65,36 @@ QStringList KeywordCheck::TextsToLookUp(const TermRefs& terms) {
     return texts;
 }
 
-KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount) {
+QMap<QString, QStringList> KeywordCheck::ForeignTexts(const TermRefs& terms) {
+    QMap<QString, QStringList> texts;
+    for (const qint32 id : terms.IDs)
+        if (const auto name = ForeignNameOf(id))
+            texts[name->locale] << name->text;
+    return texts;
+}
+
+KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount,
+                           const std::vector<KRT_SubmissionTerms>& foreign) {
     QHash<qint32, QString> textsByID;
     QHash<QString, qint32> idsByText;
-    for (const auto& [asked, found] : answer)
-        for (const KRT_SubmissionTerm& term : found)
-            if (const auto id = Term::IDFromString(term.term_id)) {
-                if (!textsByID.contains(*id))
-                    textsByID.insert(*id, term.term);
-                if (const QString text = KeywordText::Fold(term.term); !idsByText.contains(text))
-                    idsByText.insert(text, *id);
-            }
+    const auto take = [&](const KRT_SubmissionTerms& answered, bool isForeign) {
+        for (const auto& [asked, found] : answered)
+            for (const KRT_SubmissionTerm& term : found)
+                if (const auto id = Term::IDFromString(term.term_id)) {
+                    if (!textsByID.contains(*id))
+                        textsByID.insert(*id, term.term);
+                    if (const QString text = KeywordText::Fold(term.term); !isForeign && !idsByText.contains(text))
+                        idsByText.insert(text, *id);
+                }
+    };
+    take(answer, false);
+    for (const KRT_SubmissionTerms& answered : foreign)
+        take(answered, true);
 
     const bool onlyVocabulary = Dbs::Options().Is(Switch::OnlySendCVTerms);
     // In another language, the same text can be another keyword.
-    const bool mayBeForeign = !Dbs::Terms().KnowsKeywordLanguage()
-                              && Singleton<RuntimeItems>::Instance().LacksTermData(KeywordText::Language().Index);
+    const bool mayAllBeForeign = !Dbs::Terms().KnowsKeywordLanguage()
+                                 && Singleton<RuntimeItems>::Instance().LacksTermData(KeywordText::Language().Index);
     const auto add = [&](const QString& text, std::optional<qint32> id) {
         if (qsizetype(Keywords.size()) < maxCount)
             Keywords.push_back({id ? std::optional(QString::number(*id)) : std::nullopt, text, id.has_value()});
@@ -89,7 +115,7 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
             add(*known, id);
             if (!text.isEmpty() && KeywordText::Fold(*known) != folded)
                 report("The portal has another text for", id, text);
-        } else if (text.isEmpty() || (id >= 0 && mayBeForeign)) {
+        } else if (text.isEmpty() || (id >= 0 && (mayAllBeForeign || ForeignNameOf(id)))) {
             IsComplete = false;
         } else if (id < 0) {
             add(text, {});
@@ -105,7 +131,10 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
 
 Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop) {
     const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(KeywordCheck::TextsToLookUp(terms), stop);
-    co_return KeywordCheck(terms, answer.keywords.value(), maxCount);
+    std::vector<KRT_SubmissionTerms> foreign;
+    for (const auto& [locale, texts] : KeywordCheck::ForeignTexts(terms).asKeyValueRange())
+        foreign.push_back(*(co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, locale)).keywords);
+    co_return KeywordCheck(terms, answer.keywords.value(), maxCount, foreign);
 }
 
 } // namespace Velmora

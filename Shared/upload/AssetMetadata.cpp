@@ -113,7 +113,7 @@ void AssetMetadata::TakeNews(Asset& asset, const KRT_Contribution& contribution)
 bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
     return std::ranges::any_of(asset.Keywords().Texts, [&](const QString& text) {
         const auto tag = Dbs::Tags()[text];
-        return !tag || (asset.Keywords().NeedsAutoMatch(text) && tag->AutoMatchTerm());
+        return asset.Keywords().NeedsAutoMatch(text) && (!tag || tag->AutoMatchTerm());
     });
 }
 

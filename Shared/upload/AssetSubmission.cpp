@@ -173,16 +173,14 @@ bool AssetSubmission::IsBeingEdited() const {
 
 /// Typed keywords reach the portal only by the terms that they turn out to mean.
 Task<> AssetSubmission::LookUpKeywordsAsync() const {
-    const auto isUnknown = [](const QString& text) { return !Dbs::Tags().ContainsKey(text); };
-    QStringList unknown = asset_.Keywords().Texts;
-    unknown.removeIf(std::not_fn(isUnknown));
-    if (unknown.isEmpty())
+    if (!AssetMetadata::AwaitsKeywords(asset_))
         co_return;
-    Macros::LookupKeywords().Request(unknown, {context_.Asset});
+    // Some may have been answered while it could not be edited.
+    Macros::LookupKeywords().Request(asset_.Keywords().Texts, {context_.Asset});
     while (Macros::LookupKeywords().Running())
         co_await Delay(100, stop_);
     for (const QString& text : asset_.Keywords().Texts)
-        if (isUnknown(text))
+        if (asset_.Keywords().NeedsAutoMatch(text) && !Dbs::Tags().ContainsKey(text))
             throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, text));
 }
 

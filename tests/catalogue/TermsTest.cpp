@@ -175,6 +175,7 @@ TEST_F(Vocabulary, TermsAndTagsSurviveARestart) {
     Dbs::Close();
     ASSERT_EQ(Await(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
     ASSERT_EQ(Await(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
+    term.Change([](TermFields& f) { f.Locale = "en"; });
     EXPECT_EQ(Dbs::Terms()[-2]->Data(), term.Data());
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("KITE")->ID(), -2);
     EXPECT_EQ(Dbs::Tags()["kite"]->Data(), tag.Data());
@@ -220,9 +221,12 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
         WriteOldFile(Dbs::Tags(), minor, {record});
 
         ASSERT_EQ(Await(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
-        ASSERT_TRUE(Dbs::Tags()["Beach"]) << minor;
-        EXPECT_EQ(Dbs::Tags()["Beach"]->TermRefs().IDs, (std::vector{12, 40}));
-        EXPECT_TRUE(Dbs::Tags()["Beach"]->Data().UnreadTail->isEmpty());
+        ASSERT_EQ(Dbs::Tags().Count(), 1) << minor;
+        const auto tag = *Dbs::Tags().begin();
+        EXPECT_EQ(tag->Text(), "Beach");
+        EXPECT_EQ(tag->TermRefs().IDs, (std::vector{12, 40}));
+        EXPECT_TRUE(tag->Data().UnreadTail->isEmpty());
+        EXPECT_FALSE(Dbs::Tags().ContainsKey("Beach")) << "nobody knows in which language that was";
         EXPECT_EQ(Dbs::Tags().TextForV36ID(id), "beach");
     }
 }
@@ -278,9 +282,9 @@ TEST_F(Vocabulary, AKeywordKeepsItsMeaningInAnotherLanguage) {
     EXPECT_LT(Dbs::Terms().FindOrAddTerm("pink")->ID(), 0);
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("hot pink")->ID(), 2);
 
-    // There is no vocabulary in Dutch, so any name that is known may help.
+    // There is no vocabulary in Dutch, so they are looked up as others call them.
     SetKeywordLanguage("nl");
-    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList({"baum", "tree", "pink", "hot pink", "watt"}));
+    EXPECT_EQ(KeywordCheck::ForeignTexts(refs), (QMap<QString, QStringList>{{"en", {"tree", "hot pink", "Watt"}}}));
 }
 
 } // namespace

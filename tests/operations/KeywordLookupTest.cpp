@@ -2,6 +2,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "runtime/AppEvent.h"
+#include "settings/Options.h"
 #include "support/KeywordWorld.h"
 #include "undo/UndoHandler.h"
 
@@ -127,8 +128,6 @@ TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
     const auto forget = [](Asset& asset) { asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); }); };
     const auto asset = Add({.tags = {"beach", "crane"}}), another = Add({.tags = {"beach", "lake"}}),
                submitted = Add({.tags = {"beach"}, .status = AssetStatus::Submitted});
-    for (const auto& each : {asset, another, submitted})
-        forget(*each);
     const auto before = submitted->Shared();
     LookUp(asset);
     EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
@@ -142,6 +141,31 @@ TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
     forget(*later);
     LookUp(later);
     EXPECT_EQ(later->TermRefs().Count(), 0);
+}
+
+TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
+    SignIn(agency_);
+    // In English it is a shoe.
+    LookUp(Add({.tags = {"boot", "lake"}}));
+    const auto away = [&] { agency_.Answer(LookupPath, AgencyAnswer::Json("{}")); };
+    away();
+    const auto waiting = Add({.tags = {"forest", "lake", "qwzx"}});
+    LookUp(waiting);
+
+    Macro_LookupKeywords::EndWaiting();
+    const Language& german = Refs::Languages().GetForLocale("de");
+    Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
+    Dbs::Terms().SetLocalTermData(german, MadeVocabulary::In(german));
+    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake")}));
+    EXPECT_EQ(waiting->Keywords().Texts, QStringList("qwzx"));
+    EXPECT_FALSE(waiting->Keywords().NeedsAutoMatch("qwzx"));
+
+    const auto inGerman = Add({.tags = {"boot"}});
+    LookUp(inGerman);
+    EXPECT_EQ(inGerman->TermRefs().Count(), 0);
+    agency_.Behave();
+    LookUp(inGerman);
+    EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{IDOf("boat")});
 }
 
 TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {

@@ -113,10 +113,11 @@ TEST_F(TermDataTest, NoKeywordGoesByATextOfAnotherLanguageWhileTheVocabularyIsOn
     agency_.Behave();
     Update();
     EXPECT_EQ(sent("8"), 1u);
-    // It has none.
+    // It has none, and is asked in English.
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
     Update();
-    EXPECT_EQ(sent("8"), 1u);
+    EXPECT_EQ(sent("8"), 0u);
+    EXPECT_EQ(KeywordCheck::ForeignTexts(refs), (QMap<QString, QStringList>{{"en", {"beach"}}}));
 }
 
 TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {

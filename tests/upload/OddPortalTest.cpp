@@ -1,4 +1,5 @@
 #include "StandIn/MadeVocabulary.h"
+#include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "backend/RuntimeItems.h"
 #include "catalogue/Refs.h"
@@ -203,7 +204,7 @@ TEST_F(OddPortalTest, ARefusalIsToldOfAPhotoWithAReleaseToo) {
 TEST_F(OddPortalTest, TypedKeywordsAreSubmittedHoweverTheirLookUpWentBefore) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->Change([](AssetFields& f) {
-        f.Keywords.Edit().Texts << "beach";
+        f.Keywords.Edit().Add("beach", true);
         f.TermRefs.Add(Dbs::Terms().FindOrAddTerm("?")->ID());
     });
     Upload({photo});
@@ -214,7 +215,7 @@ TEST_F(OddPortalTest, TypedKeywordsAreSubmittedHoweverTheirLookUpWentBefore) {
     EXPECT_THAT(held, testing::IsSupersetOf(QStringList{"beach", "?"}));
 
     const auto other = AddAsset(*photo->Batch(), "Quay", "other");
-    other->Change([](AssetFields& f) { f.Keywords.Edit().Texts << "lake"; });
+    other->Change([](AssetFields& f) { f.Keywords.Edit().Add("lake", true); });
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Upload({other});
     agency_.Disturb(1, Trouble::Fail, "portal/api/keywords/lookup", 1000);
@@ -239,6 +240,9 @@ TEST_F(OddPortalTest, KeywordsArriveAsTheyWereMeantWhenTheirLanguageHasChanged) 
         // It has no vocabulary, and the portal answers in English.
         {"nl", english},
     };
+    // The vocabularies lack it, and Germans call a boat so.
+    const Lexicon::Meaning boot = Lexicon::LookUp("boot", "en").front();
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(boot.id, boot.text));
     for (const auto& [locale, expected] : cases) {
         SCOPED_TRACE(locale);
         const auto photo = AddAsset(*AddBatch(locale), "Harbor", locale);
@@ -247,14 +251,17 @@ TEST_F(OddPortalTest, KeywordsArriveAsTheyWereMeantWhenTheirLanguageHasChanged) 
             for (const auto& entry : MadeVocabulary::Entries())
                 if (english.contains(entry.english))
                     f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(entry.id, entry.german))->ID());
+            f.TermRefs.Add(boot.id);
         });
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
         QStringList arrived;
-        for (const QJsonValue keyword : OnPortal(*photo).fields["keywords"].toArray())
+        const QJsonArray keywords = OnPortal(*photo).fields["keywords"].toArray();
+        for (const QJsonValue keyword : keywords)
             arrived << keyword["term"].toString() + (keyword["valid"].toBool() ? "" : "?");
-        EXPECT_EQ(arrived, expected);
+        EXPECT_EQ(arrived, expected + QStringList(boot.text));
+        EXPECT_EQ(keywords.last()["term_id"].toString(), QString::number(boot.id));
     }
 }
 

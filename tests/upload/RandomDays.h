@@ -103,6 +103,7 @@ private:
     QString ReplaceByHand(Work& work, const QByteArray& file);
     QByteArray TextsOfCamera(Work& work, const QString& name) const;
     QString Overwrite(Work& work, int how);
+    static QStringList BringWords(const std::shared_ptr<Asset>& asset, int how);
     static QString TypeWord(const std::shared_ptr<Asset>& asset, int how);
     QString Unplug(Work& work, int how);
     QString EditDetail(Work& work, int how);

@@ -251,10 +251,27 @@ QString RandomDays::Add(int number, int how) {
         asset->Change([&](AssetFields& f) { f.Raster = raster; });
         WriteFile(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), work.raster);
     }
+    const QStringList words = BringWords(asset, how / 96);
     work.id = asset->ID();
     works_[number] = work;
     return "add to " + asset->BatchName() + (isLong ? ", in two parts" : "")
-           + (keepsOriginal ? "" : ", from a card that is wiped");
+           + (keepsOriginal ? "" : ", from a card that is wiped")
+           + (words.isEmpty() ? QString() : ", with the words " + words.join(", "));
+}
+
+/// The keywords that a file brings along, as an import takes them. The portal may be away.
+QStringList RandomDays::BringWords(const std::shared_ptr<Asset>& asset, int how) {
+    const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
+    Keywords keywords = asset->Keywords();
+    for (int count = how % 3, next = how / 3; count > 0; --count, ++next) {
+        const Word& word = Words()[size_t(next) % Words().size()];
+        keywords.Add(isEnglish ? word.first : word.second, true);
+    }
+    const QStringList words = keywords.Texts;
+    asset->SetKeywords(std::move(keywords));
+    UndoAssetTagTerms::Match(*asset);
+    Macros::LookupKeywords().Request(words, {asset});
+    return words;
 }
 
 /// What a camera writes into a file.
@@ -648,8 +665,7 @@ void RandomDays::MoveAndWait(const std::shared_ptr<Asset>& asset, const std::sha
 QString RandomDays::Delete(int number) {
     Work& work = works_[number];
     const auto asset = Dbs::Assets()[work.id];
-    // What is found for a word meanwhile would not come back with its work.
-    if (asset->IsDeleted() || AssetMetadata::AwaitsKeywords(*asset) || !Allows(AssetGridCommand::Delete, asset))
+    if (asset->IsDeleted() || !Allows(AssetGridCommand::Delete, asset))
         return {};
     // A submission that is on its way can't be called back.
     work.isWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
@@ -683,9 +699,12 @@ QString RandomDays::Set(int how) {
         Dbs::Admin().Change([](auto& f) { f.Flags.Set(AdminFlag::SyncToKRT, !f.Flags.Is(AdminFlag::SyncToKRT)); });
         return "switch \"send changes\"";
     case 3:
-        // A word that waits would be looked up in the other language, where it means something else or nothing.
-        if (std::ranges::any_of(Dbs::Assets(), [](const auto& asset) { return AssetMetadata::AwaitsKeywords(*asset); }))
+        // What can't be edited now gets no keyword, and later the word would mean something else.
+        if (std::ranges::any_of(Dbs::Assets(), [](const auto& asset) {
+                return !asset->AllowEdit() && AssetMetadata::AwaitsKeywords(*asset);
+            }))
             return {};
+        Macro_LookupKeywords::EndWaiting();
         SpeakKeywords(isEnglish ? Refs::Languages().GetForLocale("de") : english);
         return isEnglish ? "keywords in German" : "keywords in English";
     default:
