@@ -95,6 +95,7 @@ void Asset::LeaveBehind() {
     ChangeCore([](AssetFields& f) {
         f.Set(AssetFlag::IsDeleted, true);
         f.Set(AssetFlag::LeftBehind, true);
+        f.Origin = f.OriginOrID();
     });
 }
 

@@ -78,7 +78,7 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
             continue;
         if (asset) {
             if (ComesBackDeleted(*asset))
-                Dbs::DeletedUploads().Note(asset->KRTID(), asset->LeftBehind() ? DigestOf(*asset) : QByteArray());
+                Dbs::DeletedUploads().Note(asset->KRTID(), asset->LeftBehind() ? asset->Data().Origin : QUuid());
             Dbs::Assets().Remove(asset);
         }
         gone.push_back(id);

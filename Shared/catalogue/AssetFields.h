@@ -219,6 +219,8 @@ struct AssetMemory {
 struct AssetFields : PersistableObject {
     QUuid ID;
     QUuid BatchID;
+    /// The first asset of those that moves have made of one, each in the place of the one before.
+    QUuid Origin;
     quint32 Flags = 0;
     AssetType Type = AssetType::None;
     /// As stored. Any number, and never Deleted, which is a flag.
@@ -292,6 +294,8 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::WritesAll, true);
         Set(AssetFlag::FileUnread, true);
     }
+
+    const QUuid& OriginOrID() const { return Origin.isNull() ? ID : Origin; }
 
     /// Whether it waits for its upload.
     bool IsInQueue() const {

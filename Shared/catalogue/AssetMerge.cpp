@@ -103,6 +103,8 @@ void Asset::MergeToThis(const Asset& otherAsset) {
             f.Set(AssetFlag::PartlyUploaded, other.Has(AssetFlag::PartlyUploaded));
         }
         FillIn(f.MasterID, other.MasterID);
+        if (f.Origin.isNull())
+            f.Origin = other.Origin;
         if (f.LumbreID == -1)
             f.LumbreID = other.LumbreID;
         FillIn(f.Title, other.Title);

@@ -51,6 +51,7 @@ void FitFilesToType(AssetFields& f, AssetType type) {
 /// The agency knows nothing of it.
 void MakeNew(Asset& copy, const QUuid& id) {
     copy.Change([&](AssetFields& f) {
+        f.Origin = f.OriginOrID();
         f.ID = id;
         f.Status = New;
         f.MakeLocal();
@@ -143,10 +144,6 @@ void Asset::FitToBatch(const Velmora::Batch& batch) {
     });
     if (answersOldBrief || !batch.BriefOrEventID().isEmpty())
         SetEventIDFromBatchIfAllowed();
-}
-
-QByteArray DigestOf(const Asset& asset) {
-    return asset.FileHash().isEmpty() ? asset.RasterHash() : asset.FileHash();
 }
 
 Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop) {

@@ -15,10 +15,6 @@ inline QSet<QUuid>& MovingAssets() {
     return ids;
 }
 
-/// What tells its file from others: between photos and illustrations, a move makes the main file the picture beside a
-/// vector file, or the reverse.
-QByteArray DigestOf(const Asset& asset);
-
 /// Moves an asset of the catalogue to another batch, and returns it as it is there. One that the agency has already
 /// stays behind, deleted, and a new one with copies of its files takes its place. None when it had to stay, since the
 /// asset or the batch has gone, or it was submitted while its files were copied.

@@ -57,6 +57,7 @@ public:
     }
 
     FIELD(QUuid, BatchID)
+    FIELD(QUuid, Origin)
     FIELD(AssetType, Type)
     FIELD(qint32, UploadOrder)
     FIELD(QString, KRTID)

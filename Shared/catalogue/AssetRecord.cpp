@@ -50,6 +50,12 @@ public:
             to_.WriteString(text);
     }
 
+    void operator()(const QSet<QString>& texts) {
+        QStringList sorted = texts.values();
+        sorted.sort();
+        (*this)(sorted);
+    }
+
     void operator()(const std::optional<std::vector<qint32>>& values) {
         if (values)
             (*this)(*values);
@@ -133,6 +139,11 @@ public:
     void operator()(std::vector<qint32>& values) { ReadItems(values, from_.ReadInt32()); }
 
     void operator()(QStringList& texts) {
+        for (qint32 count = from_.ReadCount(1); count > 0; --count)
+            texts << from_.ReadSharedString();
+    }
+
+    void operator()(QSet<QString>& texts) {
         for (qint32 count = from_.ReadCount(1); count > 0; --count)
             texts << from_.ReadSharedString();
     }
@@ -367,6 +378,10 @@ void Exchange(Stream& stream, Asset asset) {
     stream(agreement.Emptied);
     stream(agreement.Unlisted);
     stream(contribution.AskedForUntil);
+    if (!stream.Since(42))
+        return;
+    stream(keywords.AutoMatch);
+    stream(f.Origin);
 }
 
 /// The selection is a record of its own.

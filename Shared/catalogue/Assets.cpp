@@ -31,10 +31,8 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
 }
 
 bool Assets::HasSuccessorOf(const Asset& leftBehind) const {
-    const QByteArray hash = DigestOf(leftBehind);
-    const auto isSuccessor = [](const Asset& asset) { return !asset.LeftBehind(); };
-    return indexes_.byFileHash.HasAny(*this, hash, isSuccessor)
-           || indexes_.byRasterHash.HasAny(*this, hash, isSuccessor);
+    return indexes_.byOrigin.HasAny(*this, leftBehind.Data().Origin,
+                                    [](const Asset& asset) { return !asset.LeftBehind(); });
 }
 
 Assets::Item Assets::GetForID(const QString& id) const {
@@ -111,6 +109,7 @@ auto Assets::Indexes::MakeAsync(RecordTable<AssetFields> assets) -> Task<Indexes
     auto lumbreIDs = start(empty.byLumbreID);
     auto fileHashes = start(empty.byFileHash);
     auto rasterHashes = start(empty.byRasterHash);
+    auto origins = start(empty.byOrigin);
     Indexes made;
     made.uploadQueue = co_await OnPool([assets] {
         QSet<QUuid> queue;
@@ -125,6 +124,7 @@ auto Assets::Indexes::MakeAsync(RecordTable<AssetFields> assets) -> Task<Indexes
     made.byLumbreID = co_await std::move(lumbreIDs);
     made.byFileHash = co_await std::move(fileHashes);
     made.byRasterHash = co_await std::move(rasterHashes);
+    made.byOrigin = co_await std::move(origins);
     co_return made;
 }
 
@@ -134,6 +134,7 @@ void Assets::Indexes::Update(const AssetFields* before, const AssetFields* after
     byLumbreID.Update(before, after);
     byFileHash.Update(before, after);
     byRasterHash.Update(before, after);
+    byOrigin.Update(before, after);
     if (after && after->IsInQueue())
         uploadQueue.insert(after->ID);
     else if (before)

@@ -66,6 +66,7 @@ private:
         Index<qint64> byLumbreID{[](const AssetFields& f) { return f.LumbreID; }, -1};
         Index<QByteArray> byFileHash{[](const AssetFields& f) { return f.FileHash; }};
         Index<QByteArray> byRasterHash{[](const AssetFields& f) { return f.Raster->RasterHash; }};
+        Index<QUuid> byOrigin{[](const AssetFields& f) { return f.Origin; }};
         QSet<QUuid> uploadQueue;
 
         /// Makes them side by side, on the pool.

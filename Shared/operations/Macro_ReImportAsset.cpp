@@ -103,10 +103,13 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         entry.Result = Env::rsc(Phrase::ReplaceFailed, MessageOf(std::current_exception()));
     }
     // Who has deleted the asset meanwhile needs no alert.
-    if (entry.Failed && Dbs::Assets().ContainsKey(item.assetID))
+    if (const auto asset = Dbs::Assets()[item.assetID]; entry.Failed && asset) {
+        // An upload that waits for it would send the file that was to be replaced.
+        asset->RemoveFromUploadQueue();
         failures_.Add(fileName, entry.Result);
-    else
+    } else {
         failures_.Settle(fileName);
+    }
     Dbs::History().Add(std::move(entry));
 }
 

@@ -19,7 +19,7 @@ namespace Velmora {
 /// What heads every record file: which kind of file it is, and the format that wrote it.
 struct PersistID {
     static constexpr qint32 CurrentMajor = 1;
-    static constexpr qint32 CurrentMinor = 41;
+    static constexpr qint32 CurrentMinor = 42;
 
     qint32 value = 0;
 

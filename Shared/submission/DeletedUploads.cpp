@@ -2,12 +2,12 @@
 
 namespace Velmora {
 
-void DeletedUploads::Note(const QString& krtID, const QByteArray& leftBehindHash) {
+void DeletedUploads::Note(const QString& krtID, const QUuid& origin) {
     if (krtID.isEmpty() || ContainsKey(krtID))
         return;
     const auto fields = std::make_shared<DeletedUploadFields>();
     fields->KRTID = krtID;
-    fields->LeftBehindHash = leftBehindHash;
+    fields->Origin = origin;
     Put(fields);
     NotifyChanged();
 }

@@ -6,21 +6,23 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// The digest of the file, if a move had left the asset behind.
-    QByteArray LeftBehindHash;
+    /// That of the asset, if a move had left it behind.
+    QUuid Origin;
 
     const QString& Key() const { return KRTID; }
 
     void PersistData(BinaryWriter& to) const {
         to.WriteString(KRTID);
-        to.WriteBytes(LeftBehindHash);
+        to.WriteGuid(Origin);
     }
 
     bool UnpersistData(BinaryReader& from) {
         KRTID = from.ReadString();
-        // Older ones end here.
-        if (from.Left() > 0)
-            LeftBehindHash = from.ReadBytes();
+        if (from.MinorVersion() >= 42)
+            Origin = from.ReadGuid();
+        else if (from.Left() > 0)
+            // For a while it was the digest of the file.
+            from.ReadBytes();
         return !KRTID.isEmpty();
     }
 
@@ -40,7 +42,7 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("DeletedUploads"); }
 
-    void Note(const QString& krtID, const QByteArray& leftBehindHash);
+    void Note(const QString& krtID, const QUuid& origin);
 
     /// What was noted of it, once, or none: what the user decides about it from now on holds.
     Item Forget(const QString& krtID);

@@ -142,10 +142,9 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     const bool isSubmitted = contribution.submitted_at && IsWithAgency(asset->StoredStatus());
     if (const auto deleted = Dbs::DeletedUploads().Forget(contribution.id); deleted && !found && !isSubmitted) {
         asset->SetIsDeleted(true);
-        // Without its file, nothing else would tell that its photo is in another batch.
-        if (const QByteArray& hash = deleted->Data().LeftBehindHash; !hash.isEmpty()) {
+        if (const QUuid& origin = deleted->Data().Origin; !origin.isNull()) {
             asset->SetLeftBehind(true);
-            asset->SetFileHash(hash);
+            asset->SetOrigin(origin);
         }
     }
     const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadata::HasUnsentEdits(*asset);

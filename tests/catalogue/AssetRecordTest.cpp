@@ -153,6 +153,7 @@ private:
 
     Keywords NewList(Keywords keywords) {
         keywords.Texts << New<QString>() << New<QString>();
+        keywords.AutoMatch << keywords.Texts.last();
         return keywords;
     }
 
@@ -178,6 +179,7 @@ Asset FilledAsset() {
     known.SetTitle("Before");
     asset.Change([&](AssetFields& f) { f.Agreement = AssetAgreement{known.Shared(), {}, {FieldDef::City}, {-5, 6}}; });
     asset.SetAskedForUntil(values.New<DateTime>());
+    asset.SetOrigin(values.New<QUuid>());
     return asset;
 }
 
@@ -266,6 +268,10 @@ QByteArray RecordOf(const Asset& asset, qint32 format) {
         to.Value(agreement.Unlisted);
         to.Value(asset.AskedForUntil());
     }
+    if (format >= 42) {
+        to.Value(asset.Keywords().AutoMatch.values());
+        to.Value(asset.Origin());
+    }
     return to.TakeBytes();
 }
 
@@ -308,7 +314,11 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
                 std::erase_if(f.Agreement.Edit().Unlisted, [](qint32 id) { return id >= 0; });
                 f.Contribution.Edit().AskedForUntil.reset();
             });
-        EXPECT_EQ(Read(bytes, format), asset.Data());
+        if (format < 42)
+            asset.SetOrigin({});
+        const AssetFields read = Read(bytes, format);
+        EXPECT_EQ(read, asset.Data());
+        EXPECT_EQ(read.Keywords->AutoMatch, format < 42 ? QSet<QString>() : asset.Keywords().AutoMatch);
     }
 }
 

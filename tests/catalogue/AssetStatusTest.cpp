@@ -216,7 +216,6 @@ TEST_F(AssetStatusTest, WhatAMoveHasLeftBehindCannotComeBackBesideItsCopy) {
         return AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
             f.KRTID = QUuid::createUuid().toString();
             f.Status = ReadySubmit;
-            f.FileHash = f.KRTID.toUtf8();
         });
     };
     const auto move = [](const std::shared_ptr<Asset>& asset, BatchType type = BatchType::Photo) {
@@ -241,10 +240,10 @@ TEST_F(AssetStatusTest, WhatAMoveHasLeftBehindCannotComeBackBesideItsCopy) {
     AssetGrid::CommandExec(AssetGridCommand::Undelete, {first, second});
     EXPECT_TRUE(!first->IsDeleted() && second->IsDeleted()) << "one of them is enough";
 
-    // Another file is another photo.
+    // Whatever file it has got since.
     const auto replaced = add();
     move(replaced)->SetFileHash("new");
-    EXPECT_TRUE(replaced->AllowUndelete());
+    EXPECT_FALSE(replaced->AllowUndelete());
 }
 
 TEST_F(AssetStatusTest, WhatIsSubmittedWhileItsFilesAreCopiedStaysAsItIs) {

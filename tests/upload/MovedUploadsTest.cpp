@@ -90,7 +90,6 @@ TEST_F(MovedUploadsTest, NothingElseWaitsForTheAnswerAndACancellationLeavesTheOt
 TEST_F(MovedUploadsTest, WhatIsLeftBehindIsKnownAlsoWhenASyncBringsItBack) {
     const auto uploaded = Add(*from_);
     Upload({uploaded});
-    uploaded->SetFileHash("digest");
     const QString krtID = uploaded->KRTID();
     Await(Move({uploaded}));
     Await(DeleteBatches({from_->ID()}));

@@ -58,6 +58,21 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForIt) {
     }
 }
 
+TEST_F(ReplacedFileTest, WhatCouldNotBeReplacedIsNotUploaded) {
+    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old"),
+               other = AddAsset(*photo->Batch(), "Quay", "other");
+    WriteFile(file_, "damaged");
+    Queue({photo, other});
+    HungDrive drive(QFileInfo(file_).path());
+    Macros::ReImportAsset().Request(photo->ID(), file_);
+    run_ = Start();
+    ASSERT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }));
+    drive.Wake();
+    Finish();
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << Told();
+    EXPECT_TRUE(photo->IsLocal());
+}
+
 TEST_F(ReplacedFileTest, AnUploadThatWaitsForItCanBeCancelled) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Queue({photo});
