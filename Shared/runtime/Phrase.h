@@ -1344,6 +1344,9 @@ enum class Phrase {
     DeleteBatchConsequence = 1524,
     PdfWantsPassword = 1525,
     NoJpegInside = 1526,
+    AssetBeingMoved = 1527,
+    MovingAssetsNow = 1528,
+    MoveInterrupted = 1529,
 };
 
 } // namespace Velmora
