@@ -1347,6 +1347,8 @@ enum class Phrase {
     AssetBeingMoved = 1527,
     MovingAssetsNow = 1528,
     MoveInterrupted = 1529,
+    ReleaseNotAddedYet = 1530,
+    OutOfQueueForRelease = 1531,
 };
 
 } // namespace Velmora
