@@ -9,6 +9,8 @@
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
+#include "sync/Macro_Sync.h"
+#include "upload/Macro_UploadAssets.h"
 
 #include <QScopeGuard>
 
@@ -38,6 +40,9 @@ Task<> Macro_FormLogin::RequestAsync() {
     failure_.reset();
     SetRunning(true);
     try {
+        // Whoever signs in next may be somebody else, whose account must get nothing of this.
+        Macros::UploadAssets().Interrupt();
+        Macros::Sync().Cancel();
         Dbs::Admin().InvalidateLogin();
         KRTAuth::InvalidateAuthToken();
         SetProgress(1);
@@ -87,6 +92,8 @@ Task<> Macro_FormLogin::PollAsync() {
     try {
         if (const RelayGrant signIn = co_await KRTAuth::GetLoginV2TokenAsync(); signIn.IsComplete()) {
             tickCount_.reset();
+            while (Macros::UploadAssets().Running() || Macros::Sync().Running())
+                co_await Delay(100);
             const bool isTaken = co_await TakeAsync(signIn);
             SetRunning(false);
             if (isTaken)

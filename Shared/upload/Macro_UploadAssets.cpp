@@ -211,6 +211,8 @@ bool Macro_UploadAssets::PutOff(const QUuid& id, AppEvent event, const std::exce
     }
     ++state_.BrokenOff[id];
     state_.Outage = failure;
+    // The portal may answer all the time, and only the storage be away.
+    state_.IsOver |= state_.WaitedMs >= PatienceMs;
     VL::ReportAppEvent(event, failure);
     return true;
 }
@@ -220,13 +222,16 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     ++state_.RunningSteps;
     asset->SetCoreUploadPercentage(1);
     const auto failure = co_await FailureOf(RunStepAsync(asset));
-    const bool isPutOff = failure && PutOff(asset->ID(), AppEvent::UploadStepFailed, failure);
+    const bool isQueued = asset->Data().IsInQueue();
+    const bool isPutOff = failure && isQueued && PutOff(asset->ID(), AppEvent::UploadStepFailed, failure);
+    if (failure && !isQueued)
+        ReportFailure(AppEvent::UploadStepFailed, failure);
     if (!IsOutage(failure))
         state_.WaitedMs = 0;
     asset->SetCoreUploadPercentage(0);
     if (asset->Status() == before && !isPutOff)
         state_.Skipped.insert(asset->ID());
-    if (!asset->Data().IsInQueue())
+    if (!isQueued)
         state_.FileSent.remove(asset->ID());
     else if (before == AssetStatus::Queued && asset->Status() != before)
         state_.FileSent.insert(asset->ID());

@@ -50,6 +50,9 @@ void PreferencesVM::OnLoad() {
     for (VM* section : Sections())
         section->Load();
     listeners_.emplace_back(ui_.ok.Clicked.connect([this] { Done(); }));
+    // An upload may be under way, and submit the next photo before the window closes.
+    listeners_.emplace_back(
+        ui_.submit.Changed.connect([this] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, ui_.submit.Checked()); }));
     listeners_.emplace_back(ui_.maintenance.Done.connect([this] { Done(); }));
     // Else Save would bring back the old values. The account that is chosen stays.
     listeners_.emplace_back(ui_.maintenance.WasReset.connect([this] {
@@ -111,7 +114,6 @@ void PreferencesVM::Save() {
     options.Change([&](OptionsFields& f) {
         f.UploadRegion = Enum<UploadRegion>::CastOrDefault(ui_.uploadRegion.SelectedIndex(), UploadRegion::Virginia);
     });
-    options.Set(MiscFlag::SubmitAfterUpload, ui_.submit.Checked());
     options.Set(MiscFlag::DarkTheme, ui_.darkTheme.Checked());
     SaveAccount();
     SaveLanguages();

@@ -1,3 +1,5 @@
+#include "base/HttpClient.h"
+#include "operations/Macro_FormLogin.h"
 #include "portal/AccountRefresh.h"
 #include "support/FullDisk.h"
 #include "upload/UploadTest.h"
@@ -90,6 +92,14 @@ TEST_F(NightTest, OneThatFailsAloneHoldsUpNobodyForLong) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
+TEST_F(NightTest, WhileOnlyTheStorageIsAwayFewLeaveTheQueue) {
+    const auto photos = QueuePhotos(60);
+    agency_.Answer("storage/", AgencyAnswer::CutOff());
+    Await(Start());
+    EXPECT_GE(Dbs::Assets().UploadQueue().size(), 15);
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
 TEST_F(NightTest, AfterAnHourTheRunGivesUpAndTellsHowManyAreStillQueued) {
     const auto photos = QueuePhotos(3);
     const Connection onFailure = At(Phrase::Submitting, 2, [&] { CutLine(); });
@@ -126,6 +136,24 @@ TEST_F(NightTest, TheWaitEndsAtOnceWhenThereIsNothingToWaitFor) {
         }
         MendLine();
     }
+}
+
+TEST_F(NightTest, NothingGoesOnForWhoeverSignsInNext) {
+    const auto photos = QueuePhotos(2);
+    agency_.Disturb(1, Trouble::Stall, "portal/api/keywords/locale");
+    run_ = Start();
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    Macros::FormLogin().Request();
+    ASSERT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); }));
+    Await(HttpClient({}).Send({.address = Platform().browsed.last() + "&as=lumbre"}));
+    for (int i = 0; i < 4 || Macros::FormLogin().IsPolling(); ++i) {
+        Macros::FormLogin().OnTimerTick();
+        RunUntil([] { return !Macros::FormLogin().IsPolling(); }, 1);
+        agency_.Release();
+    }
+    Finish();
+    EXPECT_TRUE(ThePortal()->Contributions().empty());
+    EXPECT_TRUE(photos[0]->Status() == Queued && photos[1]->Status() == Queued);
 }
 
 TEST_F(NightTest, NobodyWaitsForWhatTheUserHasTakenOut) {
