@@ -202,7 +202,7 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     Forget(Reporting(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
-void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
+void FileChoosers::AddReleases(ReleaseType type, const std::vector<std::shared_ptr<Asset>>& assets) {
     if (Macros::AddReleases().Running())
         return Warn(Phrase::ReleasesStillImporting);
     const QStringList paths = Choose({Phrase::ChooseReleaseDocuments,
@@ -213,7 +213,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::optional<QUuid> assetID) {
     if (paths.isEmpty())
         return;
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathReleases = FolderOf(paths); });
-    Forget(Reporting(AppEvent::AddReleasesFailed, Macros::AddReleases().ImportAsync(paths, type, assetID)));
+    Forget(Reporting(AppEvent::AddReleasesFailed, Macros::AddReleases().ImportAsync(paths, type, assets)));
 }
 
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {

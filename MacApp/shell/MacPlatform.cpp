@@ -129,8 +129,8 @@ void MacPlatform::DoAddAssets(const std::shared_ptr<Batch>& batch) {
     }
 }
 
-void MacPlatform::DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) {
-    FileChoosers::AddReleases(type, assetID);
+void MacPlatform::DoAddReleases(ReleaseType type, const std::vector<std::shared_ptr<Asset>>& assets) {
+    FileChoosers::AddReleases(type, assets);
 }
 
 void MacPlatform::DoReImport(const std::shared_ptr<Asset>& asset) {

@@ -36,7 +36,7 @@ public:
     bool DoAccountSelect() override;
     void ShowConfigFormIfNeeded() override;
     void DoAddAssets(const std::shared_ptr<Batch>& batch) override;
-    void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID) override;
+    void DoAddReleases(ReleaseType type, const std::vector<std::shared_ptr<Asset>>& assets) override;
     void DoReImport(const std::shared_ptr<Asset>& asset) override;
     void DoAddStatements() override;
 

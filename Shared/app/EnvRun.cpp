@@ -155,7 +155,10 @@ Task<QStringList> EndWork() {
     for (qint64 still = 0;; still = co_await standstill.LookAgain()) {
         // Files that were dropped in the last moment may begin a run of their own.
         Macros::CancelAll();
+        Dbs::UndoHandler().Finish();
         const bool isLast = !IsWorthWaiting(still);
+        if (isLast)
+            Macros::AddReleases().GiveUp();
         // What has changed never waits for the rest, since a desktop that shuts down may not. But on a full disk the
         // next try does: what comes to its end may make room, and saves and backups that fail would pass for movement.
         if (!isLast && (hasFailed || !Dbs::HasChanged()))
@@ -283,7 +286,6 @@ Task<> Env::HandleApplicationClosing() {
     Current().Housekeeping.Stop();
     Dbs::Admin().SetShutdownAfterUpload(false);
     Macros::UploadAssets().Interrupt();
-    Dbs::UndoHandler().Finish();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
     QStringList lost;
     do {

@@ -30,14 +30,14 @@ void AssetsReleasePaneVM::OnLoad() {
         if (!button)
             return;
         button->SetToolTip(Env::rsc(phrase));
-        connections_.emplace_back(button->Clicked.connect([this, type] { AddReleases(type); }));
+        connections_.emplace_back(
+            button->Clicked.connect([this, type] { Env::Platform().DoAddReleases(type, digest_->EditableAssets()); }));
     };
     addButton(controls_.addModelReleases, Phrase::AddModelReleases, ReleaseType::Model);
     addButton(controls_.addPropertyReleases, Phrase::AddPropertyReleases, ReleaseType::Property);
     connections_.emplace_back(controls_.showAll.Changed.connect([this] { ShowAllChanged(); }));
     connections_.emplace_back(controls_.search.Changed.connect([this] { SearchChanged(); }));
-    connections_.emplace_back(
-        Dbs::Releases().CollectionChanged.connect([this](const auto& change) { ReleasesChanged(change); }));
+    connections_.emplace_back(Dbs::Releases().CollectionChanged.connect([this](const auto&) { UpdateStatusInfo(); }));
 }
 
 void AssetsReleasePaneVM::OnUnload() {
@@ -65,13 +65,10 @@ std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) cons
 }
 
 void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
-    if (AllowToggle())
-        SetOnAssets(digest_->EditableAssets(), release->ID(), IsSelected(*release) != true);
-}
-
-void AssetsReleasePaneVM::SetOnAssets(const AssetDigest::AssetList& targets, const QUuid& releaseID, bool add) {
-    Dbs::UndoHandler().PushAndDo(
-        std::make_unique<UndoAssetReleases>(targets, UndoAssetReleases::Edit{.releases = {releaseID}, .add = add}));
+    if (!AllowToggle())
+        return;
+    const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(digest_->EditableAssets(), edit));
     // The form learns of the change a moment later, and the next click may come before that.
     auto assets = digest_->EditableAssets();
     assets.insert(assets.end(), digest_->IgnoredAssets().begin(), digest_->IgnoredAssets().end());
@@ -84,14 +81,6 @@ bool AssetsReleasePaneVM::ReleaseMayShowInList(const Release& release) const {
         return release.PassesFilter(filter_) || IsSelected(release) != false;
     return digest_->ReleaseIsInBatch(release.ID())
            || DateTime::Now().Ticks() - release.Data().AddedAt.Ticks() < NewForTicks;
-}
-
-void AssetsReleasePaneVM::ReleasesChanged(const CollectionChange<Release>& change) {
-    const bool isNew = change.action == change.Added && change.guid;
-    if (const auto targets = isNew ? addedFor_.value(*change.guid) : AssetDigest::AssetList(); !targets.empty())
-        SetOnAssets(targets, change.item->ID(), true);
-    else
-        UpdateStatusInfo();
 }
 
 void AssetsReleasePaneVM::ShowAllChanged() {
@@ -109,12 +98,6 @@ void AssetsReleasePaneVM::ShowAllChanged() {
 void AssetsReleasePaneVM::SearchChanged() {
     filter_.SetRawText(controls_.search.Text());
     RefreshList();
-}
-
-void AssetsReleasePaneVM::AddReleases(ReleaseType type) {
-    const QUuid id = QUuid::createUuid();
-    addedFor_[id] = digest_->EditableAssets();
-    Env::Platform().DoAddReleases(type, id);
 }
 
 void AssetsReleasePaneVM::UpdateSearchInfo() {

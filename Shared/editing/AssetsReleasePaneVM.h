@@ -53,18 +53,13 @@ protected:
     ViewSectionID Section() const { return section_; }
 
 private:
-    void ReleasesChanged(const CollectionChange<Release>& change);
-    void SetOnAssets(const AssetDigest::AssetList& targets, const QUuid& releaseID, bool add);
     void ShowAllChanged();
     void SearchChanged();
-    void AddReleases(ReleaseType type);
     void UpdateSearchInfo();
     void UpdateStatusInfo();
 
     const ViewSectionID section_;
     const Controls controls_;
-    /// By an ID that goes with the documents, so that they are known when they have been read.
-    QHash<QUuid, AssetDigest::AssetList> addedFor_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     FilterData filter_;
     bool showingAll_ = false;

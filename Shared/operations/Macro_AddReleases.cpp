@@ -1,6 +1,7 @@
 #include "operations/Macro_AddReleases.h"
 
 #include "base/LookAt.h"
+#include "catalogue/Asset.h"
 #include "media/EmbeddedMetaData.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
@@ -12,8 +13,11 @@
 #include "runtime/Util.h"
 #include "submission/History.h"
 #include "submission/Releases.h"
+#include "undo/UndoAssetReleases.h"
+#include "undo/UndoHandler.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QStringBuilder>
 
 namespace Velmora {
@@ -45,20 +49,22 @@ Facts ReadDocument(const QString& path, const QUuid& releaseID, ReleaseType type
 
 } // namespace
 
-Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::optional<QUuid> assetID) {
+Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {
     if (!TestAndReportExecIsAllowed())
         co_return;
     for (const QString& path : paths)
         failures_.Expect(QFileInfo(path).fileName());
-    jobs_.push_back({std::move(paths), type, assetID});
+    QSet<QUuid> assetIDs;
+    for (const auto& asset : assets)
+        assetIDs.insert(asset->ID());
+    jobs_.push_back(std::make_shared<Job>(Job{std::move(paths), type, std::move(assets), std::move(assetIDs)}));
     if (Running())
         co_return;
     {
         const Run run(*this);
         while (!jobs_.empty()) {
-            const Job job = std::move(jobs_.front());
-            jobs_.pop_front();
-            co_await ImportJobAsync(job, run.Token());
+            const auto atEnd = qScopeGuard([this] { jobs_.pop_front(); });
+            co_await ImportJobAsync(jobs_.front(), run.Token());
         }
         if (run.Token().stop_requested())
             co_return;
@@ -66,18 +72,47 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
     ShowFailures();
 }
 
-Task<> Macro_AddReleases::ImportJobAsync(Job job, std::stop_token stop) {
-    ReportAction(Env::rsc(Phrase::ImportingReleases, job.paths.size()) % Literals::Ellipsis);
-    qsizetype done = 0;
-    for (const QString& path : job.paths) {
-        if (stop.stop_requested())
-            co_return;
-        co_await ImportFileAsync(path, job);
-        SetProgress(++done, job.paths.size());
+bool Macro_AddReleases::IsAddingFor(const QUuid& assetID) const {
+    return std::ranges::any_of(jobs_, [&](const auto& job) { return job->assetIDs.contains(assetID); });
+}
+
+void Macro_AddReleases::GiveUp() {
+    for (const auto& job : jobs_)
+        TakeOutOfQueue(*job);
+}
+
+void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
+    for (const auto& asset : job.assets) {
+        // What an edit has taken out would come back with the undo of that.
+        if (!asset->IsStored() || !(asset->IsInQueue() || asset->UnqueuedByEdit()))
+            continue;
+        ++takenOutOfQueue_;
+        asset->RemoveFromUploadQueue();
+        asset->SetCoreUnqueuedByEdit(false);
     }
 }
 
-Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
+void Macro_AddReleases::ShowFailures() {
+    const int takenOut = std::exchange(takenOutOfQueue_, 0);
+    failures_.ShowAlert(takenOut > 0 ? QStringList(Env::rsc(Phrase::OutOfQueueForRelease, takenOut)) : QStringList());
+}
+
+Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::stop_token stop) {
+    ReportAction(Env::rsc(Phrase::ImportingReleases, job->paths.size()) % Literals::Ellipsis);
+    qsizetype done = 0;
+    qsizetype added = 0;
+    for (const QString& path : job->paths) {
+        if (stop.stop_requested())
+            break;
+        added += co_await ImportFileAsync(path, job);
+        SetProgress(++done, job->paths.size());
+    }
+    // Not before: the user may have queued them meanwhile, and their submission waits for this moment.
+    if (added < job->paths.size())
+        TakeOutOfQueue(*job);
+}
+
+Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<const Job> job) {
     const QFileInfo file(path);
     HistoryItem item(HistoryItemType::ReleaseImport);
     item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
@@ -88,9 +123,9 @@ Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
     std::exception_ptr failure;
     try {
         const Facts facts =
-            co_await OnPool([path, id = release->ID(), type = job.type] { return ReadDocument(path, id, type); });
+            co_await OnPool([path, id = release->ID(), type = job->type] { return ReadDocument(path, id, type); });
         release->Change([&](ReleaseFields& f) {
-            f.Type = job.type;
+            f.Type = job->type;
             f.FilePath = path;
             f.Name = facts.name;
             f.FileHash = facts.fileHash;
@@ -102,7 +137,7 @@ Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
     if (failure) {
         co_await OnPool([copy = Release(*release)] { copy.DeletePictures(); });
         Dbs::History().Add(std::move(item), failures_.Add(file.fileName(), failure));
-        co_return;
+        co_return false;
     }
     item.Result = Env::rsc(Phrase::OK);
     auto& releases = Dbs::Releases();
@@ -110,9 +145,13 @@ Task<> Macro_AddReleases::ImportFileAsync(QString path, Job job) {
         item.Result += ' '
                        + Env::rsc(Phrase::PossibleDuplicate, duplicate->Name(),
                                   Util::GetSmartDateString(duplicate->Data().AddedAt));
-    releases.AddOrUpdate(release, job.assetID);
+    releases.AddOrUpdate(release);
+    if (!job->assets.empty())
+        Dbs::UndoHandler().PushAndDo(
+            std::make_unique<UndoAssetReleases>(job->assets, UndoAssetReleases::Edit{.releases = {release->ID()}}));
     failures_.Settle(file.fileName());
     Dbs::History().Add(std::move(item));
+    co_return true;
 }
 
 } // namespace Velmora

@@ -4,35 +4,48 @@
 #include "operations/Macro.h"
 #include "submission/Release.h"
 
+#include <QSet>
+
 #include <deque>
 
 namespace Velmora {
 
-class HistoryItem;
+class Asset;
 
-/// Brings release documents into the catalogue, one after the other.
+/// Brings release documents into the catalogue, one after the other, and puts them on the assets for which they are
+/// meant. An asset that doesn't get all of its own leaves the upload queue: nobody means to submit it without them.
 class Macro_AddReleases final : public Macro {
 public:
     /// Adds documents of one type. Each becomes an entry of the job history; at the end the user is told of those that
-    /// could not be taken in. The asset for which they are meant, if any, goes with the news of each new release. While
-    /// others are being added it returns at once, and these documents follow them.
-    Task<> ImportAsync(QStringList paths, ReleaseType type, std::optional<QUuid> assetID = {});
+    /// could not be taken in. While others are being added it returns at once, and these documents follow them.
+    Task<> ImportAsync(QStringList paths, ReleaseType type, std::vector<std::shared_ptr<Asset>> assets = {});
+
+    /// Whether the asset is still to get one of them.
+    bool IsAddingFor(const QUuid& assetID) const;
+
+    /// Waits no longer for a drive that hangs: what has not come in by now won't.
+    void GiveUp();
 
     /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
-    void ShowFailures() { failures_.ShowAlert(); }
+    void ShowFailures();
 
 private:
     struct Job {
         QStringList paths;
         ReleaseType type;
-        std::optional<QUuid> assetID;
+        std::vector<std::shared_ptr<Asset>> assets;
+        QSet<QUuid> assetIDs;
     };
 
-    Task<> ImportJobAsync(Job job, std::stop_token stop);
-    Task<> ImportFileAsync(QString path, Job job);
+    Task<> ImportJobAsync(std::shared_ptr<const Job> job, std::stop_token stop);
+    /// False when it can't be taken in.
+    Task<bool> ImportFileAsync(QString path, std::shared_ptr<const Job> job);
+    void TakeOutOfQueue(const Job& job);
 
-    std::deque<Job> jobs_;
+    /// The first is at work.
+    std::deque<std::shared_ptr<const Job>> jobs_;
     IntakeFailures failures_;
+    int takenOutOfQueue_ = 0;
 };
 
 } // namespace Velmora

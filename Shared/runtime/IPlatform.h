@@ -84,7 +84,8 @@ public:
 
     /// For the active batch when none is given.
     virtual void DoAddAssets(const std::shared_ptr<Batch>& batch = {}) = 0;
-    virtual void DoAddReleases(ReleaseType type, std::optional<QUuid> assetID = {}) = 0;
+    /// For these assets, if any.
+    virtual void DoAddReleases(ReleaseType type, const std::vector<std::shared_ptr<Asset>>& assets = {}) = 0;
     /// A file in place of the asset's own.
     virtual void DoReImport(const std::shared_ptr<Asset>& asset) = 0;
     /// Royalty statements.

@@ -51,13 +51,13 @@ Releases::Item Releases::GetForNameBeside(const QString& name, const QString& ph
     return !found.empty() && std::ranges::all_of(found, isLikeFirst) ? found.front() : Item();
 }
 
-Releases::Item Releases::AddOrUpdate(const Item& release, std::optional<QUuid> origin) {
+Releases::Item Releases::AddOrUpdate(const Item& release) {
     Item stored = release;
     const auto merged = Merge(stored);
     if (merged == Merged::Added)
-        NotifyItemAdded(stored, true, origin);
+        NotifyItemAdded(stored, true);
     if (merged == Merged::Changed) {
-        NotifyItemChanged(stored, true, origin);
+        NotifyItemChanged(stored, true);
         Forget(ForEachUser(stored->ID(), [](Asset& asset) { asset.UpdateStatusAfterEdit(true); }));
     }
     return stored;

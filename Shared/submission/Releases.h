@@ -26,7 +26,7 @@ public:
 
     /// Stores a new release, or gives the stored one the values of an edited copy. Returns the stored one. The assets
     /// that it covers are checked anew when it changed.
-    Item AddOrUpdate(const Item& release, std::optional<QUuid> origin = {});
+    Item AddOrUpdate(const Item& release);
 
     /// Takes the release off all its assets and out of the catalogue: in short turns, as there may be thousands of
     /// them.

@@ -2,6 +2,7 @@
 
 #include "catalogue/Assets.h"
 #include "catalogue/AwaitedFile.h"
+#include "operations/Macro_AddReleases.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -28,6 +29,7 @@ namespace {
 
 constexpr int Slots = 10;
 constexpr qint64 StartsApartMs = 50;
+constexpr qint64 LookForMoreMs = 100;
 
 /// One that fails alone must not hold up the others for long.
 constexpr int MostBrokenOff = 3;
@@ -45,6 +47,12 @@ struct Suspend : std::suspend_always {
 bool IsOutage(const std::exception_ptr& failure) {
     const auto* http = FailureAs<APIHttpException>(failure);
     return (http && !http->Status()) || FailureAs<APITimeoutException>(failure) || FailureAs<NotSaved>(failure);
+}
+
+/// Whether the next step of the asset has to wait for what the user has asked for before.
+bool IsOnHold(const Asset& asset) {
+    const bool isLastStep = IsOneOf(asset.Status(), {AssetStatus::QueuedSubmit, AssetStatus::QueuedResubmit});
+    return AwaitedFile::IsFor(asset.ID()) || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
 }
 
 } // namespace
@@ -121,14 +129,12 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
     for (;;) {
         if (const auto failure = co_await FailureOf(AddNextUploadTasks()))
             ReportFailure(AppEvent::UploadNotFilled, failure);
-        const auto queue = Dbs::Assets().UploadQueue();
-        const auto awaiting = std::ranges::find_if(queue, &AwaitedFile::IsFor, &Asset::ID);
         if (IsHeldUp() && MayStartMore() && NextAsset())
             co_await LookAgainAsync();
         else if (state_.RunningSteps > 0)
             co_await Suspend{{}, state_.Waiting};
-        else if (MayStartMore() && awaiting != queue.end())
-            co_await FailureOf(AwaitedFile::SettleAsync((*awaiting)->ID(), state_.Stop));
+        else if (MayStartMore() && AwaitsMore())
+            co_await FailureOf(Delay(LookForMoreMs, state_.Stop));
         else
             co_return;
     }
@@ -183,6 +189,10 @@ bool Macro_UploadAssets::MayStartMore() const {
     return !state_.Stop.stop_requested() && !state_.IsOver;
 }
 
+bool Macro_UploadAssets::AwaitsMore() const {
+    return std::ranges::any_of(Dbs::Assets().UploadQueue(), [](const auto& asset) { return IsOnHold(*asset); });
+}
+
 bool Macro_UploadAssets::IsHeldUp() const {
     // What the portal is told must not be forgotten.
     return state_.Outage || !Dbs::SaveTrouble().isEmpty();
@@ -193,8 +203,7 @@ std::shared_ptr<Asset> Macro_UploadAssets::NextAsset() const {
 }
 
 bool Macro_UploadAssets::MayStart(const Asset& asset) const {
-    return !state_.Skipped.contains(asset.ID()) && !state_.Skipped.contains(asset.BatchID())
-           && !AwaitedFile::IsFor(asset.ID())
+    return !state_.Skipped.contains(asset.ID()) && !state_.Skipped.contains(asset.BatchID()) && !IsOnHold(asset)
            && (asset.Status() != AssetStatus::QueuedReleases || !releaseUploads_.IsTaken());
 }
 

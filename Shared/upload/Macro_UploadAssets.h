@@ -58,6 +58,7 @@ private:
     Task<> LookAgainAsync();
     Task<> AddNextUploadTasks();
     bool MayStartMore() const;
+    bool AwaitsMore() const;
     bool IsHeldUp() const;
     std::shared_ptr<Asset> NextAsset() const;
     bool MayStart(const Asset& asset) const;

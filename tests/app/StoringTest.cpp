@@ -19,6 +19,7 @@
 #include "submission/Releases.h"
 #include "support/FullDisk.h"
 #include "support/HungDrive.h"
+#include "support/MadeUploads.h"
 #include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
@@ -367,6 +368,25 @@ TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
             << size;
 }
 
+TEST_F(Storing, ReleasesOfABrokenOffImportAreOnTheirPhotoWhichIsNoLongerQueued) {
+    Start();
+    QStringList scans;
+    for (int i = 0; i < 12; ++i) {
+        scans << Folder(QStringLiteral("%1.png").arg(i));
+        ASSERT_TRUE(QImage(1000, 1000, QImage::Format_RGB32).save(scans.back()));
+    }
+    const auto photo = MadeUploads::AddAsset(*MadeUploads::AddBatch("first"), "Harbor", "file");
+    photo->MoveToUploadQueue(true);
+    const auto import = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    ASSERT_TRUE(RunUntil([] { return Dbs::Releases().Count() > 0; }));
+    Await(Env::HandleApplicationClosing());
+    StartAgain();
+    const auto stored = Dbs::Assets().AsList().front();
+    EXPECT_LT(stored->ReleaseCount(), scans.size());
+    EXPECT_EQ(stored->ReleaseCount(), Dbs::Releases().Count());
+    EXPECT_EQ(stored->Status(), AssetStatus::Ready);
+}
+
 TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     ManualClock clock;
     Start();
@@ -376,9 +396,10 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(),
                                                         {Folder("network/a.jpg"), Folder("network/b.jpg")});
     const auto next = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/c.jpg")});
-    const auto releases = Macros::AddReleases().ImportAsync({Folder("network/d.jpg")}, ReleaseType::Model);
-    const auto statements = Macros::AddStatements().ImportAsync({Folder("network/e.txt")});
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
+    photo->SetCoreStatus(AssetStatus::Queued);
+    const auto releases = Macros::AddReleases().ImportAsync({Folder("network/d.jpg")}, ReleaseType::Model, {photo});
+    const auto statements = Macros::AddStatements().ImportAsync({Folder("network/e.txt")});
     Macros::ReImportAsset().Request(photo->ID(), Folder("network/f.jpg"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
@@ -392,7 +413,8 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     EXPECT_LT(seconds, 10);
     EXPECT_FALSE(import.isReady());
     EXPECT_EQ(Platform().alerts, (QStringList{Env::rsc(Phrase::FilesNotAdded, 3) + "\n\n• a.jpg, b.jpg, c.jpg",
-                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• d.jpg",
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• d.jpg\n\n"
+                                                  + Env::rsc(Phrase::OutOfQueueForRelease, 1),
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• e.txt",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• f.jpg"}));
     drive.Wake();

@@ -30,12 +30,8 @@ protected:
 };
 
 TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
-    const auto assetID = QUuid::createUuid();
-    std::vector<std::optional<QUuid>> meantFor;
-    const Connection listening = Dbs::Releases().CollectionChangedUnthrottled.connect(
-        [&](const auto& change) { meantFor.push_back(change.guid); });
     const QStringList paths = {Paint("anna.jpg"), Paint("tiny.jpg", 99, 100), Folder("gone.jpg"), Paint("otto.jpg")};
-    Await(Macros::AddReleases().ImportAsync(paths, ReleaseType::Property, assetID));
+    Await(Macros::AddReleases().ImportAsync(paths, ReleaseType::Property));
     ASSERT_EQ(Dbs::Releases().Count(), 2);
     const auto anna = Dbs::Releases().GetForName("anna.jpg");
     ASSERT_TRUE(anna);
@@ -43,7 +39,6 @@ TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
     EXPECT_EQ(anna->Data().FileHash.size(), 16);
     EXPECT_EQ(anna->Data().ScaledFileHash.size(), 16);
     EXPECT_TRUE(anna->ThumbsExist());
-    EXPECT_EQ(meantFor, (std::vector<std::optional<QUuid>>{assetID, assetID}));
 
     const auto& history = Dbs::History().AsList();
     ASSERT_EQ(history.size(), 4u);

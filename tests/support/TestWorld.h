@@ -75,7 +75,7 @@ public:
 
     void DoAddAssets(const std::shared_ptr<Batch>&) override { dialogs << QStringLiteral("AddAssets"); }
 
-    void DoAddReleases(ReleaseType, std::optional<QUuid> forWhom) override {
+    void DoAddReleases(ReleaseType, const std::vector<std::shared_ptr<Asset>>& forWhom) override {
         dialogs << QStringLiteral("AddReleases");
         releasesFor = forWhom;
     }
@@ -122,7 +122,7 @@ public:
     /// The briefs that it was to make a batch for, and the kind of media.
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
     /// For whom releases were to be added last.
-    std::optional<QUuid> releasesFor;
+    std::vector<std::shared_ptr<Asset>> releasesFor;
     /// What was to be pasted, moved or exported last.
     std::shared_ptr<Asset> pasteSource;
     std::vector<std::shared_ptr<Asset>> dialogAssets;

@@ -1,7 +1,9 @@
 #include "operations/Macro_AddReleases.h"
 #include "submission/Releases.h"
+#include "support/HungDrive.h"
 #include "upload/UploadTest.h"
 
+#include <QDir>
 #include <QImage>
 
 namespace Velmora {
@@ -20,6 +22,14 @@ protected:
         Upload({photo});
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         return photo;
+    }
+
+    /// A document in a folder of its own.
+    QString Scan(const QString& name) {
+        QImage page(1000, 1000, QImage::Format_RGB32);
+        page.fill(QColor::fromHsv(name[0].unicode() * 60 % 360, 200, 200));
+        EXPECT_TRUE(QDir().mkpath(Folder("scans")) && page.save(Folder("scans/" + name)));
+        return Folder("scans/" + name);
     }
 
     /// The last job's result.
@@ -159,24 +169,36 @@ TEST_F(ChangedAgencyTest, WhatThePortalHasLostOfAReleaseIsSentAgain) {
 }
 
 TEST_F(ChangedAgencyTest, APhotoWaitsForItsReleasesThatAreStillBeingRead) {
-    const auto photo = UploadOnly("Harbor");
-    // As the editor does, which knows for whom they are.
-    const Connection onRelease = Dbs::Releases().CollectionChanged.connect([&](const auto& change) {
-        if (change.action == change.Added)
-            Cover({photo}, *change.item);
-    });
-    QStringList scans;
-    for (int nth = 0; nth < 5; ++nth) {
-        QImage page(1000, 1000, QImage::Format_RGB32);
-        page.fill(QColor::fromHsv(nth * 60, 200, 200));
-        scans << Folder(QStringLiteral("%1.png").arg(nth));
-        ASSERT_TRUE(page.save(scans.last()));
-    }
-    auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property);
-    Upload({photo});
-    Await(std::move(reading));
+    const auto photo = UploadOnly("Harbor"), other = UploadOnly("Quay");
+    const QStringList scans = {Scan("1.png"), Scan("2.png")};
+    HungDrive drive(Folder("scans"));
+    const auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    Queue({photo, other});
+    run_ = Start();
+    EXPECT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }, 30)) << "It gets none of them";
+    drive.Wake();
+    Finish();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
     EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), scans.size());
+}
+
+TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedWithoutAReleaseThatWasRefused) {
+    const auto photo = UploadOnly("Harbor");
+    const QString scan = Scan("1.png");
+    HungDrive drive(Folder("scans"));
+    const auto reading = Macros::AddReleases().ImportAsync({Folder("gone.png"), scan}, ReleaseType::Property, {photo});
+    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    // The first has been refused by now, but nobody has been told yet.
+    Queue({photo});
+    run_ = Start();
+    EXPECT_FALSE(RunUntil([&] { return run_->isReady(); }, 1));
+    drive.Wake();
+    Finish();
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << Told();
+    EXPECT_EQ(photo->ReleaseCount(), 1);
+    ASSERT_FALSE(Platform().alerts.isEmpty());
+    EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::OutOfQueueForRelease, 1)))
+        << Platform().alerts[0].toStdString();
 }
 
 } // namespace
