@@ -11,7 +11,6 @@
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
-#include "submission/Releases.h"
 #include "vocabulary/ControlledValues.h"
 
 #include <QStringBuilder>
@@ -79,23 +78,6 @@ private:
     Asset& asset_;
 };
 
-/// A name may have commas of its own ("Doe, Jane"): the longest run of pieces that is a release's name counts as one.
-QStringList ReleaseNames(const QString& cell) {
-    const QStringList pieces = cell.split(',');
-    QStringList names;
-    for (qsizetype begin = 0, end = 0; begin < pieces.size(); begin = end) {
-        QString name;
-        for (end = pieces.size(); end > begin; --end) {
-            name = pieces.sliced(begin, end - begin).join(',').trimmed();
-            if (end == begin + 1 || Dbs::Releases().GetForName(name))
-                break;
-        }
-        if (!name.isEmpty())
-            names << name;
-    }
-    return names;
-}
-
 } // namespace
 
 QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
@@ -126,12 +108,6 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
             if (const QString timecode = row.PosterTimecode(); !timecode.isEmpty())
                 SetPosterTimecode(timecode);
         });
-    for (const QString& name : ReleaseNames(row.Releases()))
-        if (const auto release = Dbs::Releases().GetForNameBeside(name, FileOrRasterOrigPath()))
-            Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
-        else
-            reader.problems << Env::rsc(
-                Dbs::Releases().GetForName(name) ? Phrase::ReleaseNotBeside : Phrase::ReleaseNotFound, name);
     reader.Text(FieldDef::AlternateId, row.AlternateId());
     reader.Text(FieldDef::City, row.City());
     reader.Text(FieldDef::Copyright, row.Copyright());

@@ -1,6 +1,7 @@
 #include "operations/AssetIntake.h"
 
 #include "backend/RuntimeItems.h"
+#include "exchange/NamedReleases.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
 #include "runtime/Dbs.h"
@@ -138,20 +139,22 @@ Task<> AssetIntake::ReadFiles() {
     });
 }
 
-QStringList AssetIntake::FillIn(const CSV_Metadata* row, const Country* usualCountry) {
+Task<QStringList> AssetIntake::FillIn(const CSV_Metadata* row, const Country* usualCountry) {
     if (asset_->AssetMediaType() == MediaType::Video)
         asset_->SetShotSpeed(1);
     if (PortalKnows(*asset_, FieldDef::AlternateId))
         asset_->SetAlternateId(asset_->FileOrRasterOrigName().toLower());
     asset_->SetFieldDefaults();
     const bool namesCountry = FillInMetaData() || (row && !row->CountryName().isEmpty());
-    const QStringList misread = row ? asset_->UpdateFromCSVMetadata(*row) : QStringList();
+    QStringList misread = row ? asset_->UpdateFromCSVMetadata(*row) : QStringList();
     if (!namesCountry)
         asset_->SetShootCountry(usualCountry);
     if (!Dbs::Options().Is(Switch::SkipAutoNomination)
         && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
         asset_->SetTPlusNominated(true);
-    return misread;
+    if (row)
+        misread += co_await GiveNamedReleases(asset_, row->Releases());
+    co_return misread;
 }
 
 bool AssetIntake::FillInMetaData() {

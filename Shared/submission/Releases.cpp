@@ -21,11 +21,14 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
 std::vector<Releases::Item> Releases::Named(const QString& name) const {
     std::vector<Item> found;
     const QString wanted = Util::Comparable(name);
-    for (const Item& release : *this) {
-        const QString own = Util::Comparable(release->Name());
-        if (Util::StringEquals(own, wanted) || Util::StringEquals(own.left(own.lastIndexOf('.')), wanted))
-            found.push_back(release);
-    }
+    const auto isWanted = [&](const QString& name) {
+        const QString own = Util::Comparable(name);
+        return Util::StringEquals(own, wanted) || Util::StringEquals(own.left(own.lastIndexOf('.')), wanted);
+    };
+    // Who has given it the model's name may still know it by that of its file.
+    std::ranges::copy_if(*this, std::back_inserter(found), [&](const Item& release) {
+        return isWanted(release->Name()) || isWanted(release->FileName());
+    });
     std::ranges::stable_sort(found, std::greater(), [](const Item& release) { return release->Data().AddedAt; });
     return found;
 }
@@ -33,22 +36,6 @@ std::vector<Releases::Item> Releases::Named(const QString& name) const {
 Releases::Item Releases::GetForName(const QString& name) const {
     const auto found = Named(name);
     return found.empty() ? Item() : found.front();
-}
-
-Releases::Item Releases::GetForNameBeside(const QString& name, const QString& photoPath) const {
-    const auto found = Named(name);
-    const auto areBeside = [](const QString& releasePath, const QString& other) {
-        return !releasePath.isEmpty() && QFileInfo(releasePath).path() == QFileInfo(other).path();
-    };
-    for (const Item& release : found)
-        if (areBeside(release->FilePath(), photoPath))
-            return release;
-    const auto isLikeFirst = [&, first = found.empty() ? Item() : found.front()](const Item& release) {
-        const QByteArray& document = release->Data().FileHash;
-        return release == first || areBeside(release->FilePath(), first->FilePath())
-               || (!document.isEmpty() && document == first->Data().FileHash);
-    };
-    return !found.empty() && std::ranges::all_of(found, isLikeFirst) ? found.front() : Item();
 }
 
 Releases::Item Releases::AddOrUpdate(const Item& release) {

@@ -17,12 +17,11 @@ public:
     /// By the digest of its document, or of the picture made of it. None for an empty one.
     Item GetForHash(const QByteArray& hash) const;
 
-    /// By its name, with or without the extension, in any case. The newest, if there are several.
-    Item GetForName(const QString& name) const;
+    /// By their name or that of their document, with or without the extension, in any case. The newest first.
+    std::vector<Item> Named(const QString& name) const;
 
-    /// The one that a photo is said to have by that name: the newest that lay beside it. Who keeps a folder for each
-    /// model has a "release.pdf" in each. So one from elsewhere counts only when there is no choice.
-    Item GetForNameBeside(const QString& name, const QString& photoPath) const;
+    /// The first of those.
+    Item GetForName(const QString& name) const;
 
     /// Stores a new release, or gives the stored one the values of an edited copy. Returns the stored one. The assets
     /// that it covers are checked anew when it changed.
@@ -42,9 +41,6 @@ public:
     Task<> CalcMissingHashes();
 
 private:
-    /// The newest first.
-    std::vector<Item> Named(const QString& name) const;
-
     /// Calls `action` with each asset that has the release: in short turns, as there may be thousands of them.
     Task<> ForEachUser(QUuid releaseID, std::function<void(Asset&)> action);
 

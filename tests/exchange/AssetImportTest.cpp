@@ -97,22 +97,17 @@ TEST_F(AssetImportTest, ABadCellOfAMetadataFileCostsNoOther) {
         SetRule(field, "");
     asset.SetReadyForSale(true);
     asset.SetRank(2);
-    const auto release = std::make_shared<Release>();
-    release->Change([](ReleaseFields& f) { f.Name = "Anna.pdf"; });
-    Dbs::Releases().AddOrUpdate(release);
-    const auto row =
-        Row("FileName,Country,CreatedDate,Color,PosterTimecode,Releases,LicenseModel,Rank,ReadyForSale,City",
-            "a,Atlantis,14-05-2024,blue,12:00:05 AM,\"anna, ,ANNA.pdf,Otto\",none,first,WAHR,Oslo");
+    const auto row = Row("FileName,Country,CreatedDate,Color,PosterTimecode,LicenseModel,Rank,ReadyForSale,City",
+                         "a,Atlantis,14-05-2024,blue,12:00:05 AM,none,first,WAHR,Oslo");
     EXPECT_EQ(asset.UpdateFromCSVMetadata(row),
               QStringList({"Invalid value for Country: Atlantis",
                            "Invalid date: 14-05-2024. Allowed: yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy",
                            "Invalid value for Color: blue. Allowed: Black and white, Color",
                            "Invalid value for PosterTimecode: 12:00:05 AM. Allowed: hh:mm:ss, hh:mm:ss:ff",
-                           "Release not found: Otto", "Invalid value for Preferred license model: none",
-                           "Invalid value for Rank: first", "Invalid value for Ready for sale: WAHR"}));
+                           "Invalid value for Preferred license model: none", "Invalid value for Rank: first",
+                           "Invalid value for Ready for sale: WAHR"}));
     EXPECT_TRUE(asset.ReadyForSale());
     EXPECT_EQ(asset.Rank(), 2);
-    EXPECT_EQ(asset.ReleaseRefs().Count(), 1);
     EXPECT_EQ(asset.City(), "Oslo");
 }
 
@@ -125,61 +120,6 @@ TEST_F(AssetImportTest, WhoWantsToSellNothingLearnsThatTheSiteDoes) {
     EXPECT_EQ(told(""), QStringList());
     SetRule(FieldDef::ReadyForSale, "");
     EXPECT_EQ(told("false"), QStringList());
-}
-
-TEST_F(AssetImportTest, AReleasesNameMayHaveCommas) {
-    for (const char* name : {"Jane", "Doe, Jane", "Otto"}) {
-        const auto release = std::make_shared<Release>();
-        release->Change([&](ReleaseFields& f) { f.Name = name; });
-        Dbs::Releases().AddOrUpdate(release);
-    }
-    const std::pair<const char*, QStringList> cases[] = {
-        {"Doe, Jane", {"Doe, Jane"}},
-        {"Otto, Doe, Jane, Jane", {"Otto", "Doe, Jane", "Jane"}},
-        {"Jane,Otto", {"Jane", "Otto"}},
-    };
-    for (const auto& [cell, names] : cases) {
-        Asset photo(asset);
-        EXPECT_EQ(photo.UpdateFromCSVMetadata(Row("FileName,Releases", QStringLiteral("a,\"%1\"").arg(cell))),
-                  QStringList());
-        QStringList found;
-        for (const auto& release : photo.ReleaseRefs().Releases())
-            found << release->Name();
-        EXPECT_EQ(found, names);
-    }
-}
-
-TEST_F(AssetImportTest, EachModelHasAReleaseOfTheSameName) {
-    const auto add = [](const char* path, const char* document, const char* name = "release.pdf") {
-        const auto release = std::make_shared<Release>();
-        release->Change([&](ReleaseFields& f) {
-            f.Name = name;
-            f.FilePath = path;
-            f.FileHash = document;
-        });
-        return Dbs::Releases().AddOrUpdate(release)->ID();
-    };
-    const auto read = [&](const char* photo, const char* name = "release.pdf") {
-        Asset copy(asset);
-        copy.SetFileOrigPath(photo);
-        const QStringList told = copy.UpdateFromCSVMetadata(Row("FileName,Releases", QString("*,") + name));
-        EXPECT_EQ(told.isEmpty(), copy.ReleaseCount() == 1);
-        EXPECT_TRUE(told.isEmpty() || told == QStringList(Env::rsc(Phrase::ReleaseNotBeside, name)));
-        return copy.ReleaseRefs().IDs().empty() ? QUuid() : copy.ReleaseRefs().IDs()[0];
-    };
-    const QUuid anna = add("/anna/release.pdf", "Anna");
-    EXPECT_EQ(read("/work/1.jpg"), anna) << "there is no choice";
-    add("/copies/release.pdf", "Anna");
-    EXPECT_FALSE(read("/work/1.jpg").isNull()) << "it is the same document";
-    const QUuid berta = add("/berta/release.pdf", "Berta");
-    EXPECT_EQ(read("/anna/1.jpg"), anna);
-    EXPECT_EQ(read("/berta/1.jpg"), berta);
-    EXPECT_EQ(read("/work/1.jpg"), QUuid());
-
-    const QUuid fromPortal = add("", "", "Clara");
-    EXPECT_EQ(read("/work/1.jpg", "Clara"), fromPortal);
-    add("", "", "Clara");
-    EXPECT_EQ(read("/work/1.jpg", "Clara"), QUuid()) << "nobody knows where they lay";
 }
 
 TEST_F(AssetImportTest, TheSlowerOfTwoVideoStreamsIsTheClip) {

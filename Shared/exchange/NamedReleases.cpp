@@ -1,0 +1,96 @@
+#include "exchange/NamedReleases.h"
+
+#include "catalogue/Asset.h"
+#include "media/FileKind.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Util.h"
+#include "submission/Releases.h"
+
+#include <QDirIterator>
+
+namespace Velmora {
+
+namespace {
+
+using Item = Releases::Item;
+
+/// A name may have commas of its own ("Doe, Jane"): the longest run of pieces that is a release's name counts as one.
+QStringList SplitNames(const QString& names) {
+    const QStringList pieces = names.split(',');
+    QStringList split;
+    for (qsizetype begin = 0, end = 0; begin < pieces.size(); begin = end) {
+        QString name;
+        for (end = pieces.size(); end > begin; --end) {
+            name = pieces.sliced(begin, end - begin).join(',').trimmed();
+            if (end == begin + 1 || Dbs::Releases().GetForName(name))
+                break;
+        }
+        if (!name.isEmpty())
+            split << name;
+    }
+    return split;
+}
+
+/// Whether both files lay in one folder when they were added.
+bool AreBeside(const QString& path, const QString& other) {
+    return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
+}
+
+/// The digest of the document of that name that lies beside the file by now.
+QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
+    const QString wanted = Util::Comparable(name);
+    for (QDirIterator files(QFileInfo(filePath).path(), QDir::Files); files.hasNext();) {
+        const QString path = files.next();
+        const QFileInfo own(Util::Comparable(files.fileName()));
+        // What else has the name without an ending may be the photo itself.
+        const bool isMeant =
+            Util::StringEquals(own.fileName(), wanted)
+            || (FileKindOf(path) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
+        if (isMeant)
+            return Util::CalcMD5FileHash(path);
+    }
+    return {};
+}
+
+/// None when several documents come from different folders.
+Item OnlyOne(const std::vector<Item>& named) {
+    const auto isLikeFirst = [&](const Item& release) {
+        const QByteArray& document = release->Data().FileHash;
+        return release == named.front() || AreBeside(release->FilePath(), named.front()->FilePath())
+               || (!document.isEmpty() && document == named.front()->Data().FileHash);
+    };
+    return !named.empty() && std::ranges::all_of(named, isLikeFirst) ? named.front() : Item();
+}
+
+/// Leaves the reason when there is none.
+Task<Item> FindAsync(QString name, QString filePath, Phrase* trouble) {
+    for (const Item& release : Dbs::Releases().Named(name))
+        if (AreBeside(release->FilePath(), filePath))
+            co_return release;
+    const QByteArray document = co_await OnPool([=] { return FindDocumentBeside(filePath, name); });
+    if (!document.isEmpty()) {
+        *trouble = Phrase::ReleaseNotAddedYet;
+        co_return Dbs::Releases().GetForHash(document);
+    }
+    const auto named = Dbs::Releases().Named(name);
+    *trouble = named.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNotBeside;
+    co_return OnlyOne(named);
+}
+
+} // namespace
+
+Task<QStringList> GiveNamedReleases(std::shared_ptr<Asset> asset, QString names) {
+    QStringList problems;
+    for (const QString& name : SplitNames(names)) {
+        Phrase trouble = {};
+        if (const Item release = co_await FindAsync(name, asset->FileOrRasterOrigPath(), &trouble))
+            asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
+        else
+            problems << Env::rsc(trouble, name);
+    }
+    co_return problems;
+}
+
+} // namespace Velmora

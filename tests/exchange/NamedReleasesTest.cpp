@@ -1,0 +1,119 @@
+#include "exchange/NamedReleases.h"
+
+#include "catalogue/Asset.h"
+#include "runtime/Phrase.h"
+#include "submission/Releases.h"
+#include "support/MadeUploads.h"
+#include "support/TestWorld.h"
+
+namespace Velmora {
+
+namespace {
+
+class NamedReleases : public TestWorld {
+protected:
+    struct Document {
+        QString path;
+        QByteArray text;
+        QString name = QStringLiteral("release.pdf");
+    };
+
+    /// One without a path came from the portal.
+    void Add(const Document& document) {
+        const auto release = std::make_shared<Release>();
+        release->Change([&](ReleaseFields& f) {
+            f.Name = document.name;
+            if (document.path.isEmpty())
+                return;
+            f.FilePath = Folder(document.path);
+            f.FileHash = MadeUploads::DigestOf(document.text);
+            MadeUploads::WriteFile(f.FilePath, document.text);
+        });
+        Dbs::Releases().AddOrUpdate(release);
+    }
+};
+
+TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
+    const Document anna{"anna/release.pdf", "Anna"}, berta{"berta/release.pdf", "Berta"};
+
+    const struct {
+        const char* what;
+        std::vector<Document> added;
+        std::vector<Document> onDisk;
+        QString photo;
+        QString name;
+        QByteArray document;
+        Phrase trouble = Phrase::Absent;
+    } cases[] = {
+        {"There is no choice", {anna}, {}, "work/1.jpg", "release.pdf", "Anna"},
+        {"It is the same document", {anna, {"b/release.pdf", "Anna"}}, {}, "work/1.jpg", "release", "Anna"},
+        {"Hers", {anna, berta}, {}, "anna/1.jpg", "release.pdf", "Anna"},
+        {"Either", {anna, berta}, {}, "work/1.jpg", "release.pdf", "", Phrase::ReleaseNotBeside},
+        {"Hers has yet to be added", {anna}, {berta}, "berta/1.jpg", "Release", "", Phrase::ReleaseNotAddedYet},
+        {"Hers was added from elsewhere",
+         {{"all/b.pdf", "Berta", "B"}, anna},
+         {berta},
+         "berta/1.jpg",
+         "release.pdf",
+         "Berta"},
+        {"Hers has another name by now", {{anna.path, "Anna", "Anna"}, berta}, {}, "anna/1.jpg", "release.pdf", "Anna"},
+        {"A photo is no release",
+         {{"all/a.pdf", "Anna", "Anna"}},
+         {{"work/anna.jpg", ""}},
+         "work/anna.jpg",
+         "Anna",
+         "Anna"},
+        {"From the portal", {{"", "Anna", "Anna"}}, {}, "work/1.jpg", "Anna", "Anna"},
+        {"Nobody knows where they lay",
+         {{"", "", "Anna"}, {"", "", "Anna"}},
+         {},
+         "work/1.jpg",
+         "Anna",
+         "",
+         Phrase::ReleaseNotBeside},
+        {"None", {anna}, {}, "anna/1.jpg", "Otto", "", Phrase::ReleaseNotFound},
+    };
+
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Dbs::Releases().Clear();
+        for (const char* folder : {"anna", "berta", "work"}) {
+            QDir(Folder(folder)).removeRecursively();
+            QDir().mkpath(Folder(folder));
+        }
+        for (const Document& document : c.added)
+            Add(document);
+        for (const Document& document : c.onDisk)
+            MadeUploads::WriteFile(Folder(document.path), document.text);
+        const auto photo = std::make_shared<Asset>();
+        photo->SetFileOrigPath(Folder(c.photo));
+        const QStringList told = Await(GiveNamedReleases(photo, c.name));
+        EXPECT_EQ(told, c.trouble == Phrase::Absent ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
+        const auto given = photo->ReleaseRefs().Releases();
+        ASSERT_EQ(given.size(), c.document.isEmpty() ? 0u : 1u);
+        if (!given.empty() && !given[0]->FilePath().isEmpty())
+            EXPECT_EQ(given[0]->Data().FileHash, MadeUploads::DigestOf(c.document));
+    }
+}
+
+TEST_F(NamedReleases, ANameMayHaveCommas) {
+    for (const char* name : {"Jane", "Doe, Jane", "Otto"})
+        Add({"", "", name});
+    const std::pair<const char*, QStringList> cases[] = {
+        {"Doe, Jane", {"Doe, Jane"}},
+        {"Otto, Doe, Jane, ,Jane, JANE", {"Otto", "Doe, Jane", "Jane"}},
+        {"Jane,Otto", {"Jane", "Otto"}},
+    };
+    for (const auto& [names, expected] : cases) {
+        const auto photo = std::make_shared<Asset>();
+        EXPECT_EQ(Await(GiveNamedReleases(photo, names)), QStringList());
+        QStringList found;
+        for (const auto& release : photo->ReleaseRefs().Releases())
+            found << release->Name();
+        EXPECT_EQ(found, expected);
+    }
+}
+
+} // namespace
+
+} // namespace Velmora
