@@ -113,8 +113,9 @@ public:
     const std::vector<std::pair<QString, QString>>& Unread() const { return unread_; }
 
     /// The line about this media file, or the one for all that no line names, or none. Names may lack a suffix, have
-    /// another one, or be in another case: who is named as it is comes first, and of several such lines the first. The
-    /// picture of a drawing also goes by the name of its vector file.
+    /// another one, or be in another case: who is named as it is comes first, and of several such lines the first. But
+    /// a metadata file that lay beside the media file comes before all others, as cameras number the photos of each
+    /// folder alike. The picture of a drawing also goes by the name of its vector file.
     const CSV_Metadata* GetForFilePath(const QString& path, const QString& vectorPath = {}) const;
 
     /// Those that were read and have no line about any of these media files, by name.
@@ -125,7 +126,8 @@ public:
 private:
     std::vector<std::shared_ptr<const CSV_MetadataHeader>> read_;
     std::vector<CSV_Metadata> rows_;
-    QHash<QString, size_t> byName_;
+    /// By the folder of their file, and once more without one.
+    QHash<std::pair<QString, QString>, size_t> byName_;
     std::vector<std::pair<QString, QString>> unread_;
 };
 

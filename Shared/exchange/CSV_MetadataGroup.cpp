@@ -104,6 +104,15 @@ QString InAnyCase(const QString& key) {
     return '/' + key.toCaseFolded();
 }
 
+/// Each as it is written, and then in any case.
+QStringList Spellings(const QStringList& keys) {
+    QStringList spellings;
+    for (const QString& key : keys)
+        if (!key.isEmpty())
+            spellings << key << InAnyCase(key);
+    return spellings;
+}
+
 } // namespace
 
 Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
@@ -142,10 +151,10 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
                            QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine, file.firstLine})
                                .toJson(QJsonDocument::Compact));
         for (CSV_Metadata& row : file.rows) {
-            for (const QString& key : MediaName(row.FileName()).KeysOfLine())
-                for (const QString& name : {key, InAnyCase(key)})
-                    if (!byName_.contains(name))
-                        byName_.insert(name, rows_.size());
+            for (const QString& name : Spellings(MediaName(row.FileName()).KeysOfLine()))
+                for (const QString& folder : {QFileInfo(path).path(), QString()})
+                    if (!byName_.contains({folder, name}))
+                        byName_.insert({folder, name}, rows_.size());
             rows_.push_back(std::move(row));
         }
     }
@@ -158,11 +167,12 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
 }
 
 const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const QString& vectorPath) const {
-    for (const QString& key :
-         QStringList(MediaName(vectorPath).whole) + MediaName(path).KeysOfFile() + QStringList("*"))
-        for (const QString& written : {key, InAnyCase(key)})
-            if (const auto row = byName_.constFind(written); !key.isEmpty() && row != byName_.cend())
-                return &rows_[*row];
+    const QStringList own = QStringList(MediaName(vectorPath).whole) + MediaName(path).KeysOfFile();
+    for (const QStringList& keys : {own, QStringList("*")})
+        for (const QString& folder : {QFileInfo(path).path(), QString()})
+            for (const QString& name : Spellings(keys))
+                if (const auto row = byName_.constFind({folder, name}); row != byName_.cend())
+                    return &rows_[*row];
     return nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
+#include <QDir>
 #include <QFile>
 
 namespace Velmora {
@@ -78,6 +79,20 @@ TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
         EXPECT_EQ(found ? found->Title().toInt() : -1, line);
         EXPECT_EQ(group.FindUnrelated({file}).isEmpty(), line >= 0);
     }
+}
+
+TEST_F(MetadataCSV, EachFolderMayHaveItsOwn) {
+    ASSERT_TRUE(QDir(Folder()).mkpath("anna") && QDir(Folder()).mkpath("berta"));
+    CSV_MetadataGroup group;
+    Await(group.ParseFromPaths({Write("anna/img.csv", "FileName,Title\n1.jpg,Anna\n2.jpg,Anna 2\n*,Anna too"),
+                                Write("berta/img.csv", "FileName,Title\n*,Berta too\n1,Berta"),
+                                Write("all.csv", "FileName,Title\n3.jpg,Third")}));
+    const auto title = [&](const char* path) { return group.GetForFilePath(Folder(path))->Title(); };
+    EXPECT_EQ(title("anna/1.jpg"), "Anna");
+    EXPECT_EQ(title("berta/1.jpg"), "Berta");
+    EXPECT_EQ(title("berta/3.jpg"), "Third") << "Who is named comes before all others";
+    EXPECT_EQ(title("berta/4.jpg"), "Berta too");
+    EXPECT_EQ(title("carla/1.jpg"), "Anna");
 }
 
 TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
