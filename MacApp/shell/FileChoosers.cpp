@@ -17,6 +17,7 @@
 #include "runtime/Reporting.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
+#include "undo/UndoHandler.h"
 
 #include <QFileDialog>
 #include <QFileIconProvider>
@@ -202,9 +203,12 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     Forget(Reporting(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
-void FileChoosers::AddReleases(ReleaseType type, const std::vector<std::shared_ptr<Asset>>& assets) {
+void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {
     if (Macros::AddReleases().Running())
         return Warn(Phrase::ReleasesStillImporting);
+    // Or an upload that is under way would submit them without.
+    const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
+        [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= std::ranges::count(assets, id, &Asset::ID) > 0; });
     const QStringList paths = Choose({Phrase::ChooseReleaseDocuments,
                                       Phrase::AddReleases,
                                       Dbs::Admin().Data().LastPathReleases,

@@ -12,7 +12,7 @@ class FileChoosers {
 public:
     /// For the active batch when none is given.
     static void AddAssets(std::shared_ptr<Batch> batch);
-    static void AddReleases(ReleaseType type, const std::vector<std::shared_ptr<Asset>>& assets);
+    static void AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets);
     static void ReImport(const std::shared_ptr<Asset>& asset);
     static void AddStatements();
 

@@ -15,6 +15,7 @@
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 #include "support/HungDrive.h"
+#include "undo/UndoHandler.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -228,6 +229,23 @@ TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     ASSERT_EQ(Dbs::Releases().Count(), 1);
     EXPECT_EQ(Dbs::Releases().AsList().front()->Data().Type, ReleaseType::Property);
+}
+
+TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
+    const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    std::vector<std::shared_ptr<Asset>> shown = {photo};
+    Expect([&](QFileDialog& dialog) {
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(photo->ID())) << "or it would be submitted without them";
+        // The list goes on meanwhile.
+        shown.clear();
+        auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
+        edit.setText(Folder("camera/HARBOUR.JPG"));
+        QTest::keyClick(&edit, Qt::Key_Return);
+    });
+    FileChoosers::AddReleases(ReleaseType::Property, shown);
+    EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(photo->ID()));
+    EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
+    EXPECT_EQ(photo->ReleaseCount(), 1);
 }
 
 TEST_F(FileChoosersTest, ChosenStatementsAreImported) {
