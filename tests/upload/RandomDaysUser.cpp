@@ -295,7 +295,8 @@ QString RandomDays::Replace(int number, int how) {
             WriteFile(asset->FileOrigPath(), work.file);
         if (!asset->RasterOrigPath().isEmpty())
             WriteFile(asset->RasterOrigPath(), work.raster);
-        work.isOverwritten = false;
+        // A copy in the data folder stays as it is.
+        work.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
         return "bring back the file";
     }
     if (!Allows(AssetGridCommand::ReImport, asset))
