@@ -1,4 +1,5 @@
 #include "catalogue/Asset.h"
+#include "catalogue/KeywordText.h"
 
 namespace Velmora {
 
@@ -133,7 +134,8 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         if (f.Keywords->Count() < other.Keywords->Count()) {
             // They may have been looked up for the other one, and what was found is not taken over with them.
             Velmora::Keywords keywords = *other.Keywords;
-            keywords.AutoMatch = QSet(keywords.Texts.begin(), keywords.Texts.end());
+            for (const QString& text : keywords.Texts)
+                keywords.AutoMatch[text] = KeywordText::Language().Locale;
             f.Keywords = std::move(keywords);
         }
     });

@@ -50,10 +50,12 @@ public:
             to_.WriteString(text);
     }
 
-    void operator()(const QSet<QString>& texts) {
-        QStringList sorted = texts.values();
-        sorted.sort();
-        (*this)(sorted);
+    void operator()(const QHash<QString, QString>& texts) {
+        to_.WriteInt32(qint32(texts.size()));
+        for (const auto& [key, value] : texts.asKeyValueRange()) {
+            to_.WriteString(key);
+            to_.WriteString(value);
+        }
     }
 
     void operator()(const std::optional<std::vector<qint32>>& values) {
@@ -143,9 +145,11 @@ public:
             texts << from_.ReadSharedString();
     }
 
-    void operator()(QSet<QString>& texts) {
-        for (qint32 count = from_.ReadCount(1); count > 0; --count)
-            texts << from_.ReadSharedString();
+    void operator()(QHash<QString, QString>& texts) {
+        for (qint32 count = from_.ReadCount(1); count > 0; --count) {
+            const QString key = from_.ReadSharedString();
+            texts.insert(key, from_.ReadSharedString());
+        }
     }
 
     void operator()(std::optional<std::vector<qint32>>& values) {
@@ -443,6 +447,10 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Raster = std::move(raster);
     Statistics = std::move(statistics);
     V2Statistics = std::move(v2Statistics);
+    // Nothing told which keywords wait, and in which language. The tags do, once they are there.
+    if (!stream.Since(42))
+        for (const QString& text : keywords.Texts)
+            keywords.AutoMatch.insert(text, {});
     Keywords = std::move(keywords);
     ReleaseRefs = std::move(releaseRefs);
     VisualSuggestions = std::move(suggestions);

@@ -1,4 +1,5 @@
 #include "catalogue/Assets.h"
+#include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "media/UnownedFiles.h"
@@ -24,6 +25,7 @@ struct Assets::Survey {
     QHash<QUuid, OfBatch> byBatch;
     std::vector<QUuid> illustrations;
     std::vector<QUuid> withOldTags;
+    std::vector<QUuid> withOldKeywords;
     /// The assets that mention each release.
     QHash<QUuid, std::vector<QUuid>> byRelease;
     qint32 lastUploadOrder = 0;
@@ -41,6 +43,8 @@ auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
             survey.illustrations.push_back(asset->ID);
         if (!asset->Memory->V36TagRefs.empty())
             survey.withOldTags.push_back(asset->ID);
+        if (const auto& waiting = asset->Keywords->AutoMatch; !waiting.isEmpty() && waiting.begin()->isEmpty())
+            survey.withOldKeywords.push_back(asset->ID);
         for (const ReleaseRef& ref : asset->ReleaseRefs->Refs)
             survey.byRelease[ref.ReleaseID].push_back(asset->ID);
         survey.lastUploadOrder = std::max(survey.lastUploadOrder, asset->UploadOrder);
@@ -70,6 +74,17 @@ void ResolveOldTags(Asset& asset) {
             else
                 f.TermRefs.Add(Dbs::Terms().FindOrAddTerm(text)->ID());
         }
+    });
+}
+
+/// Which of them nobody has looked up yet.
+void ResolveOldKeywords(Asset& asset) {
+    const PersistableRootCollection<Tag>& known = Dbs::Tags();
+    asset.Change([&](AssetFields& f) {
+        auto& waiting = f.Keywords.Edit().AutoMatch;
+        waiting.removeIf([&](auto entry) { return known.ContainsKey(entry.key()); });
+        for (QString& locale : waiting)
+            locale = KeywordText::Language().Locale;
     });
 }
 
@@ -104,6 +119,8 @@ Task<> Assets::Loaded() {
         for (const QUuid& id : survey.illustrations)
             (*this)[id]->Change([](AssetFields& f) { f.Type = AssetType::Photo; });
 
+    for (const QUuid& id : survey.withOldKeywords)
+        ResolveOldKeywords(*(*this)[id]);
     for (const QUuid& id : survey.withOldTags)
         ResolveOldTags(*(*this)[id]);
     // The tags' old numbers are gone once they are saved anew, so the assets must not wait for their next change.

@@ -24,16 +24,20 @@ bool Keywords::operator==(const Keywords& other) const {
                && std::ranges::all_of(other.Texts, [this](const QString& text) { return Exists(text); }));
 }
 
-void Keywords::Add(const QString& text, bool autoMatch) {
+void Keywords::Add(const QString& text, bool autoMatch, const QString& locale) {
     const QString lower = KeywordText::Lower(text);
     if (Exists(lower))
         return;
     Texts << lower;
     if (autoMatch)
-        AutoMatch << lower;
+        AutoMatch[lower] = locale.isEmpty() ? KeywordText::Language().Locale : locale;
     else
         // Of one that was taken off before.
         AutoMatch.remove(lower);
+}
+
+bool Keywords::NeedsAutoMatch(const QString& text) const {
+    return AutoMatch.value(text) == KeywordText::Language().Locale;
 }
 
 QStringList Keywords::AsSortedList() const {

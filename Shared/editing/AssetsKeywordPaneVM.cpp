@@ -70,6 +70,7 @@ void AssetsKeywordPaneVM::OnLoad() {
         paneID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
+        LookUpTags();
     });
 }
 
@@ -246,12 +247,14 @@ void AssetsKeywordPaneVM::FillTagPanel(bool scrollToTop) {
 void AssetsKeywordPaneVM::AddTagBoxes() {
     QStringList texts = tags_.values();
     std::ranges::sort(texts, [](const QString& a, const QString& b) { return KeywordText::Compare(a, b) < 0; });
-    QStringList unknown;
-    for (const QString& text : texts) {
+    for (const QString& text : texts)
         controls_.tagPanel.Add(std::make_shared<TagsBoxVM>(text, *this));
-        if (!Dbs::Tags().ContainsKey(text))
-            unknown << text;
-    }
+    LookUpTags();
+}
+
+void AssetsKeywordPaneVM::LookUpTags() {
+    QStringList unknown = tags_.values();
+    unknown.removeIf([](const QString& text) { return Dbs::Tags().ContainsKey(text); });
     if (!unknown.isEmpty() && digest_->EditableAssetCount() > 0)
         Macros::LookupKeywords().Request(unknown, digest_->EditableAssets());
 }

@@ -86,6 +86,8 @@ private:
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
     void FillTagPanel(bool scrollToTop);
     void AddTagBoxes();
+    /// Asks about those that nobody has looked up in the keyword language.
+    void LookUpTags();
     /// A box for each kind of suggestions. With `keep`, those that are shown stay, unless they ask something else now.
     std::vector<std::shared_ptr<SuggestBoxVM>> SuggestBoxes(bool keep);
     void RefineTypeChanged();

@@ -39,7 +39,9 @@ Task<QSet<QUuid>> FindAssetsWithAsync(QSet<QString> newTags) {
     return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
         assets.ForEach([&](const auto& asset) {
-            if (asset->Keywords->AutoMatch.intersects(newTags))
+            const auto& waiting = asset->Keywords->AutoMatch;
+            if (std::any_of(waiting.keyBegin(), waiting.keyEnd(),
+                            [&](const auto& text) { return newTags.contains(text); }))
                 ids << asset->ID;
         });
         return ids;
@@ -88,24 +90,23 @@ void Macro_LookupKeywords::RequestRetry() {
 
 void Macro_LookupKeywords::EndWaiting() {
     QSet<QUuid> ids;
-    QSet<QString> waiting;
+    QSet<QString> unknown;
+    const QString& locale = KeywordText::Language().Locale;
     Dbs::Assets().Values().ForEach([&](const auto& asset) {
-        if (asset->Keywords->AutoMatch.isEmpty())
-            return;
-        ids << asset->ID;
-        waiting.unite(asset->Keywords->AutoMatch);
+        for (const auto& [text, itsLocale] : asset->Keywords->AutoMatch.asKeyValueRange())
+            if (itsLocale == locale) {
+                ids << asset->ID;
+                if (!Dbs::Tags().ContainsKey(text))
+                    unknown << text;
+            }
     });
-    waiting.removeIf([](const QString& text) { return Dbs::Tags().ContainsKey(text); });
-    for (const auto& [text, id] : Dbs::Terms().FindInVocabulary(waiting).asKeyValueRange()) {
+    for (const auto& [text, id] : Dbs::Terms().FindInVocabulary(unknown).asKeyValueRange()) {
         TermRefs terms;
         terms.Add(id);
         Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, terms));
     }
-    for (const QUuid& id : ids) {
-        const auto asset = Dbs::Assets()[id];
-        GiveMatchedTerms(asset, false);
-        asset->Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
-    }
+    for (const QUuid& id : ids)
+        GiveMatchedTerms(Dbs::Assets()[id], false);
 }
 
 RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {

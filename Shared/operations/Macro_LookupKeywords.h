@@ -28,8 +28,8 @@ public:
                  bool areTyped = false);
     void RequestRetry();
 
-    /// Call it before the keyword language changes: what still waits for an answer would mean something else in the
-    /// next one. It gets what the vocabulary knows, and the rest waits no longer.
+    /// Call it before the keyword language changes, since what waits for an answer can't be asked about in the next
+    /// one. It gets what the vocabulary knows.
     static void EndWaiting();
 
     /// Of the latest question.

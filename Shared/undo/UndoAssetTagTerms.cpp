@@ -1,5 +1,6 @@
 #include "undo/UndoAssetTagTerms.h"
 
+#include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "runtime/Dbs.h"
@@ -15,7 +16,8 @@ bool HasOwnTerm(const QString& text) {
     return tag && tag->AutoMatchTerm();
 }
 
-bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QSet<QString>& unmatched = {}) {
+bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QSet<QString>& unmatched = {},
+          const QString& locale = {}) {
     TermRefs terms = edit.replaceAll ? TermRefs() : copy.TermRefs();
     Keywords tags = copy.Keywords();
     if (edit.replaceAll)
@@ -27,7 +29,7 @@ bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QSet<QString>&
     for (const QString& text : edit.tagsToRemove)
         tags.Remove(text);
     for (const QString& text : edit.tagsToAdd)
-        tags.Add(text, unmatched.contains(text));
+        tags.Add(text, unmatched.contains(text), locale);
     if (terms == copy.TermRefs() && tags == copy.Keywords())
         return false;
     copy.SetTermRefs(terms);
@@ -48,7 +50,7 @@ bool RestoreTagTerms(Asset& copy, const Asset& before) {
 } // namespace
 
 UndoAssetTagTerms::UndoAssetTagTerms(const AssetList& assets, Edit edit)
-    : UndoAssetsEntry(assets), edit_(std::move(edit)) {
+    : UndoAssetsEntry(assets), edit_(std::move(edit)), locale_(KeywordText::Language().Locale) {
     for (const QString& text : edit_.tagsToAdd)
         if (!HasOwnTerm(text))
             unmatched_ << text;
@@ -74,7 +76,7 @@ void UndoAssetTagTerms::Match(Asset& asset) {
 }
 
 bool UndoAssetTagTerms::Apply(Asset& copy) {
-    if (!Make(edit_, copy, unmatched_))
+    if (!Make(edit_, copy, unmatched_, locale_))
         return false;
     // The first time, whoever makes the edit has its tags looked up.
     if (wasUndone_)

@@ -45,6 +45,8 @@ private:
     /// The tags without a term of their own when the edit was made. For the others the edit says itself which terms
     /// there are to be, and one that was left out must not come by itself.
     QSet<QString> unmatched_;
+    /// Of the keyword language then.
+    const QString locale_;
     bool wasUndone_ = false;
 };
 

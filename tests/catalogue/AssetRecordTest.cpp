@@ -153,7 +153,7 @@ private:
 
     Keywords NewList(Keywords keywords) {
         keywords.Texts << New<QString>() << New<QString>();
-        keywords.AutoMatch << keywords.Texts.last();
+        keywords.AutoMatch[keywords.Texts.last()] = "de";
         return keywords;
     }
 
@@ -269,7 +269,9 @@ QByteArray RecordOf(const Asset& asset, qint32 format) {
         to.Value(asset.AskedForUntil());
     }
     if (format >= 42) {
-        to.Value(asset.Keywords().AutoMatch.values());
+        to.WriteInt32(1);
+        to.WriteString(asset.Keywords().Texts.last());
+        to.WriteString(u"de");
         to.Value(asset.Origin());
     }
     return to.TakeBytes();
@@ -318,7 +320,8 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
             asset.SetOrigin({});
         const AssetFields read = Read(bytes, format);
         EXPECT_EQ(read, asset.Data());
-        EXPECT_EQ(read.Keywords->AutoMatch, format < 42 ? QSet<QString>() : asset.Keywords().AutoMatch);
+        if (format >= 42)
+            EXPECT_EQ(read.Keywords->AutoMatch, asset.Keywords().AutoMatch);
     }
 }
 
@@ -359,6 +362,26 @@ void WriteList(const QString& path, PersistID format, const std::vector<QByteArr
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(DeflateFile(to.Bytes()));
+}
+
+TEST_F(CatalogueTest, OfKeywordsInAnOlderFileThoseWaitThatNobodyHasLookedUp) {
+    Asset asset = FilledAsset();
+    const QStringList texts = asset.Keywords().Texts;
+    OldWriter tag;
+    tag.WriteString(texts[0]);
+    for (int terms = 0; terms < 2; ++terms) {
+        tag.WriteInt32(4);
+        tag.WriteInt32(0);
+    }
+    Dbs::Close();
+    QDir().mkpath(Env::DataPathAccountDbs());
+    WriteList(Dbs::Tags().CurPath(), PersistID::Of(5, 1, 41), {tag.Bytes()});
+    WriteList(Dbs::Assets().CurPath(), PersistID::Of(6, 1, 41), {RecordOf(asset, 41)});
+    Load();
+    const auto loaded = Dbs::Assets()[asset.ID()];
+    ASSERT_TRUE(loaded && Dbs::Tags().Count() == 1);
+    EXPECT_FALSE(loaded->Keywords().NeedsAutoMatch(texts[0])) << "its meanings may have been taken off";
+    EXPECT_TRUE(loaded->Keywords().NeedsAutoMatch(texts[1]));
 }
 
 /// The text of its second tag.

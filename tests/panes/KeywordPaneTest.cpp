@@ -240,6 +240,19 @@ TEST_F(KeywordPaneTest, AWordThatIsKnownFromAnotherLanguageMeansWhatItSaysToday)
     EXPECT_THAT(TermsOf(english), Not(Contains("hot pink")));
     Settle();
     EXPECT_EQ(TermsOf(english), (QStringList{"forest", "pink"}));
+
+    // What a word meant when it was typed also holds for an edit that is taken back and made again.
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    pane.Enter("boot, see");
+    undo_.Undo();
+    speak("de");
+    agency_.Behave();
+    undo_.Redo();
+    pane.form.ViewModel().SetAssets({english});
+    Settle();
+    EXPECT_EQ(TermsOf(english), (QStringList{"wald", "rosa"}));
+    EXPECT_EQ(english->Keywords().Texts, (QStringList{"boot", "see"}));
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "it is looked up all the same";
 }
 
 TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {

@@ -631,6 +631,9 @@ QString RandomDays::MoveToOtherBatch(Work& work) {
     const auto held = OnPortal(asset->KRTID());
     // One whose rejection is known may move.
     const bool isSubmittedThere = work.isTakenOver && asset->AllowEdit() && held && !held->IsEditable();
+    // The portal may be late to show it.
+    if (isSubmittedThere)
+        clock_.Advance(20'000);
     MoveAndWait(asset, target);
     if (asset->Batch() != target && !asset->IsDeleted())
         return "ask to move to " + target->Name() + ", but it stays";
