@@ -30,15 +30,6 @@ auto Terms::VocabularyInKeywordLanguage() const -> const Vocabulary* {
     return &language == localTermLanguage_ ? &localTermData_ : nullptr;
 }
 
-QHash<QString, qint32> Terms::FindInVocabulary(const QSet<QString>& texts) const {
-    QHash<QString, qint32> found;
-    if (const Vocabulary* vocabulary = VocabularyInKeywordLanguage(); vocabulary && !texts.isEmpty())
-        for (const auto& [id, data] : vocabulary->asKeyValueRange())
-            if (const QString text = KeywordText::Lower(data.Text); texts.contains(text))
-                found[text] = found.contains(text) ? std::min(found[text], id) : id;
-    return found;
-}
-
 Task<> Terms::AdoptVocabulary() {
     co_await Loaded();
     NotifyReset(false);

@@ -3,8 +3,6 @@
 #include "catalogue/Language.h"
 #include "catalogue/TermIndex.h"
 
-#include <QSet>
-
 namespace Velmora {
 
 /// All terms that anything in the catalogue refers to, and the vocabulary that they come from.
@@ -43,9 +41,6 @@ public:
     }
 
     bool IsVocabularyLoaded() const { return !defaultTermData_.isEmpty(); }
-
-    /// The IDs of the vocabulary's terms that are called so in the keyword language, by these texts in lower case.
-    QHash<QString, qint32> FindInVocabulary(const QSet<QString>& texts) const;
 
     /// Whether that in the keyword language is there.
     bool KnowsKeywordLanguage() const {

@@ -3,6 +3,7 @@
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
+#include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "operations/Macro_AfterLogin.h"
@@ -88,25 +89,32 @@ void Macro_LookupKeywords::RequestRetry() {
     KeywordStatusChanged(texts);
 }
 
-void Macro_LookupKeywords::EndWaiting() {
-    QSet<QUuid> ids;
-    QSet<QString> unknown;
-    const QString& locale = KeywordText::Language().Locale;
-    Dbs::Assets().Values().ForEach([&](const auto& asset) {
-        for (const auto& [text, itsLocale] : asset->Keywords->AutoMatch.asKeyValueRange())
-            if (itsLocale == locale) {
-                ids << asset->ID;
-                if (!Dbs::Tags().ContainsKey(text))
-                    unknown << text;
-            }
-    });
-    for (const auto& [text, id] : Dbs::Terms().FindInVocabulary(unknown).asKeyValueRange()) {
-        TermRefs terms;
-        terms.Add(id);
-        Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, terms));
+Task<> Macro_LookupKeywords::MatchForeignAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
+    QMap<QString, QStringList> byLocale;
+    for (const QString& text : asset->Keywords().Texts)
+        if (const QString locale = asset->Keywords().AutoMatch.value(text);
+            !locale.isEmpty() && locale != KeywordText::Language().Locale)
+            byLocale[locale] << text;
+    for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
+        const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, locale);
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        UndoAssetTagTerms::Edit edit{.updateStatus = false};
+        for (const auto& [text, found] : *answer.keywords)
+            for (const KRT_SubmissionTerm& meaning : found)
+                if (const auto term = meaning.AsTerm();
+                    term && KeywordText::Fold(meaning.term, language) == KeywordText::Fold(text, language)) {
+                    term->Change([&](TermFields& f) { f.Locale = locale; });
+                    edit.termsToAdd.push_back(Dbs::Terms().AddOrUpdate(term)->ID());
+                    if (found.size() == 1)
+                        edit.tagsToRemove << text;
+                    break;
+                }
+        UndoAssetTagTerms({asset}, edit).Do({});
+        asset->Change([&](AssetFields& f) {
+            for (const QString& text : texts)
+                f.Keywords.Edit().WasAutoMatched(text);
+        });
     }
-    for (const QUuid& id : ids)
-        GiveMatchedTerms(Dbs::Assets()[id], false);
 }
 
 RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {

@@ -28,9 +28,9 @@ public:
                  bool areTyped = false);
     void RequestRetry();
 
-    /// Call it before the keyword language changes, since what waits for an answer can't be asked about in the next
-    /// one. It gets what the vocabulary knows.
-    static void EndWaiting();
+    /// Gives an asset the terms of those keywords that have waited since they came in another keyword language. They
+    /// are looked up in that one, and wait no longer. Throws as KRTCmd does.
+    static Task<> MatchForeignAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// Of the latest question.
     RequestError LastError() const { return lastError_; }

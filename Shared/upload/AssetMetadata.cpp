@@ -112,8 +112,10 @@ void AssetMetadata::TakeNews(Asset& asset, const KRT_Contribution& contribution)
 
 bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
     return std::ranges::any_of(asset.Keywords().Texts, [&](const QString& text) {
+        if (!asset.Keywords().AutoMatch.contains(text))
+            return false;
         const auto tag = Dbs::Tags()[text];
-        return asset.Keywords().NeedsAutoMatch(text) && (!tag || tag->AutoMatchTerm());
+        return !tag || tag->AutoMatchTerm() || !asset.Keywords().NeedsAutoMatch(text);
     });
 }
 

@@ -175,13 +175,15 @@ bool AssetSubmission::IsBeingEdited() const {
 Task<> AssetSubmission::LookUpKeywordsAsync() const {
     if (!AssetMetadata::AwaitsKeywords(asset_))
         co_return;
+    co_await Macro_LookupKeywords::MatchForeignAsync(context_.Asset, stop_);
     // Some may have been answered while it could not be edited.
     Macros::LookupKeywords().Request(asset_.Keywords().Texts, {context_.Asset});
     while (Macros::LookupKeywords().Running())
         co_await Delay(100, stop_);
     for (const QString& text : asset_.Keywords().Texts)
         if (asset_.Keywords().NeedsAutoMatch(text) && !Dbs::Tags().ContainsKey(text))
-            throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, text));
+            // As without an answer to anything else, it is tried again.
+            throw APIHttpException({}, Env::rsc(Phrase::KeywordNotLookedUp, text));
 }
 
 /// Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may be

@@ -1,7 +1,6 @@
 #include "viewmodels/PreferencesVM.h"
 
 #include "catalogue/Refs.h"
-#include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "portal/KRTAuth.h"
@@ -146,8 +145,6 @@ void PreferencesVM::SaveAccount() {
 void PreferencesVM::SaveLanguages() {
     const Language* keywords = &Refs::Languages()[ui_.keywordLanguage.SelectedIndex()];
     const QString spoken = InterfaceLanguages[std::max(0, ui_.uiLanguage.SelectedIndex())].first.toString();
-    if (keywords != keywordLanguageInForce_)
-        Macro_LookupKeywords::EndWaiting();
     Dbs::Options().Change([&](OptionsFields& f) {
         f.KeywordLanguage = keywords;
         f.UILanguage = spoken;

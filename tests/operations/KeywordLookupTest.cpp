@@ -152,13 +152,9 @@ TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
     const auto waiting = Add({.tags = {"forest", "lake", "qwzx"}});
     LookUp(waiting);
 
-    Macro_LookupKeywords::EndWaiting();
     const Language& german = Refs::Languages().GetForLocale("de");
     Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
     Dbs::Terms().SetLocalTermData(german, MadeVocabulary::In(german));
-    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake")}));
-    EXPECT_EQ(waiting->Keywords().Texts, QStringList("qwzx"));
-    EXPECT_FALSE(waiting->Keywords().NeedsAutoMatch("qwzx"));
 
     const auto inGerman = Add({.tags = {"boot"}});
     LookUp(inGerman);
@@ -166,6 +162,10 @@ TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
     agency_.Behave();
     LookUp(inGerman);
     EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{IDOf("boat")});
+    Await(Macro_LookupKeywords::MatchForeignAsync(waiting, {}));
+    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake")}));
+    EXPECT_EQ(waiting->Keywords().Texts, QStringList("qwzx"));
+    EXPECT_TRUE(waiting->Keywords().AutoMatch.isEmpty());
 }
 
 TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {

@@ -75,7 +75,7 @@ Content RandomDays::Shown(const Work& work) {
         shown[PartOf(Dbs::Terms()[id]->Text())] = "yes";
     // Some have yet to be looked up.
     for (const QString& text : asset->Keywords().Texts)
-        if (KnownWord(text) && (asset->Keywords().NeedsAutoMatch(text) || !Dbs::Tags().ContainsKey(text)))
+        if (KnownWord(text) && (asset->Keywords().AutoMatch.contains(text) || !Dbs::Tags().ContainsKey(text)))
             shown[PartOf(text)] = "yes";
     return shown;
 }

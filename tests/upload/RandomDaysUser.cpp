@@ -703,12 +703,6 @@ QString RandomDays::Set(int how) {
         Dbs::Admin().Change([](auto& f) { f.Flags.Set(AdminFlag::SyncToKRT, !f.Flags.Is(AdminFlag::SyncToKRT)); });
         return "switch \"send changes\"";
     case 3:
-        // What can't be edited now gets no keyword, and later the word would mean something else.
-        if (std::ranges::any_of(Dbs::Assets(), [](const auto& asset) {
-                return !asset->AllowEdit() && AssetMetadata::AwaitsKeywords(*asset);
-            }))
-            return {};
-        Macro_LookupKeywords::EndWaiting();
         SpeakKeywords(isEnglish ? Refs::Languages().GetForLocale("de") : english);
         return isEnglish ? "keywords in German" : "keywords in English";
     default:
