@@ -9,6 +9,7 @@
 #include "runtime/IPlatform.h"
 #include "runtime/Singleton.h"
 #include "undo/UndoAssetPosterTimecode.h"
+#include "upload/AddedFile.h"
 
 namespace Velmora {
 
@@ -28,6 +29,9 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
     const auto asset = assets[assetID];
     if (!asset)
         co_return;
+    // Another clip may lie there by now, as after a change of the camera's card.
+    for (const AddedFile& file : AddedFile::Of(*asset))
+        co_await file.LookAsync();
     const QByteArray hash = asset->FileHash();
     const auto made = co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(),
                                                              asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());

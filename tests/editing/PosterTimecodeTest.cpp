@@ -3,12 +3,14 @@
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
+#include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "support/MadeVideo.h"
 #include "support/TestWorld.h"
 #include "undo/UndoAssetPosterTimecode.h"
 #include "undo/UndoHandler.h"
 
+#include <QFileInfo>
 #include <QImage>
 
 namespace Velmora {
@@ -81,6 +83,17 @@ TEST_F(PosterTimecodeTest, AVideoThatIsReplacedMeanwhileShowsItsNewFile) {
         f.FileHash = "new";
     });
     EXPECT_EQ(ColorOf(film_), "blue");
+}
+
+TEST_F(PosterTimecodeTest, AClipOfTheNextCardLeavesThePictureAlone) {
+    film_->SetFileSize(QFileInfo(film_->FileOrigPath()).size());
+    film_->SetFileHash(Util::CalcMD5FileHash(film_->FileOrigPath()));
+    Choose(film_, 1'000);
+    ASSERT_EQ(ColorOf(film_), "red");
+    ASSERT_TRUE(QFile::remove(film_->FileOrigPath()));
+    MakeVideo(film_->FileOrigPath(), 5, "blue", "blue");
+    Choose(film_, 1'500);
+    EXPECT_EQ(ColorOf(film_), "red");
 }
 
 TEST_F(PosterTimecodeTest, AVideoThatIsGoneKeepsItsPicturesAndHoldsUpNoOther) {
