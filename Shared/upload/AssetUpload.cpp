@@ -112,7 +112,8 @@ Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
 /// Whether it has the file that the asset has now.
 Task<bool> AssetUpload::IsWholeAsync(KRT_Contribution contribution) const {
     // An illustration may have two files, and the portal speaks of one.
-    const bool isSure = asset_.AssetMediaType() != MediaType::Illustration || !co_await AreFilesThereAsync();
+    const bool isSure = asset_.AssetMediaType() != MediaType::Illustration
+                        || !co_await OnPool([copy = Asset(asset_)] { return copy.PhysicalUploadFilesFound(); });
     co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
 }
 

@@ -332,6 +332,24 @@ TEST_F(InterruptedUploadTest, WhatItsOwnUploadHasLostTakesNoPlaceInABatch) {
     EXPECT_EQ(photo->Status(), Submitted) << Told();
 }
 
+TEST_F(InterruptedUploadTest, HalfAnIllustrationIsNotWholeSinceAnotherPictureLiesHere) {
+    const QString picture = Folder("harbor.jpg");
+    WriteFile(picture, "raster");
+    const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
+    drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, DigestOf("raster"), 6}; });
+    const QUuid id = drawing->ID();
+    Queue({drawing});
+    ASSERT_TRUE(StartAndStallAt(2, "storage/"));
+    Kill();
+    // The portal speaks of one file, and has one.
+    auto& contribution = ThePortal()->Contribution(Dbs::Assets()[id]->KRTID());
+    ASSERT_TRUE(contribution.hasFile);
+    contribution.fields.remove("raster_file_name");
+    WriteFile(picture, "another picture");
+    Await(Start());
+    EXPECT_EQ(Dbs::Assets()[id]->Status(), Ready) << Told();
+}
+
 TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsAwaitedAndLeftAlone) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto release = AddRelease("Quay", "signed");
