@@ -77,8 +77,11 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         if (asset && !asset->AllowDelete())
             continue;
         if (asset) {
-            if (ComesBackDeleted(*asset))
-                Dbs::DeletedUploads().Note(asset->KRTID(), asset->LeftBehind() ? asset->Data().Origin : QUuid());
+            if (const bool staysDeleted = ComesBackDeleted(*asset); staysDeleted || !asset->Data().Origin.isNull())
+                Dbs::DeletedUploads().Note({.KRTID = asset->KRTID(),
+                                            .Origin = asset->Origin(),
+                                            .LeftBehind = asset->LeftBehind(),
+                                            .StaysDeleted = staysDeleted});
             Dbs::Assets().Remove(asset);
         }
         gone.push_back(id);

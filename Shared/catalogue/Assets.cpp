@@ -4,6 +4,7 @@
 #include "catalogue/AssetMoves.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
+#include "submission/DeletedUploads.h"
 #include "undo/UndoHandler.h"
 
 namespace Velmora {
@@ -31,8 +32,9 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
 }
 
 bool Assets::HasSuccessorOf(const Asset& leftBehind) const {
-    return indexes_.byOrigin.HasAny(*this, leftBehind.Data().Origin,
-                                    [](const Asset& asset) { return !asset.LeftBehind(); });
+    const QUuid& origin = leftBehind.Data().Origin;
+    return indexes_.byOrigin.HasAny(*this, origin, [](const Asset& asset) { return !asset.LeftBehind(); })
+           || Dbs::DeletedUploads().HasSuccessorOf(origin);
 }
 
 Assets::Item Assets::GetForID(const QString& id) const {

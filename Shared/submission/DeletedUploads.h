@@ -2,25 +2,35 @@
 
 #include "store/PersistableRootCollection.h"
 
+#include <QSet>
+
 namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// That of the asset, if a move had left it behind.
+    /// That of the asset, if it was ever moved.
     QUuid Origin;
+    /// A move had left the asset behind.
+    bool LeftBehind = false;
+    /// It comes back as deleted. Others come only with what is known of them here.
+    bool StaysDeleted = true;
 
     const QString& Key() const { return KRTID; }
 
     void PersistData(BinaryWriter& to) const {
         to.WriteString(KRTID);
         to.WriteGuid(Origin);
+        to.WriteBool(LeftBehind);
+        to.WriteBool(StaysDeleted);
     }
 
     bool UnpersistData(BinaryReader& from) {
         KRTID = from.ReadString();
-        if (from.MinorVersion() >= 42)
+        if (from.MinorVersion() >= 42) {
             Origin = from.ReadGuid();
-        else if (from.Left() > 0)
+            LeftBehind = from.ReadBool();
+            StaysDeleted = from.ReadBool();
+        } else if (from.Left() > 0)
             // For a while it was the digest of the file.
             from.ReadBytes();
         return !KRTID.isEmpty();
@@ -42,10 +52,20 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("DeletedUploads"); }
 
-    void Note(const QString& krtID, const QUuid& origin);
+    void Note(const DeletedUploadFields& upload);
+
+    /// Whether the portal has what a move has made of an asset of that origin, and it was deleted here since.
+    bool HasSuccessorOf(const QUuid& origin) const;
 
     /// What was noted of it, once, or none: what the user decides about it from now on holds.
     Item Forget(const QString& krtID);
+
+protected:
+    Task<> Loaded() override;
+
+private:
+    /// The origins of those that no move had left behind. Made when it is first asked for.
+    mutable std::optional<QSet<QUuid>> successors_;
 };
 
 } // namespace Velmora

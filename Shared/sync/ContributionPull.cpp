@@ -140,11 +140,12 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     }
     DecideDeleted(*asset, batch);
     const bool isSubmitted = contribution.submitted_at && IsWithAgency(asset->StoredStatus());
-    if (const auto deleted = Dbs::DeletedUploads().Forget(contribution.id); deleted && !found && !isSubmitted) {
-        asset->SetIsDeleted(true);
-        if (const QUuid& origin = deleted->Data().Origin; !origin.isNull()) {
-            asset->SetLeftBehind(true);
-            asset->SetOrigin(origin);
+    if (const auto deleted = Dbs::DeletedUploads().Forget(contribution.id)) {
+        if (asset->Data().Origin.isNull())
+            asset->SetOrigin(deleted->Data().Origin);
+        if (!found && !isSubmitted && deleted->Data().StaysDeleted) {
+            asset->SetIsDeleted(true);
+            asset->SetLeftBehind(deleted->Data().LeftBehind);
         }
     }
     const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadata::HasUnsentEdits(*asset);
