@@ -3,6 +3,7 @@
 #include "appkit/FileChooserFit.h"
 #include "base/LookAt.h"
 #include "base/Pool.h"
+#include "catalogue/AwaitedFile.h"
 #include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
@@ -221,6 +222,8 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
 }
 
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
+    // An upload goes on only when the user has decided.
+    const AwaitedFile mark(asset->ID());
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
     const Phrase title = media == MediaType::Illustration ? Phrase::ChooseNewIllustrationFile

@@ -14,6 +14,8 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AfterLogin.h"
+#include "operations/Macro_MoveAssets.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "previews/PreviewMode.h"
 #include "previews/WebViews.h"
@@ -77,7 +79,10 @@ struct MainWindowController::ViewModels {
     ProgressBarVM importProgress;
     LabelVM importAction;
     ImportStatusStripVM import{
-        importStatus, importProgress, importAction, {&Macros::AddAssets(), &Macros::AddReleases()}};
+        importStatus,
+        importProgress,
+        importAction,
+        {&Macros::AddAssets(), &Macros::AddReleases(), &Macros::ReImportAsset(), &Macros::MoveAssets()}};
 
     ControlAdapter<StatusStrip> uploadStatus;
     ProgressBarVM uploadProgress;

@@ -299,6 +299,7 @@ Task<> Env::HandleApplicationClosing() {
     Macros::AddReleases().ShowFailures();
     Macros::AddStatements().ShowFailures();
     Macros::ReImportAsset().ShowFailures();
+    Macros::MoveAssets().ShowFailures();
 }
 
 } // namespace Velmora

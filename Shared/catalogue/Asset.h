@@ -286,6 +286,9 @@ public:
 
     bool AllowEdit() const { return AllowShowInNewList() || IsInQueue(); }
 
+    /// What is on its way to it, another file or its place in another batch, and has to arrive before anything else
+    /// begins. Or Absent.
+    Phrase WhyOnHold() const;
     /// Why it isn't fit to be uploaded, or Absent if it is. Its files may still be missing.
     Phrase WhyNotQueued() const;
     bool AllowMoveToQueue() const;
@@ -339,6 +342,8 @@ public:
     bool WaitsOnPortal() const;
     /// Whether it may leave its batch at all.
     bool AllowMove() const;
+    /// The same for a move that has begun.
+    bool MayLeaveBatch() const;
     bool AllowMoveToBatchType(BatchType type) const;
     bool AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const;
     /// Whether the batch holds its kind of media, whatever else may forbid the move.

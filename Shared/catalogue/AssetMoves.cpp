@@ -5,6 +5,7 @@
 #include "catalogue/Assets.h"
 #include "media/UnownedFiles.h"
 #include "runtime/Dbs.h"
+#include "runtime/Phrase.h"
 #include "submission/Batches.h"
 #include "undo/UndoHandler.h"
 
@@ -68,21 +69,6 @@ void MakeNew(Asset& copy, const QUuid& id) {
     });
 }
 
-/// Copies an asset's files as they are in the end: one may be replaced while it is copied.
-Task<Failure> CopyFiles(QUuid from, QUuid to, std::stop_token stop) {
-    const auto hashes = [from] {
-        const auto asset = Dbs::Assets()[from];
-        return asset ? std::pair(asset->FileHash(), asset->RasterHash()) : std::pair<QByteArray, QByteArray>();
-    };
-    for (;;) {
-        const auto before = hashes();
-        Failure failure = co_await FailureOf(OnPool([=] { Img::CopyAll(from, to, stop); }));
-        if (hashes() == before)
-            co_return failure;
-        co_await OnPool([to] { Img::DeleteAll(to); });
-    }
-}
-
 } // namespace
 
 std::shared_ptr<Batch> Asset::Batch() const {
@@ -99,10 +85,14 @@ std::shared_ptr<Brief> Asset::Brief() const {
 }
 
 bool Asset::AllowMove() const {
+    // An upload that is under way may reach it at any moment, and one that begins later waits for the move.
+    return WhyOnHold() == Phrase::Absent && !(IsInQueue() && Dbs::Assets().IsProcessingQueue()) && MayLeaveBatch();
+}
+
+bool Asset::MayLeaveBatch() const {
     // What may have been submitted in one batch must not be submitted in another.
-    if (IsUploading() || AwaitsSync() || (IsInQueue() && Dbs::Assets().IsProcessingQueue()))
-        return false;
-    return !IsDeleted() && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
+    return !IsUploading() && !AwaitsSync() && !IsDeleted()
+           && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }
 
 bool Asset::AllowMoveToBatchType(BatchType type) const {
@@ -125,7 +115,8 @@ bool Asset::AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const
         return false;
     if (batch->IsPortfolio())
         return IsPortfolio() && TypeForBatchType(batch->Type()) == Type();
-    return AllowMove() && AllowMoveToBatchType(batch->Type()) && batch->Status() != BatchStatus::Closed;
+    return AllowMove() && AllowMoveToBatchType(batch->Type()) && batch->Status() != BatchStatus::Closed
+           && !batch->IsGoneFromKRT();
 }
 
 bool Asset::MayMoveToBatch(const Velmora::Batch& batch) const {
@@ -151,14 +142,14 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     auto source = assets[assetID];
     if (!source)
         co_return std::shared_ptr<Asset>();
-    const bool couldMove = source->AllowMove();
+    const bool mayLeave = source->MayLeaveBatch();
     const bool staysBehind = !source->IsLocal() && !source->IsPortfolio();
     const QUuid movedID = staysBehind ? QUuid::createUuid() : assetID;
     Failure failure;
     std::optional<UnownedFiles> copies;
     if (staysBehind) {
         copies.emplace(movedID);
-        failure = co_await CopyFiles(assetID, movedID, stop);
+        failure = co_await FailureOf(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
         // The copy takes along what is being typed, which could no longer be stored in the one that stays behind.
         if (Dbs::UndoHandler().IsBeingEdited(assetID))
             Dbs::UndoHandler().LastEditsDue(assetID);
@@ -166,7 +157,7 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     }
     const auto batch = Dbs::Batches()[batchID];
     // Copying a video takes long enough for it to be submitted, or moved by another command.
-    if (failure || !source || !batch || (couldMove && !source->AllowMove())) {
+    if (failure || !source || !batch || (mayLeave && !source->MayLeaveBatch())) {
         if (staysBehind)
             co_await OnPool([movedID] { Img::DeleteAll(movedID); });
         if (failure && source && batch)

@@ -1,3 +1,4 @@
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "catalogue/AwaitedFile.h"
 #include "runtime/Dbs.h"
@@ -31,11 +32,17 @@ bool Asset::IsEPSIllustration() const {
     return AssetMediaType() == MediaType::Illustration && !FilePath().isEmpty();
 }
 
+Phrase Asset::WhyOnHold() const {
+    if (AwaitedFile::IsFor(ID()))
+        return Phrase::FileBeingReplaced;
+    return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::Absent;
+}
+
 Phrase Asset::WhyNotQueued() const {
     if (!AllowShowInNewList())
         return Phrase::QueueNeedsNoErrors;
-    if (AwaitedFile::IsFor(ID()))
-        return Phrase::FileBeingReplaced;
+    if (const Phrase reason = WhyOnHold(); reason != Phrase::Absent)
+        return reason;
     if (HasErrors())
         return Phrase::CorrectErrorsAndTryAgain;
     return Status() == Revise ? Phrase::ReviseNeedsChange : Phrase::Absent;
@@ -125,7 +132,7 @@ bool Asset::AllowGoogleSearch() const {
 }
 
 bool Asset::AllowReImport() const {
-    return IsOneOf(Status(), {New, Ready, Queued, Revise, ReadyResubmit});
+    return IsOneOf(Status(), {New, Ready, Queued, Revise, ReadyResubmit}) && !MovingAssets().contains(ID());
 }
 
 int Asset::StatusGroup() const {

@@ -60,12 +60,12 @@ struct ForAll {
              [](const Asset& a) { return a.AllowMoveToQueue(); },
              Phrase::QueueSomeOfAll,
              {},
-             [](const Asset& a) { return a.WhyNotQueued() == Phrase::FileBeingReplaced; }},
+             [](const Asset& a) { return a.AllowShowInNewList() && a.WhyOnHold() != Phrase::Absent; }},
             {AssetGridCommand::Move,
              [](const Asset& a) { return a.AllowMove(); },
              Phrase::MoveSomeOfAll,
              {},
-             [](const Asset& a) { return a.AwaitsSync(); }},
+             [](const Asset& a) { return a.AwaitsSync() || a.WhyOnHold() != Phrase::Absent; }},
         };
         const auto* found = std::ranges::find(rules, command, &ForAll::command);
         return found == std::end(rules) ? nullptr : found;
@@ -144,6 +144,8 @@ void RestoreAsset(const std::shared_ptr<Asset>& asset) {
     const auto copy = std::make_shared<Asset>(*asset);
     copy->SetIsDeleted(false);
     copy->SetLeftBehind(false);
+    // It was taken back, so the next upload must not take it along unasked.
+    copy->RemoveFromUploadQueue();
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 

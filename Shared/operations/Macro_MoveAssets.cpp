@@ -11,11 +11,14 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "upload/Attempts.h"
+
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -37,7 +40,7 @@ void TakeAway(const std::shared_ptr<Batch>& batch, const QUuid& activeBefore) {
 /// Whether it can have been submitted on another computer, or on the web site, since the last sync.
 bool MayBeSubmittedElsewhere(const Asset& asset) {
     const auto batch = asset.IsOnKRT() && asset.AllowEdit() ? asset.Batch() : nullptr;
-    return batch && batch->IsOnKRT() && asset.AllowMove();
+    return batch && batch->IsOnKRT() && asset.MayLeaveBatch();
 }
 
 /// One move of several assets, one after the other.
@@ -52,7 +55,7 @@ public:
                 co_await AskAbout(asset->Batch()->KRTID());
             submitted_ += asset->SubmissionInDoubt();
             // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
-            if (asset->AllowMove() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
+            if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
                 moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_);
         } catch (const TaskCancelled&) {
             ++left_;
@@ -69,6 +72,9 @@ public:
 
     /// Those that are still there, each in its batch.
     const Macro_MoveAssets::Assets& Now() const { return now_; }
+
+    /// Those that a stop has left where they are.
+    qsizetype CountBrokenOff() const { return failure_ ? 0 : left_; }
 
     void TellWhatStayed() const {
         QStringList messages;
@@ -119,6 +125,7 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
     Moving moving(batch, stop_.get_token());
     {
         const Run run(*this);
+        ReportAction(Env::rsc(Phrase::MovingAssetsNow) % Literals::Ellipsis);
         Turns turns;
         Begun(assets);
         for (const auto& asset : assets) {
@@ -147,7 +154,15 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
             TakeAway(batch, *activeBefore);
         Ended(assets, moving.Now());
     }
+    brokenOff_ += moving.CountBrokenOff();
     moving.TellWhatStayed();
+}
+
+void Macro_MoveAssets::ShowFailures() {
+    // A drive that doesn't answer still holds the others.
+    const qsizetype count = std::exchange(brokenOff_, 0) + MovingAssets().size();
+    if (count > 0)
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::MoveInterrupted, count), AlertStyle::Warning);
 }
 
 } // namespace Velmora

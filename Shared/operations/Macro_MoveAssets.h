@@ -26,8 +26,12 @@ public:
     /// Reaches all of them.
     void Cancel() override { std::exchange(stop_, {}).request_stop(); }
 
+    /// Tells the user how many assets stay where they are since the program ends.
+    void ShowFailures();
+
 private:
     std::stop_source stop_;
+    qsizetype brokenOff_ = 0;
 };
 
 } // namespace Velmora

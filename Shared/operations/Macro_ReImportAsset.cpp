@@ -12,8 +12,10 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
+#include "upload/Macro_UploadAssets.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QStringBuilder>
 
 namespace Velmora {
@@ -80,18 +82,37 @@ QString DuplicateNote(const Asset& asset) {
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
     failures_.Expect(QFileInfo(path).fileName());
     Enqueue({assetID, path, std::make_shared<AwaitedFile>(assetID)});
+    TakeOutOfQueue(assetID);
     Start();
 }
 
+void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
+    const auto asset = Dbs::Assets()[assetID];
+    if (!asset || !asset->AllowReImport())
+        return;
+    Macros::UploadAssets().BreakOff(assetID);
+    if (asset->IsInQueue())
+        toQueue_.insert(assetID);
+    asset->RemoveFromUploadQueue();
+    // Nor does it go back there by an undo.
+    if (asset->UnqueuedByEdit())
+        asset->SetCoreUnqueuedByEdit(false);
+}
+
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
+    // Or it would live as long as the alert at the end is open.
+    const auto mark = std::move(item.mark);
+    const auto atEnd = qScopeGuard([&] { toQueue_.remove(item.assetID); });
     const QString fileName = QFileInfo(item.path).fileName();
     if (!Dbs::Assets().ContainsKey(item.assetID))
         co_return failures_.Settle(fileName);
+    // An earlier one may have put it back.
+    TakeOutOfQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
     entry.Action = Env::rsc(Phrase::ReplacingFileWith, item.path);
     try {
-        entry.Result = Env::rsc(Phrase::FileReplaced) + co_await ReplaceFileAsync(item);
+        entry.Result = Env::rsc(Phrase::FileReplaced) + co_await ReplaceFileAsync(item.assetID, item.path);
     } catch (const TaskCancelled&) {
         throw;
     } catch (const NotReplaced& e) {
@@ -103,13 +124,13 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         entry.Result = Env::rsc(Phrase::ReplaceFailed, MessageOf(std::current_exception()));
     }
     // Who has deleted the asset meanwhile needs no alert.
-    if (const auto asset = Dbs::Assets()[item.assetID]; entry.Failed && asset) {
-        // An upload that waits for it would send the file that was to be replaced.
-        asset->RemoveFromUploadQueue();
+    const auto asset = Dbs::Assets()[item.assetID];
+    if (entry.Failed && asset)
         failures_.Add(fileName, entry.Result);
-    } else {
+    else
         failures_.Settle(fileName);
-    }
+    if (!entry.Failed && toQueue_.contains(item.assetID))
+        Macros::UploadAssets().QueueAgain(asset);
     Dbs::History().Add(std::move(entry));
 }
 
@@ -119,11 +140,11 @@ void Macro_ReImportAsset::WhenDone() {
         ShowFailures();
 }
 
-Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
+Task<QString> Macro_ReImportAsset::ReplaceFileAsync(QUuid assetID, QString path) {
     const std::stop_token stop = token_ = NewToken();
     auto& assets = Dbs::Assets();
-    const auto asset = assets[item.assetID];
-    const FileKind kind = FileKindOf(item.path);
+    const auto asset = assets[assetID];
+    const FileKind kind = FileKindOf(path);
     if (!asset->AllowReImport())
         throw NotReplaced(Phrase::ReplaceNotInThisStatus);
     if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
@@ -142,7 +163,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     });
     const BatchType type = Batch::TypeForAssetType(asset->Type());
     const bool isRaster = type == BatchType::Illustration && kind == FileKind::Photo;
-    const FileGroup group = isRaster ? FileGroup{type, {}, item.path} : FileGroup{type, item.path, {}};
+    const FileGroup group = isRaster ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
     AssetIntake intake(made, group, AssetIntake::MinPixels(type, !asset->FilePath().isEmpty()));
     QString refusal;
     std::exception_ptr failure;
@@ -156,7 +177,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     } catch (...) {
         failure = std::current_exception();
     }
-    const bool isThere = assets[item.assetID] == asset;
+    const bool isThere = assets[assetID] == asset;
     // It may have got another status by an edit. But nothing of it was uploaded meanwhile.
     if (failure || !refusal.isEmpty() || !isThere || !asset->AllowEdit()) {
         co_await intake.Undo();
@@ -169,11 +190,11 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(ReImport item) {
     // Moved to another kind of batch meanwhile, it takes other files, or has another place for them.
     if (asset->AssetMediaType() != made->AssetMediaType()) {
         co_await intake.Undo();
-        co_return co_await ReplaceFileAsync(item);
+        co_return co_await ReplaceFileAsync(assetID, path);
     }
 
     // An older copy of the file must go even if there is no new one, since it would be uploaded in its place.
-    Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(item.path));
+    Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(path));
     Img::MoveAll(made->ID(), asset->ID());
     const auto copy = std::make_shared<Asset>(*asset);
     copy->Change([&](AssetFields& f) {

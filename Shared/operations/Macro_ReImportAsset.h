@@ -22,6 +22,9 @@ public:
     /// The job history tells how it went, and an alert if the asset keeps its file.
     void Request(const QUuid& assetID, const QString& path);
 
+    /// Whether an asset comes back into the upload queue as soon as it has its new file.
+    bool HoldsQueued() const { return !toQueue_.isEmpty(); }
+
     /// Tells the user of the files that were refused, or that the end of the program has cut off.
     void ShowFailures() { failures_.ShowAlert(); }
 
@@ -29,10 +32,14 @@ private:
     Task<> HandleAsync(ReImport item) override;
     void WhenDone() override;
 
+    /// Whatever becomes of the new file, and of the program meanwhile, the old one is not submitted.
+    void TakeOutOfQueue(const QUuid& assetID);
+
     /// Returns what to tell the user beyond that it was done.
-    Task<QString> ReplaceFileAsync(ReImport item);
+    Task<QString> ReplaceFileAsync(QUuid assetID, QString path);
 
     IntakeFailures failures_;
+    QSet<QUuid> toQueue_;
     /// Of the latest item.
     std::stop_token token_;
 };

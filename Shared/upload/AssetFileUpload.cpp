@@ -74,6 +74,8 @@ Task<> AssetFileUpload::UploadFileAsync(AddedFile file, bool resubmission) {
 
 Task<> AssetFileUpload::RequireUnchangedAsync() const {
     co_await AwaitedFile::SettleAsync(asset_.ID(), stop_);
+    // The user may have chosen another that was refused at once.
+    ThrowIfStopped(stop_);
     if (asset_.FileHash() != begunWith_.FileHash() || asset_.RasterHash() != begunWith_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
 }

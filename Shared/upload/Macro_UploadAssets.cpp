@@ -1,8 +1,8 @@
 #include "upload/Macro_UploadAssets.h"
 
 #include "catalogue/Assets.h"
-#include "catalogue/AwaitedFile.h"
 #include "operations/Macro_AddReleases.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -52,7 +52,7 @@ bool IsOutage(const std::exception_ptr& failure) {
 /// Whether the next step of the asset has to wait for what the user has asked for before.
 bool IsOnHold(const Asset& asset) {
     const bool isLastStep = IsOneOf(asset.Status(), {AssetStatus::QueuedSubmit, AssetStatus::QueuedResubmit});
-    return AwaitedFile::IsFor(asset.ID()) || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
+    return asset.WhyOnHold() != Phrase::Absent || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
 }
 
 } // namespace
@@ -92,6 +92,18 @@ void Macro_UploadAssets::Interrupt() {
     // What the user has cancelled just before still leaves the queue.
     state_.IsInterrupted = !state_.Stop.stop_requested();
     Cancel();
+}
+
+void Macro_UploadAssets::BreakOff(const QUuid& assetID) {
+    if (const auto step = state_.Steps.find(assetID); step != state_.Steps.end())
+        step->Stop.request_stop();
+}
+
+void Macro_UploadAssets::QueueAgain(const std::shared_ptr<Asset>& asset) {
+    if (const auto step = state_.Steps.find(asset->ID()); step != state_.Steps.end())
+        step->IsQueuedAgain = true;
+    else if (!asset->HasErrors())
+        asset->MoveToUploadQueue(false);
 }
 
 Task<> Macro_UploadAssets::RunAsync() {
@@ -134,7 +146,7 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
         else if (state_.RunningSteps > 0)
             co_await Suspend{{}, state_.Waiting};
         else if (MayStartMore() && AwaitsMore())
-            co_await FailureOf(Delay(LookForMoreMs, state_.Stop));
+            co_await AwaitMoreAsync();
         else
             co_return;
     }
@@ -190,7 +202,15 @@ bool Macro_UploadAssets::MayStartMore() const {
 }
 
 bool Macro_UploadAssets::AwaitsMore() const {
-    return std::ranges::any_of(Dbs::Assets().UploadQueue(), [](const auto& asset) { return IsOnHold(*asset); });
+    return Macros::ReImportAsset().HoldsQueued()
+           || std::ranges::any_of(Dbs::Assets().UploadQueue(), [](const auto& asset) { return IsOnHold(*asset); });
+}
+
+Task<> Macro_UploadAssets::AwaitMoreAsync() {
+    // The last step may have been broken off for it.
+    if (Macros::ReImportAsset().HoldsQueued())
+        ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
+    co_await FailureOf(Delay(LookForMoreMs, state_.Stop));
 }
 
 bool Macro_UploadAssets::IsHeldUp() const {
@@ -230,7 +250,10 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const AssetStatus before = asset->Status();
     ++state_.RunningSteps;
     asset->SetCoreUploadPercentage(1);
-    const auto failure = co_await FailureOf(RunStepAsync(asset));
+    std::stop_source step;
+    const std::stop_callback onStop(state_.Stop, [&step] { step.request_stop(); });
+    state_.Steps.insert(asset->ID(), {step});
+    const auto failure = co_await FailureOf(RunStepAsync(asset, step.get_token()));
     const bool isQueued = asset->Data().IsInQueue();
     const bool isPutOff = failure && isQueued && PutOff(asset->ID(), AppEvent::UploadStepFailed, failure);
     if (failure && !isQueued)
@@ -244,6 +267,8 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
         state_.FileSent.remove(asset->ID());
     else if (before == AssetStatus::Queued && asset->Status() != before)
         state_.FileSent.insert(asset->ID());
+    if (state_.Steps.take(asset->ID()).IsQueuedAgain)
+        QueueAgain(asset);
     // Submissions have no file whose progress would tell.
     if (!state_.VideoInFlight)
         ShowProgress(0);
@@ -252,7 +277,7 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
         PostToMainThread([run] { run.resume(); });
 }
 
-Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset) {
+Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     const ChunkedUpload::Progress progress{
         .Begun = [this](int percentage) { ShowProgress(percentage); },
         .Sent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
@@ -260,7 +285,7 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset) {
         return (state_.IsInterrupted && FailureAs<TaskCancelled>(failure)) || FailureAs<APIKRTAuthException>(failure)
                || IsTriedAgain(id, failure);
     };
-    const UploadStep::Context context{asset, progress, state_.Stop, staysQueued, releaseUploads_, links_};
+    const UploadStep::Context context{asset, progress, stop, staysQueued, releaseUploads_, links_};
     const auto announce = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
     };

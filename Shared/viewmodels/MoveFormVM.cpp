@@ -21,6 +21,8 @@ namespace {
 Phrase ReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
     if (asset.AwaitsSync())
         return Phrase::MoveAwaitsSync;
+    if (const Phrase reason = asset.WhyOnHold(); reason != Phrase::Absent)
+        return reason;
     if (!asset.AllowMove())
         return asset.IsInQueue() && !asset.IsDeleted() ? Phrase::MoveNotWhileUploading : Phrase::MoveNotSubmitted;
     if (target && target == asset.Batch())
@@ -114,6 +116,7 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
                                    .allowsMove = asset->AllowMove(),
                                    .isInQueue = asset->IsInQueue() && !asset->IsDeleted(),
                                    .awaitsSync = asset->AwaitsSync(),
+                                   .whyOnHold = asset->WhyOnHold(),
                                    .waitsOnPortal = asset->WaitsOnPortal(),
                                    .isPortfolio = asset->IsPortfolio(),
                                    .isInPortfolioBatch = batch && batch->IsPortfolio(),

@@ -63,6 +63,7 @@ private:
         bool allowsMove;
         bool isInQueue;
         bool awaitsSync;
+        Phrase whyOnHold;
         bool waitsOnPortal;
         bool isPortfolio;
         bool isInPortfolioBatch;

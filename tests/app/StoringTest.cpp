@@ -400,7 +400,8 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     photo->SetCoreStatus(AssetStatus::Queued);
     const auto releases = Macros::AddReleases().ImportAsync({Folder("network/d.jpg")}, ReleaseType::Model, {photo});
     const auto statements = Macros::AddStatements().ImportAsync({Folder("network/e.txt")});
-    Macros::ReImportAsset().Request(photo->ID(), Folder("network/f.jpg"));
+    const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
+    Macros::ReImportAsset().Request(other->ID(), Folder("network/f.jpg"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
     int seconds = 0;

@@ -142,6 +142,9 @@ TEST_F(AssetStatusTest, AnAssetMovesOnlyWhereItsFileFits) {
     EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo)));
     EXPECT_FALSE(published->AllowMoveToBatch(AddBatch(EditorialPhoto)));
     EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo, BatchStatus::Closed)));
+    const auto gone = AddBatch(Photo);
+    gone->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFlag; });
+    EXPECT_FALSE(AddAsset(AddBatch(Photo))->AllowMoveToBatch(gone)) << "It was deleted on the web site";
 }
 
 TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {

@@ -78,6 +78,16 @@ TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasOrIsGettingAndSparesWhatIs
     EXPECT_FALSE(onPortal->IsDeleted());
 }
 
+TEST_F(GridCommandsTest, WhatWasTakenBackOutOfTheQueueStaysOutOfItWhenItIsRestored) {
+    using enum AssetStatus;
+    for (const auto& [before, after] : {std::pair(Queued, Ready), {QueuedSubmit, ReadySubmit}, {Rejected, Rejected}}) {
+        const auto asset = AddAsset({}, "7", before);
+        asset->SetCoreIsDeleted(true);
+        AssetGrid::CommandExec(Undelete, {asset});
+        EXPECT_EQ(asset->Status(), after);
+    }
+}
+
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesTheOneThatGoes) {
     const auto photo = AddAsset();
     const auto question = [&](const AssetGrid::Selection& assets) {

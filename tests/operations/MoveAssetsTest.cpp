@@ -72,27 +72,23 @@ TEST_F(MoveAssetsTest, AStopReachesAllMovesThatAreUnderWay) {
     EXPECT_TRUE(Platform().alerts.isEmpty());
 }
 
-TEST_F(MoveAssetsTest, AFileThatIsReplacedWhileItIsCopiedArrivesAsTheNewOne) {
+TEST_F(MoveAssetsTest, ACopyBelongsToNobodyUntilItsRecordIsOnTheDisk) {
     const auto asset = Add("7");
     const QString path = asset->LocalCopyFilePath();
     // Whoever reads from it waits for what is written.
     QFile::remove(path);
     ASSERT_EQ(::mkfifo(qPrintable(path), 0600), 0);
     auto move = Macros::MoveAssets().MoveAsync({asset}, to);
-    QFile old;
-    ASSERT_TRUE(old.open(::open(qPrintable(path), O_WRONLY), QFile::WriteOnly, QFile::AutoCloseHandle));
-    QFile::remove(path);
-    WriteFileWhole(path, "new");
-    asset->Change([](AssetFields& f) { f.FileHash = "hash of the new one"; });
+    QFile file;
+    ASSERT_TRUE(file.open(::open(qPrintable(path), O_WRONLY), QFile::WriteOnly, QFile::AutoCloseHandle));
     const auto marks = [] { return QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).size(); };
     EXPECT_EQ(marks(), 1) << "whoever kills the program now leaves no copy for ever";
-    old.write("old");
-    old.close();
+    file.write("file");
+    file.close();
     Await(std::move(move));
     ASSERT_EQ(to->LocalAssetCount(), 1);
     const auto moved = to->FirstAsset();
-    EXPECT_EQ(moved->FileHash(), "hash of the new one");
-    EXPECT_EQ(ReadFileWhole(moved->LocalCopyFilePath()), "new");
+    EXPECT_EQ(ReadFileWhole(moved->LocalCopyFilePath()), "file");
     EXPECT_EQ(marks(), 1) << "its record is not on the disk yet";
     Await(Dbs::PersistIfDirtyAsync(true));
     EXPECT_EQ(marks(), 0);

@@ -129,12 +129,10 @@ TEST_F(ReImportTest, ARefusedFileChangesNothing) {
 }
 
 TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPicture) {
-    const auto illustrations = std::make_shared<Batch>();
-    illustrations->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
-    Dbs::Batches().AddOrUpdate(illustrations);
     const QString path = Paint("sea 2.jpg", 3000, 2000);
     Macros::ReImportAsset().Request(asset->ID(), path);
-    Await(Macros::MoveAssets().MoveAsync({asset}, illustrations));
+    asset->Batch()->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
+    Await(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(asset->RasterOrigPath(), path);
     EXPECT_EQ(asset->FileOrigPath(), "");

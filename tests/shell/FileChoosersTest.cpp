@@ -248,6 +248,16 @@ TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
     EXPECT_EQ(photo->ReleaseCount(), 1);
 }
 
+TEST_F(FileChoosersTest, AnUploadWaitsForTheFileThatIsBeingChosen) {
+    const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    Expect([&](QFileDialog& dialog) {
+        EXPECT_EQ(photo->WhyOnHold(), Phrase::FileBeingReplaced);
+        dialog.reject();
+    });
+    FileChoosers::ReImport(photo);
+    EXPECT_EQ(photo->WhyOnHold(), Phrase::Absent);
+}
+
 TEST_F(FileChoosersTest, ChosenStatementsAreImported) {
     MadeStatement july;
     july.Add({});

@@ -1,4 +1,6 @@
+#include "catalogue/AssetDeletion.h"
 #include "catalogue/AssetMoves.h"
+#include "grids/AssetGrid.h"
 #include "operations/Macro_MoveAssets.h"
 #include "submission/BatchDeletion.h"
 #include "upload/UploadTest.h"
@@ -85,6 +87,63 @@ TEST_F(MovedUploadsTest, NothingElseWaitsForTheAnswerAndACancellationLeavesTheOt
     EXPECT_FALSE(uploaded->IsDeleted());
     EXPECT_TRUE(from_->AllowDelete());
     EXPECT_THAT(Platform().alerts, IsEmpty());
+    // The end of the program tells it when all is saved.
+    Macros::MoveAssets().ShowFailures();
+    EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::MoveInterrupted, 1)));
+}
+
+TEST_F(MovedUploadsTest, WhatIsBeingMovedIsNotSubmittedInItsOldBatch) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    for (const bool isQueuedBefore : {true, false}) {
+        SCOPED_TRACE(isQueuedBefore);
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto photo = Add(*from_), other = Add(*from_);
+        Upload({photo});
+        if (isQueuedBefore)
+            Queue({photo});
+        agency_.Disturb(1, Trouble::Stall, ListOf(*from_));
+        const Task<> move = Move({photo});
+        ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+        EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
+        if (!isQueuedBefore) {
+            EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed) << "It tells why";
+            Await(AssetGrid::ExecQueueUpload(Select(Assets{photo})));
+            EXPECT_THAT(std::exchange(Platform().alerts, {}),
+                        ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::AssetBeingMoved)));
+        }
+        Queue({other});
+        run_ = Start();
+        EXPECT_TRUE(RunUntil([&] { return other->Status() == ReadySubmit; }));
+        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0);
+        agency_.Release();
+        EXPECT_TRUE(RunUntil([&] { return move.isReady(); }));
+        Finish();
+        EXPECT_TRUE(photo->LeftBehind()) << Told();
+        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0);
+        EXPECT_EQ(to_->LocalAssetCount(), isQueuedBefore ? 1 : 2);
+    }
+}
+
+TEST_F(MovedUploadsTest, WhatIsLeftBehindStaysSoAlsoWhenItsSubmittedCopyIsDeletedForGood) {
+    const auto uploaded = AddAsset(*from_, "Photo", "file");
+    uploaded->SetFileOrigPath(Folder("photo.jpg"));
+    WriteFile(uploaded->FileOrigPath(), "file");
+    Upload({uploaded});
+    const QUuid id = uploaded->ID();
+    Await(Move({uploaded}));
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    const auto copy = to_->FirstAsset();
+    Upload({copy});
+    ASSERT_EQ(copy->Status(), Submitted) << Told();
+    Await(DeleteAssets({copy->ID()}));
+    EXPECT_FALSE(uploaded->AllowUndelete());
+    Save();
+    Restart();
+    EXPECT_FALSE(Dbs::Assets()[id]->AllowUndelete());
+    Sync();
+    const auto back = Dbs::Assets().GetForKRTID(copy->KRTID());
+    ASSERT_TRUE(back && back->Status() == Submitted) << Told();
+    EXPECT_FALSE(Dbs::Assets()[id]->AllowUndelete());
 }
 
 TEST_F(MovedUploadsTest, WhatIsLeftBehindIsKnownAlsoWhenASyncBringsItBack) {

@@ -59,18 +59,38 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForIt) {
 }
 
 TEST_F(ReplacedFileTest, WhatCouldNotBeReplacedIsNotUploaded) {
-    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old"),
-               other = AddAsset(*photo->Batch(), "Quay", "other");
     WriteFile(file_, "damaged");
-    Queue({photo, other});
+    for (const bool isOnItsWay : {false, true}) {
+        SCOPED_TRACE(isOnItsWay);
+        const auto photo = AddAsset(*AddBatch(isOnItsWay ? "Boats" : "Ships"), "Harbor", "old"),
+                   other = AddAsset(*photo->Batch(), "Quay", "other");
+        Queue({photo, other});
+        if (isOnItsWay)
+            ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+        HungDrive drive(QFileInfo(file_).path());
+        Macros::ReImportAsset().Request(photo->ID(), file_);
+        if (!isOnItsWay)
+            run_ = Start();
+        ASSERT_TRUE(RunUntil([&] { return agency_.Release(), other->Status() == AssetStatus::Submitted; }));
+        drive.Wake();
+        Finish();
+        EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+        EXPECT_EQ(photo->Status(), AssetStatus::Ready) << Told();
+        EXPECT_TRUE(photo->IsLocal());
+        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
+    }
+}
+
+TEST_F(ReplacedFileTest, AfterAKillTheOldFileWaitsForTheUser) {
+    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
+    const QUuid id = photo->ID();
+    Queue({photo});
     HungDrive drive(QFileInfo(file_).path());
-    Macros::ReImportAsset().Request(photo->ID(), file_);
-    run_ = Start();
-    ASSERT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }));
+    Macros::ReImportAsset().Request(id, file_);
+    Save();
     drive.Wake();
-    Finish();
-    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << Told();
-    EXPECT_TRUE(photo->IsLocal());
+    Restart();
+    EXPECT_EQ(Dbs::Assets()[id]->Status(), AssetStatus::Ready);
 }
 
 TEST_F(ReplacedFileTest, AnUploadThatWaitsForItCanBeCancelled) {
@@ -82,13 +102,13 @@ TEST_F(ReplacedFileTest, AnUploadThatWaitsForItCanBeCancelled) {
     EXPECT_FALSE(RunUntil([&] { return run_->isReady(); }, 1));
     Macros::UploadAssets().Cancel();
     Finish();
-    EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_THAT(Platform().alerts, IsEmpty());
     drive.Wake();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(photo->Status(), AssetStatus::Queued);
 }
 
-TEST_F(ReplacedFileTest, TheAssetCannotBeQueuedBefore) {
+TEST_F(ReplacedFileTest, TheAssetCannotBeQueuedOrMovedBefore) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Upload({photo});
     SendBackToRevise(*photo);
@@ -96,6 +116,7 @@ TEST_F(ReplacedFileTest, TheAssetCannotBeQueuedBefore) {
     Retitle(photo, "Quay");
     ASSERT_EQ(photo->Status(), AssetStatus::ReadyResubmit);
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed) << "It tells why not yet";
+    EXPECT_FALSE(photo->AllowMove()) << "Its copy would keep the old file";
     Await(AssetGrid::ExecQueueUpload(Select(Assets{photo})));
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::FileBeingReplaced)));
