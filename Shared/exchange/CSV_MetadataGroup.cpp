@@ -168,8 +168,8 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
 
 const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const QString& vectorPath) const {
     const QStringList own = QStringList(MediaName(vectorPath).whole) + MediaName(path).KeysOfFile();
-    for (const QStringList& keys : {own, QStringList("*")})
-        for (const QString& folder : {QFileInfo(path).path(), QString()})
+    for (const QString& folder : {QFileInfo(path).path(), QString()})
+        for (const QStringList& keys : {own, QStringList("*")})
             for (const QString& name : Spellings(keys))
                 if (const auto row = byName_.constFind({folder, name}); row != byName_.cend())
                     return &rows_[*row];

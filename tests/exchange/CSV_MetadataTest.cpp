@@ -90,7 +90,8 @@ TEST_F(MetadataCSV, EachFolderMayHaveItsOwn) {
     const auto title = [&](const char* path) { return group.GetForFilePath(Folder(path))->Title(); };
     EXPECT_EQ(title("anna/1.jpg"), "Anna");
     EXPECT_EQ(title("berta/1.jpg"), "Berta");
-    EXPECT_EQ(title("berta/3.jpg"), "Third") << "Who is named comes before all others";
+    EXPECT_EQ(title("berta/3.jpg"), "Berta too") << "another folder's sheet may mean another photo";
+    EXPECT_EQ(title("carla/3.jpg"), "Third");
     EXPECT_EQ(title("berta/4.jpg"), "Berta too");
     EXPECT_EQ(title("carla/1.jpg"), "Anna");
 }
