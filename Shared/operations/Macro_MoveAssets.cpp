@@ -5,6 +5,7 @@
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -23,6 +24,8 @@
 namespace Velmora {
 
 namespace {
+
+constexpr qint64 MomentMs = 100;
 
 std::stop_token Stopped() {
     std::stop_source stop;
@@ -51,6 +54,9 @@ public:
     Task<> Take(std::shared_ptr<Asset> asset) {
         std::shared_ptr<Asset> moved;
         try {
+            // A copy would not get what is still on its way.
+            while (Macros::AddReleases().IsAddingFor(asset->ID()))
+                co_await Delay(MomentMs, stop_);
             if (MayBeSubmittedElsewhere(*asset))
                 co_await AskAbout(asset->Batch()->KRTID());
             submitted_ += asset->SubmissionInDoubt();

@@ -1,4 +1,5 @@
 #include "operations/Macro_AddReleases.h"
+#include "operations/Macro_MoveAssets.h"
 #include "submission/Releases.h"
 #include "support/HungDrive.h"
 #include "upload/UploadTest.h"
@@ -180,6 +181,20 @@ TEST_F(ChangedAgencyTest, APhotoWaitsForItsReleasesThatAreStillBeingRead) {
     Finish();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
     EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), scans.size());
+}
+
+TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongTheReleasesThatAreStillBeingRead) {
+    const auto photo = UploadOnly("Harbor");
+    const QStringList scans = {Scan("1.png"), Scan("2.png")};
+    HungDrive drive(Folder("scans"));
+    const auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    const auto to = AddBatch("Boats");
+    const auto move = Macros::MoveAssets().MoveAsync({photo}, to);
+    EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
+    drive.Wake();
+    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
+    ASSERT_TRUE(to->FirstAsset());
+    EXPECT_EQ(to->FirstAsset()->ReleaseCount(), scans.size());
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedWithoutAReleaseThatWasRefused) {
