@@ -205,9 +205,13 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
 }
 
 void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {
-    if (Macros::AddReleases().Running())
+    // An upload that is under way would submit the assets before the user could try again.
+    if (assets.empty() && Macros::AddReleases().Running())
         return Warn(Phrase::ReleasesStillImporting);
-    // Or an upload that is under way would submit them without.
+    // Nor does it begin with them, or go on to their submission, while the user chooses.
+    std::deque<AwaitedFile> marks;
+    for (const auto& asset : assets)
+        marks.emplace_back(asset->ID());
     const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
         [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= std::ranges::count(assets, id, &Asset::ID) > 0; });
     const QStringList paths = Choose({Phrase::ChooseReleaseDocuments,

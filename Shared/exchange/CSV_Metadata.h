@@ -126,6 +126,8 @@ public:
 private:
     std::vector<std::shared_ptr<const CSV_MetadataHeader>> read_;
     std::vector<CSV_Metadata> rows_;
+    /// Those of the files that were read.
+    QSet<QString> folders_;
     /// By the folder of their file, and once more without one.
     QHash<std::pair<QString, QString>, size_t> byName_;
     std::vector<std::pair<QString, QString>> unread_;

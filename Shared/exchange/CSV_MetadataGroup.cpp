@@ -147,6 +147,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
             continue;
         }
         read_.push_back(file.header);
+        folders_ << QFileInfo(path).path();
         VL::ReportAppEvent(AppEvent::MetadataFileRead, nullptr,
                            QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine, file.firstLine})
                                .toJson(QJsonDocument::Compact));
@@ -168,11 +169,13 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
 
 const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const QString& vectorPath) const {
     const QStringList own = QStringList(MediaName(vectorPath).whole) + MediaName(path).KeysOfFile();
-    for (const QString& folder : {QFileInfo(path).path(), QString()})
-        for (const QStringList& keys : {own, QStringList("*")})
-            for (const QString& name : Spellings(keys))
-                if (const auto row = byName_.constFind({folder, name}); row != byName_.cend())
-                    return &rows_[*row];
+    // The camera has numbered the photos of each folder alike.
+    const QString itsFolder = QFileInfo(path).path();
+    const QString folder = folders_.contains(itsFolder) ? itsFolder : QString();
+    for (const QStringList& keys : {own, QStringList("*")})
+        for (const QString& name : Spellings(keys))
+            if (const auto row = byName_.constFind({folder, name}); row != byName_.cend())
+                return &rows_[*row];
     return nullptr;
 }
 

@@ -82,11 +82,12 @@ TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
 }
 
 TEST_F(MetadataCSV, EachFolderMayHaveItsOwn) {
-    ASSERT_TRUE(QDir(Folder()).mkpath("anna") && QDir(Folder()).mkpath("berta"));
+    ASSERT_TRUE(QDir(Folder()).mkpath("anna") && QDir(Folder()).mkpath("berta") && QDir(Folder()).mkpath("dora"));
     CSV_MetadataGroup group;
     Await(group.ParseFromPaths({Write("anna/img.csv", "FileName,Title\n1.jpg,Anna\n2.jpg,Anna 2\n*,Anna too"),
                                 Write("berta/img.csv", "FileName,Title\n*,Berta too\n1,Berta"),
-                                Write("all.csv", "FileName,Title\n3.jpg,Third")}));
+                                Write("all.csv", "FileName,Title\n3.jpg,Third"),
+                                Write("dora/img.csv", "FileName,Title\n1.jpg,Dora")}));
     const auto title = [&](const char* path) { return group.GetForFilePath(Folder(path))->Title(); };
     EXPECT_EQ(title("anna/1.jpg"), "Anna");
     EXPECT_EQ(title("berta/1.jpg"), "Berta");
@@ -94,6 +95,7 @@ TEST_F(MetadataCSV, EachFolderMayHaveItsOwn) {
     EXPECT_EQ(title("carla/3.jpg"), "Third");
     EXPECT_EQ(title("berta/4.jpg"), "Berta too");
     EXPECT_EQ(title("carla/1.jpg"), "Anna");
+    EXPECT_FALSE(group.GetForFilePath(Folder("dora/3.jpg")));
 }
 
 TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
