@@ -129,8 +129,8 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         failures_.Add(fileName, entry.Result);
     else
         failures_.Settle(fileName);
-    if (!entry.Failed && toQueue_.contains(item.assetID))
-        Macros::UploadAssets().QueueAgain(asset);
+    if (!entry.Failed && toQueue_.contains(item.assetID) && !asset->HasErrors())
+        asset->MoveToUploadQueue(false);
     Dbs::History().Add(std::move(entry));
 }
 

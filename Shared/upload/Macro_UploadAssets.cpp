@@ -96,14 +96,11 @@ void Macro_UploadAssets::Interrupt() {
 
 void Macro_UploadAssets::BreakOff(const QUuid& assetID) {
     if (const auto step = state_.Steps.find(assetID); step != state_.Steps.end())
-        step->Stop.request_stop();
+        step->request_stop();
 }
 
-void Macro_UploadAssets::QueueAgain(const std::shared_ptr<Asset>& asset) {
-    if (const auto step = state_.Steps.find(asset->ID()); step != state_.Steps.end())
-        step->IsQueuedAgain = true;
-    else if (!asset->HasErrors())
-        asset->MoveToUploadQueue(false);
+bool Macro_UploadAssets::IsBrokenOff(const std::stop_token& step) const {
+    return step.stop_requested() && !state_.Stop.stop_requested();
 }
 
 Task<> Macro_UploadAssets::RunAsync() {
@@ -252,7 +249,7 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     asset->SetCoreUploadPercentage(1);
     std::stop_source step;
     const std::stop_callback onStop(state_.Stop, [&step] { step.request_stop(); });
-    state_.Steps.insert(asset->ID(), {step});
+    state_.Steps.insert(asset->ID(), step);
     const auto failure = co_await FailureOf(RunStepAsync(asset, step.get_token()));
     const bool isQueued = asset->Data().IsInQueue();
     const bool isPutOff = failure && isQueued && PutOff(asset->ID(), AppEvent::UploadStepFailed, failure);
@@ -261,14 +258,13 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     if (!IsOutage(failure))
         state_.WaitedMs = 0;
     asset->SetCoreUploadPercentage(0);
-    if (asset->Status() == before && !isPutOff)
+    if (asset->Status() == before && !isPutOff && !IsBrokenOff(step.get_token()))
         state_.Skipped.insert(asset->ID());
     if (!isQueued)
         state_.FileSent.remove(asset->ID());
     else if (before == AssetStatus::Queued && asset->Status() != before)
         state_.FileSent.insert(asset->ID());
-    if (state_.Steps.take(asset->ID()).IsQueuedAgain)
-        QueueAgain(asset);
+    state_.Steps.remove(asset->ID());
     // Submissions have no file whose progress would tell.
     if (!state_.VideoInFlight)
         ShowProgress(0);
@@ -281,9 +277,10 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
     const ChunkedUpload::Progress progress{
         .Begun = [this](int percentage) { ShowProgress(percentage); },
         .Sent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
-    const auto staysQueued = [this, id = asset->ID()](const std::exception_ptr& failure) {
-        return (state_.IsInterrupted && FailureAs<TaskCancelled>(failure)) || FailureAs<APIKRTAuthException>(failure)
-               || IsTriedAgain(id, failure);
+    const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
+        // Whoever broke it off has decided already, and may have queued it again meanwhile.
+        return IsBrokenOff(stop) || (state_.IsInterrupted && FailureAs<TaskCancelled>(failure))
+               || FailureAs<APIKRTAuthException>(failure) || IsTriedAgain(id, failure);
     };
     const UploadStep::Context context{asset, progress, stop, staysQueued, releaseUploads_, links_};
     const auto announce = [&](Phrase action) {

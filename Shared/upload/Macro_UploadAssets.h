@@ -24,18 +24,11 @@ public:
     /// For the end of the program: stops like Cancel, but all that is queued stays so for the next start.
     void Interrupt();
 
-    /// Stops the step that works on the asset, if one does, and no other. The asset leaves the queue as after Cancel.
+    /// Stops the step that works on the asset, if one does, and no other. The step clears up on the portal, and leaves
+    /// it to the caller whether the asset stays in the queue. The next one waits for that.
     void BreakOff(const QUuid& assetID);
 
-    /// Puts it back into its place in the queue: once the step that was broken off has cleared up on the portal.
-    void QueueAgain(const std::shared_ptr<Asset>& asset);
-
 private:
-    struct Step {
-        std::stop_source Stop;
-        bool IsQueuedAgain = false;
-    };
-
     /// Of one run.
     struct State {
         std::stop_token Stop = {};
@@ -60,7 +53,7 @@ private:
         /// The assets whose file has arrived in this run, and that are queued for their next step.
         QSet<QUuid> FileSent = {};
         /// The steps that are at work, by their assets.
-        QHash<QUuid, Step> Steps = {};
+        QHash<QUuid, std::stop_source> Steps = {};
         /// The run, while it waits for a step to end.
         std::coroutine_handle<> Waiting = {};
     };
@@ -76,6 +69,7 @@ private:
     bool IsHeldUp() const;
     std::shared_ptr<Asset> NextAsset() const;
     bool MayStart(const Asset& asset) const;
+    bool IsBrokenOff(const std::stop_token& step) const;
     bool IsTriedAgain(const QUuid& id, const std::exception_ptr& failure) const;
     bool PutOff(const QUuid& id, AppEvent event, const std::exception_ptr& failure);
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);

@@ -81,6 +81,31 @@ TEST_F(ReplacedFileTest, WhatCouldNotBeReplacedIsNotUploaded) {
     }
 }
 
+TEST_F(ReplacedFileTest, WhatHappensWhileTheOldFileIsClearedAwayHolds) {
+    const auto replace = [&](const std::shared_ptr<Asset>& photo, const QString& path) {
+        Macros::ReImportAsset().Request(photo->ID(), path);
+        ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    };
+    WriteFile(Folder("card/bad.jpg"), "damaged");
+    for (const bool isRefusedLast : {true, false}) {
+        SCOPED_TRACE(isRefusedLast);
+        const auto photo = AddAsset(*AddBatch(isRefusedLast ? "Boats" : "Ships"), "Harbor", "old");
+        Queue({photo});
+        ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+        const qsizetype before = agency_.Disturbed().size();
+        agency_.Disturb(1, Trouble::Stall, "portal/");
+        replace(photo, file_);
+        ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().size() > before; }));
+        EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "also for the next start";
+        replace(photo, Folder("card/bad.jpg"));
+        EXPECT_EQ(photo->Status(), AssetStatus::Ready);
+        if (!isRefusedLast)
+            Queue({photo});
+        Finish();
+        EXPECT_EQ(photo->Status(), isRefusedLast ? AssetStatus::Ready : AssetStatus::Submitted) << Told();
+    }
+}
+
 TEST_F(ReplacedFileTest, AfterAKillTheOldFileWaitsForTheUser) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     const QUuid id = photo->ID();
