@@ -251,6 +251,7 @@ void AssetsFormVM::ShowSingleThumbnail() {
         editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
     if (isVideo && Glance::IsThere(file))
         controls_.thumbnail.ShowVideo({.path = file,
+                                       .size = asset->FileSize(),
                                        .picture = picture,
                                        .duration = asset->ClipLength() / DateTime::TicksPerMillisecond,
                                        .frameRate = asset->VideoFramerate(),

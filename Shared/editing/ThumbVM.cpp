@@ -1,6 +1,7 @@
 #include "editing/ThumbVM.h"
 
 #include "backend/RuntimeItems.h"
+#include "base/LookAt.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
@@ -28,8 +29,11 @@ QImage Read(const QString& path) {
     return reader.read();
 }
 
-/// Null when the tool is still missing or finds no frame: then the picture that is there stays.
-Task<QImage> ExtractFrame(QString video, qint64 timecode) {
+/// Null when the tool is still missing or finds no frame, or when the file is another: then the picture that is there
+/// stays.
+Task<QImage> ExtractFrame(QString video, qint64 size, qint64 timecode) {
+    if (size > 0 && (co_await LookAt(video)).Size != size)
+        co_return {};
     if (!co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFMpeg))
         co_return {};
     const QTemporaryDir folder;
@@ -96,7 +100,7 @@ void ThumbVM::SliderChanged() {
 
 void ThumbVM::MoveToTimecode(qint64 timecode) {
     controls_.timecode.SetText(Util::TimeSpanWithFrames(timecode, video_->frameRate));
-    wanted_ = Frame{video_->path, std::max<qint64>(0, std::min(timecode, video_->duration - LastFrame))};
+    wanted_ = Frame{video_->path, video_->size, std::max<qint64>(0, std::min(timecode, video_->duration - LastFrame))};
     if (!extracting_)
         Forget(ExtractFrames(alive_.get_token()));
 }
@@ -105,7 +109,7 @@ Task<> ThumbVM::ExtractFrames(std::stop_token stop) {
     extracting_ = true;
     while (wanted_) {
         const Frame frame = *std::exchange(wanted_, std::nullopt);
-        const QImage image = co_await ExtractFrame(frame.path, frame.timecode);
+        const QImage image = co_await ExtractFrame(frame.path, frame.size, frame.timecode);
         if (stop.stop_requested())
             co_return;
         // The form may show another asset by now.

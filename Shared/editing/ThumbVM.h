@@ -21,6 +21,8 @@ public:
     /// Times are in milliseconds.
     struct Video {
         QString path;
+        /// Of the file that was added. Another clip may lie there by now, as after a change of the camera's card.
+        qint64 size = 0;
         /// The cached picture of it, until a frame has come.
         QString picture;
         qint64 duration = 0;
@@ -67,6 +69,7 @@ private:
     /// A frame of a video.
     struct Frame {
         QString path;
+        qint64 size = 0;
         qint64 timecode = 0;
     };
 

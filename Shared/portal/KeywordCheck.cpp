@@ -35,9 +35,9 @@ std::optional<Name> ForeignNameOf(qint32 id) {
     if (const QString& usual = Refs::Languages().DefaultLanguage().Locale; usual != today)
         if (const auto* data = terms.GetDefaultTermData(id))
             return Name{usual, data->Text};
-    const TermFields& own = terms[id]->Data();
-    return own.Locale.isEmpty() || own.Locale == today ? std::nullopt
-                                                       : std::optional(Name{own.Locale, own.EnglishText});
+    const auto term = terms[id];
+    const QString& own = term->Data().Locale;
+    return own.isEmpty() || own == today ? std::nullopt : std::optional(Name{own, term->EnglishText()});
 }
 
 void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
