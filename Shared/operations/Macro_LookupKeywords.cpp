@@ -101,8 +101,10 @@ Task<> Macro_LookupKeywords::MatchForeignAsync(std::shared_ptr<Asset> asset, std
         UndoAssetTagTerms::Edit edit{.updateStatus = false};
         for (const auto& [text, found] : *answer.keywords)
             for (const KRT_SubmissionTerm& meaning : found)
+                // The user may have taken it off meanwhile.
                 if (const auto term = meaning.AsTerm();
-                    term && KeywordText::Fold(meaning.term, language) == KeywordText::Fold(text, language)) {
+                    term && asset->Keywords().Exists(text)
+                    && KeywordText::Fold(meaning.term, language) == KeywordText::Fold(text, language)) {
                     term->Change([&](TermFields& f) { f.Locale = locale; });
                     edit.termsToAdd.push_back(Dbs::Terms().AddOrUpdate(term)->ID());
                     if (found.size() == 1)
