@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Asset;
 
-/// The assets that are yet to leave their batch, which must not be deleted meanwhile.
+/// The assets that are yet to leave their batch. Until then it can't be deleted, and they can't be queued.
 inline QSet<QUuid>& MovingAssets() {
     static QSet<QUuid> ids;
     return ids;

@@ -173,6 +173,7 @@ TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
         Choose("uploadRegion", Options::UploadRegionStr(UploadRegion::Frankfurt));
         for (const char* box : {"copyImages", "copyVideo", "submit"})
             Press(box);
+        EXPECT_FALSE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) << "an upload may submit the next photo now";
         The<QTabWidget>("tabControl").setCurrentIndex(1);
         Press("darkTheme");
         EXPECT_TRUE(Theme::IsDark());

@@ -104,6 +104,23 @@ TEST_F(AssetThumbnailsTest, AFrameNeverAppearsOnAnotherAsset) {
     EXPECT_FALSE(Find<QSlider>(pane_, "thumbnailSlider").isVisible());
 }
 
+TEST_F(AssetThumbnailsTest, AnotherClipInItsPlaceIsNotShown) {
+    UseVideoTools();
+    MakeVideo(Folder("film.mp4"), 2, "red", "red");
+    const qint64 size = QFileInfo(Folder("film.mp4")).size();
+    const auto show = [&](qint64 added, Qt::GlobalColor color) {
+        pane_.Thumbnail().ShowVideo({.path = Folder("film.mp4"),
+                                     .size = added,
+                                     .picture = Picture("cached.png", color),
+                                     .duration = 2'000,
+                                     .frameRate = 25});
+    };
+    show(size + 1, Qt::green);
+    EXPECT_FALSE(RunUntil([&] { return Color() != "green"; }, 1));
+    show(size, Qt::green);
+    EXPECT_TRUE(Shows("red"));
+}
+
 TEST_F(AssetThumbnailsTest, WithoutTheVideoToolThePictureStaysUntilItHasCome) {
     MakeVideo(Folder("film.mp4"), 2, "red", "blue");
     ManualClock clock;
