@@ -79,6 +79,9 @@ protected:
 
     void UpdateUI();
 
+    /// Those of the editable assets that have the field.
+    Selected<Asset> EditedAssets() const;
+
     /// Whether the assets that edits go to have this value. The others of the selection may differ.
     bool AllEditedHave(const FieldValue& value) const;
 
@@ -87,8 +90,6 @@ protected:
     const AssetDigest& Digest() const { return *digest_; }
 
 private:
-    /// Those of the editable assets that have the field.
-    Selected<Asset> EditedAssets() const;
     void Paused();
     /// Stores what waits to be stored, with what is still being composed.
     void StoreNow();

@@ -42,13 +42,15 @@ void UITextField::Show(const QString& value) {
 }
 
 void UITextField::Changed() {
-    // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone.
-    if (LostCharacters(typed_, text_.Text()) > 1) {
+    const QString text = text_.Text();
+    // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone. But
+    // whoever deletes what stood in place of several texts has those back.
+    if (LostCharacters(typed_, text) > 1 && !(text.trimmed().isEmpty() && AssetsDiffer())) {
         if (IsEditWaiting())
             LostFocus();
         Dbs::UndoHandler().EndEntry();
     }
-    typed_ = text_.Text();
+    typed_ = text;
     UIValueField::Changed();
 }
 

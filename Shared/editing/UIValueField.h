@@ -24,7 +24,15 @@ protected:
         return std::make_unique<UndoAssetField>(assets, Def(), value);
     }
 
-    bool Multiple() const final { return DigestField().Multiple() && Value() == T(); }
+    bool Multiple() const final { return Value() == T() && AssetsDiffer(); }
+
+    /// Whether the assets differ, or did before the edit that the user is in the midst of. While the field is empty,
+    /// they keep what they have, or get it back.
+    bool AssetsDiffer() const {
+        if (lastValue_ == T())
+            return DigestField().Multiple();
+        return differed_ && Dbs::UndoHandler().GoesOn(*MakeEdit(*EditedAssets(), T()));
+    }
 
     FieldValue GenericValue() const final { return Value(); }
 
@@ -44,8 +52,12 @@ protected:
         const T value = Value();
         if (value == lastValue_)
             return;
+        differed_ = AssetsDiffer();
         lastValue_ = value;
-        Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
+        if (differed_ && value == T())
+            Dbs::UndoHandler().GiveBack();
+        else
+            Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
     }
 
     const auto& DigestField() const {
@@ -65,6 +77,8 @@ private:
 
     /// What the assets had when they were last looked at, or were given since. Where they differ, none.
     T lastValue_ = {};
+    /// Whether they differed when the latest edit began.
+    bool differed_ = false;
 };
 
 } // namespace Velmora

@@ -31,7 +31,7 @@ bool UndoHandler::IsBeingEdited(const QUuid& assetID) const {
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
     Finish();
-    if (open_ && !undo_.empty() && undo_.back() == open_ && open_->IsEqual(*entry)) {
+    if (GoesOn(*entry)) {
         redo_.clear();
         open_->Update(*entry);
         Start({open_, open_->DoInSteps({})});
@@ -39,6 +39,15 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
     }
     open_ = std::move(entry);
     Start({.entry = open_, .steps = open_->DoInSteps(changeID), .isNew = true});
+}
+
+bool UndoHandler::GoesOn(const UndoEntry& edit) const {
+    return open_ && !undo_.empty() && undo_.back() == open_ && open_->IsEqual(edit);
+}
+
+void UndoHandler::GiveBack() {
+    Finish();
+    Start({open_, open_->UndoInSteps()});
 }
 
 void UndoHandler::Undo() {

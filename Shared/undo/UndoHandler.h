@@ -44,6 +44,12 @@ public:
     /// Makes an edit. One that goes on with the latest becomes a part of it, until EndEntry.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
 
+    /// Whether this edit, which wasn't made yet, would become a part of the latest.
+    bool GoesOn(const UndoEntry& edit) const;
+
+    /// Takes back what the latest edit has done so far, for an edit that GoesOn with it. It can be gone on with still.
+    void GiveBack();
+
     /// The user has turned from what the latest edit was made in. Whoever comes back there begins another edit, and
     /// taking that back leaves what stood there.
     void EndEntry() { open_.reset(); }

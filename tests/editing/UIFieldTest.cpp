@@ -3,6 +3,7 @@
 #include "runtime/Dbs.h"
 #include "support/PlainRules.h"
 #include "support/TestWorld.h"
+#include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
 namespace Velmora {
@@ -29,13 +30,38 @@ public:
 
     void SetBackgroundColor(const QString&) override {}
 
-    void SetPlaceholder(const QString&) override {}
+    void SetPlaceholder(const QString& text) override { placeholder = text; }
+
+    QString placeholder;
 
 private:
     QString text_;
 };
 
 using UIFieldTest = TestWorld;
+
+/// The editor of one field of some assets. It gets their news as time passes, as in the form.
+class EditorOver {
+public:
+    EditorOver(FieldDef field, AssetList assets) : assets_(std::move(assets)), field_(field, {box}) {
+        field_.OnLoad();
+        Show(ThrottleReason::OtherItems);
+    }
+
+    void Wait(qint64 milliseconds) {
+        clock_.Advance(milliseconds);
+        Show(ThrottleReason::DataChanged);
+    }
+
+    TypedText box;
+
+private:
+    void Show(ThrottleReason reason) { field_.ModelToView(reason, std::make_shared<AssetDigest>(assets_)); }
+
+    ManualClock clock_;
+    const AssetList assets_;
+    UITextField field_;
+};
 
 TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) {
     AllowPlainFields();
@@ -115,6 +141,67 @@ TEST_F(UIFieldTest, ASlipIsTakenBackAloneWhereverItHitTheText) {
             Dbs::UndoHandler().Undo();
             EXPECT_EQ(asset->Description(), "A shed");
         }
+}
+
+TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
+    AllowPlainFields();
+    const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    auto& undo = Dbs::UndoHandler();
+
+    const struct {
+        const char* how;
+        std::vector<const char*> typed;
+        qint64 pause;
+        bool isLeft;
+        bool isGivenBack;
+    } cases[] = {
+        {"before it was stored", {"wo", ""}, 0, false, true},
+        {"after that", {"wo", ""}, 1000, false, true},
+        {"letter by letter", {"wo", "w", ""}, 1000, false, true},
+        {"when more was typed", {"wo", "word", "word by word", " "}, 900, false, true},
+        {"again", {"wo", "", "word", ""}, 1000, false, true},
+        {"on purpose, later", {"wo", ""}, 5100, false, false},
+        {"on purpose, from another field", {"wo", ""}, 0, true, false},
+    };
+
+    for (const auto& [how, typed, pause, isLeft, isGivenBack] : cases) {
+        SCOPED_TRACE(how);
+        shed->SetDescription("A shed");
+        lane->SetDescription("A lane");
+        EditorOver editor(FieldDef::Description, {shed, lane});
+        for (const char* text : typed) {
+            editor.box.Type(text);
+            editor.Wait(pause);
+            if (isLeft) {
+                undo.EditsDue();
+                undo.EndEntry();
+            }
+        }
+        editor.Wait(1000);
+        editor.Wait(100);
+        EXPECT_EQ(shed->Description(), isGivenBack ? "A shed" : "");
+        EXPECT_EQ(lane->Description(), isGivenBack ? "A lane" : "");
+        EXPECT_EQ(editor.box.placeholder, isGivenBack ? "<multiple values>" : "");
+    }
+}
+
+TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatTakesBackNoOtherEdit) {
+    AllowPlainFields();
+    const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    shed->SetDescription("A shed");
+    auto& undo = Dbs::UndoHandler();
+    undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{lane}, FieldDef::Description, QString("A lane")));
+    EditorOver editor(FieldDef::Description, {shed, lane});
+    editor.box.Type("A shed in a lane");
+    editor.Wait(1000);
+    editor.box.Type("");
+    undo.Undo();
+    EXPECT_EQ(shed->Description(), "A shed");
+    EXPECT_EQ(lane->Description(), "A lane");
+    undo.Redo();
+    EXPECT_EQ(lane->Description(), "A shed in a lane") << "nor is anything lost";
 }
 
 } // namespace

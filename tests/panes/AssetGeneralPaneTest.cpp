@@ -229,6 +229,38 @@ TEST_F(AssetGeneralPaneTest, AssetsThatDifferOfferTheirValues) {
         EXPECT_EQ(asset->Title(), "Elm");
 }
 
+TEST_F(AssetGeneralPaneTest, WhoeverEmptiesAFieldAgainGetsBackWhatDiffered) {
+    const auto oak = Add("");
+    const auto ash = Add("");
+    Open();
+    for (const auto& [field, name] : AllFields) {
+        auto& control = Control<QWidget>(name);
+        if (qobject_cast<QCheckBox*>(&control))
+            continue;
+        SCOPED_TRACE(name);
+        Show({oak});
+        const FieldValue entered = Enter(field, name);
+        Pause();
+        Show({oak, ash});
+        const FieldValue none = ash->GetField(field);
+        Enter(field, name);
+        Pause();
+        Show({oak, ash}, ThrottleReason::DataChanged);
+        EXPECT_EQ(ash->GetField(field), entered);
+        if (auto* area = qobject_cast<QPlainTextEdit*>(&control)) {
+            area->selectAll();
+            QTest::keyClick(area, Qt::Key_Delete);
+        } else if (dynamic_cast<NSPopUpButton*>(&control)) {
+            QTest::keyClick(&control, Qt::Key_Up);
+        } else {
+            Clear(name);
+        }
+        Pause();
+        EXPECT_EQ(oak->GetField(field), entered);
+        EXPECT_EQ(ash->GetField(field), none);
+    }
+}
+
 TEST_F(AssetGeneralPaneTest, ADateIsStoredOnceItIsComplete) {
     const auto oak = Add("Oak");
     const DateTime before(2020, 1, 31, 14, 30);
