@@ -1,5 +1,6 @@
 #include "editing/UIField.h"
 
+#include "base/Contained.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
@@ -44,7 +45,7 @@ void UIField::OnLoad() {
     onEditAskedFor_ = Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
         if (!IsEditWaiting() || std::ranges::count(digest_->EditableAssets(), asset, &Asset::ID) == 0)
             return;
-        if (Clock::Current().Elapsed() - changedAt_ < LongestPause(controls_.control))
+        if (MayGoOn())
             isHeldBack = true;
         else
             StoreNow();
@@ -106,9 +107,20 @@ void UIField::Changed() {
     saveDelay_.Start();
 }
 
+bool UIField::MayGoOn() const {
+    return Clock::Current().Elapsed() - changedAt_ < LongestPause(controls_.control);
+}
+
+bool UIField::IsErrorInQueue() const {
+    const auto errors = ErrorsOfEntered();
+    return std::ranges::any_of(digest_->EditableAssets(), [&](const auto& asset) {
+        return asset->IsInQueue() && Restrictions().FieldIsUIAllowed(*asset, field_) && !errors(*asset).isEmpty();
+    });
+}
+
 void UIField::Paused() {
-    // What is composed in place of a title has taken the title away already, and without one an asset leaves the queue.
-    if (controls_.control.IsComposing())
+    // Whoever writes another title has taken the old one away already, and without one an asset leaves the queue.
+    if (controls_.control.IsComposing() || (MayGoOn() && IsErrorInQueue()))
         saveDelay_.Start();
     else
         LostFocus();
@@ -116,7 +128,8 @@ void UIField::Paused() {
 
 void UIField::StoreNow() {
     controls_.control.EndComposing();
-    saveDelay_.Stop();
+    if (IsEditWaiting())
+        RunContained([this] { LostFocus(); });
 }
 
 void UIField::LostFocus() {
@@ -147,23 +160,22 @@ void UIField::UpdateUI() {
     SetPlaceholder(isMultiple ? '<' % Env::rsc(Phrase::MultipleValues) % '>' : QString());
     controls_.control.SetBackgroundColor((isMultiple ? ColorName::Mixed : ColorName::Plain).toString());
     if (controls_.status)
-        controls_.status->SetError(withErrors_ ? FieldErrors() : QString());
+        controls_.status->SetError(withErrors_ ? digest_->GetFieldErrors(ErrorsOfEntered()) : QString());
     SetInfoText();
 }
 
-QString UIField::FieldErrors() const {
+std::function<QString(const Asset&)> UIField::ErrorsOfEntered() const {
     if (Multiple())
-        return digest_->GetFieldErrors([this](const Asset& asset) { return asset.ErrorStrings(field_).join(' '); });
+        return [this](const Asset& asset) { return asset.ErrorStrings(field_).join(' '); };
     // What is entered counts for all of the assets, before it is stored. It is as right or as wrong for all of one kind
     // in a batch, and this is asked with each key pressed.
-    const FieldValue entered = GenericValue();
-    std::optional<std::tuple<QUuid, AssetType, AssetStatus>> lastKind;
-    QString errors;
-    return digest_->GetFieldErrors([&](const Asset& asset) {
-        if (const std::tuple kind(asset.BatchID(), asset.Type(), asset.Status()); std::exchange(lastKind, kind) != kind)
+    using Kind = std::tuple<QUuid, AssetType, AssetStatus>;
+    return [this, entered = GenericValue(), lastKind = std::optional<Kind>(),
+            errors = QString()](const Asset& asset) mutable {
+        if (const Kind kind(asset.BatchID(), asset.Type(), asset.Status()); std::exchange(lastKind, kind) != kind)
             errors = asset.ErrorStrings(field_, entered).join(' ');
         return errors;
-    });
+    };
 }
 
 } // namespace Velmora

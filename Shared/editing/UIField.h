@@ -82,6 +82,9 @@ protected:
     /// Those of the editable assets that have the field.
     Selected<Asset> EditedAssets() const;
 
+    /// Whether an asset would leave the queue for what is entered.
+    bool IsErrorInQueue() const;
+
     /// Whether the assets that edits go to have this value. The others of the selection may differ.
     bool AllEditedHave(const FieldValue& value) const;
 
@@ -90,10 +93,13 @@ protected:
     const AssetDigest& Digest() const { return *digest_; }
 
 private:
+    /// Whether the latest key was hit so recently that more may follow.
+    bool MayGoOn() const;
     void Paused();
     /// Stores what waits to be stored, with what is still being composed.
     void StoreNow();
-    QString FieldErrors() const;
+    /// Tells what is wrong with what an asset will have in the field.
+    std::function<QString(const Asset&)> ErrorsOfEntered() const;
 
     const FieldDef field_;
     const FieldControls controls_;

@@ -46,7 +46,7 @@ void UITextField::Changed() {
     // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone. But
     // whoever deletes what stood in place of several texts has those back.
     if (LostCharacters(typed_, text) > 1 && !(text.trimmed().isEmpty() && AssetsDiffer())) {
-        if (IsEditWaiting())
+        if (IsEditWaiting() && !IsErrorInQueue())
             LostFocus();
         Dbs::UndoHandler().EndEntry();
     }

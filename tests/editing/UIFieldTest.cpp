@@ -1,4 +1,5 @@
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "editing/UITextField.h"
 #include "runtime/Dbs.h"
 #include "support/PlainRules.h"
@@ -202,6 +203,55 @@ TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatTakesBackNoOtherEdit) {
     EXPECT_EQ(lane->Description(), "A lane");
     undo.Redo();
     EXPECT_EQ(lane->Description(), "A shed in a lane") << "nor is anything lost";
+}
+
+TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
+    AllowPlainFields();
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    auto& undo = Dbs::UndoHandler();
+
+    const struct {
+        FieldDef field;
+        QString before;
+        std::vector<const char*> typed;
+    } cases[] = {
+        {FieldDef::Title, "Oak", {"", "Old oak"}},
+        {FieldDef::EventID, "", {"12", "1234567"}},
+        {FieldDef::EventID, "1234567", {"76", "5", "7654321"}},
+    };
+
+    for (const auto& [field, before, typed] : cases)
+        for (const bool isFinished : {true, false}) {
+            SCOPED_TRACE(typed.front());
+            asset->Change([&](AssetFields& f) {
+                f.Title = "Oak";
+                f.ShootCountry = Refs::UnitedStates();
+                f.TermRefs.IDs = {1, 2, 3, 4, 5};
+                f.Status = AssetStatus::Queued;
+            });
+            for (const auto& edited : {asset, other})
+                edited->SetField(field, before);
+            EditorOver editor(field, {asset, other});
+            for (const char* text : typed) {
+                if (text == typed.back() && !isFinished)
+                    break;
+                editor.box.Type(text);
+                editor.Wait(4000);
+                EXPECT_EQ(asset->Status(), AssetStatus::Queued);
+                EXPECT_EQ(undo.IsBeingEdited(asset->ID()), text != typed.back()) << "or it is submitted as it was";
+            }
+            editor.Wait(1000);
+            EXPECT_EQ(asset->GetField(field), FieldValue(QString(typed[typed.size() - (isFinished ? 1 : 2)])));
+            EXPECT_EQ(asset->IsInQueue(), isFinished);
+            EXPECT_FALSE(undo.IsBeingEdited(asset->ID()));
+        }
+
+    asset->Change([](AssetFields& f) { f.Status = AssetStatus::Queued; });
+    EditorOver editor(FieldDef::Title, {asset});
+    editor.box.Type("");
+    undo.EditsDue();
+    EXPECT_FALSE(asset->IsInQueue()) << "nobody goes on with a field that was left";
 }
 
 } // namespace
