@@ -143,8 +143,14 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     };
     adapters_->onFontSize = sizes.FontSizeChanged.connect(sizeTexts);
     sizeTexts();
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* left) {
-        if (isAncestorOf(left))
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        // The list of a field is a window of its own. While that closes, or another program is in front, the keyboard
+        // is nowhere, and comes back.
+        const bool isInList = now && now->window()->windowType() == Qt::Popup;
+        QWidget* field = isInList ? now->window()->parentWidget() : now;
+        if (!field || field == withKeyboard_)
+            return;
+        if (const QPointer left = std::exchange(withKeyboard_, field); isAncestorOf(left))
             Guarded([this] { ViewModel().FieldLeft(); });
     });
     qApp->installEventFilter(this);

@@ -15,6 +15,7 @@
 #include "support/SignedIn.h"
 #include "undo/UndoHandler.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -55,6 +56,16 @@ protected:
     void Compose(const char* field, const QString& text) {
         QInputMethodEvent event(text, {});
         QApplication::sendEvent(&Find<QWidget>(editor_.Window(), field), &event);
+    }
+
+    /// From the list that it opens: the first item, or the last.
+    void Choose(QComboBox& field, Qt::Key item) {
+        field.setFocus();
+        field.showPopup();
+        for (const auto key : {item, Qt::Key_Return})
+            QTest::keyClick(field.view(), key);
+        clock_.Advance(1000);
+        RunDue();
     }
 
     void Click(const char* item) { QTest::mouseClick(&Find<QAbstractButton>(editor_.Window(), item), Qt::LeftButton); }
@@ -484,6 +495,36 @@ TEST_F(AssetsWindowTest, NoTitleIsMissingWhileOneIsComposed) {
     EXPECT_EQ(status.toolTip(), fine);
     Compose("title", {});
     EXPECT_NE(status.toolTip(), fine);
+}
+
+TEST_F(AssetsWindowTest, ATitleThatIsReplacedFromItsListLeavesNoAssetWithoutOne) {
+    Edit({0});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    const auto ash = list_.SelectedItem();
+    ash->Change([](AssetFields& f) {
+        f.ShootCountry = Refs::UnitedStates();
+        f.TermRefs.IDs = {1, 2, 3, 4, 5};
+        f.Status = AssetStatus::Queued;
+    });
+    Title().setFocus();
+    Title().lineEdit()->selectAll();
+    QTest::keyClick(Title().lineEdit(), Qt::Key_Delete);
+    Choose(Title(), Qt::Key_Home);
+    EXPECT_EQ(ash->Title(), "Ash");
+    EXPECT_TRUE(ash->IsInQueue());
+}
+
+TEST_F(AssetsWindowTest, WhoeverChoosesNoCountryAfterAWrongOneGetsBackThoseThatDiffered) {
+    Edit({0});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    const auto ash = list_.SelectedItem();
+    ash->SetShootCountry(Refs::UnitedStates());
+    Edit({0, 1});
+    auto& country = Find<QComboBox>(editor_.Window(), "shootCountry");
+    Choose(country, Qt::Key_End);
+    EXPECT_NE(ash->ShootCountry(), Refs::UnitedStates());
+    Choose(country, Qt::Key_Home);
+    EXPECT_EQ(ash->ShootCountry(), Refs::UnitedStates());
 }
 
 TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
