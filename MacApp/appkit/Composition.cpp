@@ -17,7 +17,10 @@ void Composition::End() {
     if (!IsUnderWay())
         return;
     QGuiApplication::inputMethod()->commit();
-    // One that has crashed meanwhile doesn't.
+    // fcitx5 takes no notice of that. It would enter the text with the next key, wherever the keyboard is by then.
+    if (IsUnderWay())
+        QGuiApplication::inputMethod()->reset();
+    // One that has crashed meanwhile does neither.
     if (IsUnderWay()) {
         QInputMethodEvent entry;
         entry.setCommitString(text_);
