@@ -72,18 +72,20 @@ struct ForAll {
     }
 };
 
-/// Those that the portal has are only marked.
-Task<> DeleteOrMark(Selection assets) {
+/// Those that the portal has are only marked. The user has been told that the first ones can be restored, so none of
+/// them is deleted for good, whatever has become of it since.
+Task<> DeleteOrMark(Selection assets, size_t restorable) {
     QSet<QUuid> gone;
     Turns turns;
-    for (const auto& asset : assets) {
+    for (size_t index = 0; index < assets.size(); ++index) {
         if (assets.size() > FewAssets && turns.IsOver())
             co_await turns.Next();
+        const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
         if (asset->AllowSoftDelete())
             asset->SetCoreIsDeleted(true);
-        else if (asset->AllowDelete())
+        else if (index >= restorable && asset->AllowDelete())
             gone.insert(asset->ID());
     }
     co_await DeleteAssets(std::move(gone));
@@ -131,11 +133,12 @@ void AskAndDelete(const Selection& selected) {
     std::ranges::copy_if(selected, std::back_inserter(assets), [](const auto& asset) { return IsDeletable(*asset); });
     if (assets.empty())
         return;
+    const auto forGood = std::ranges::partition(assets, [](const auto& asset) { return asset->AllowSoftDelete(); });
     const QString what = WhatIsDeleted(assets);
     if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n" + DeletionConsequence(assets),
                                             Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         return;
-    Forget(DeleteOrMark(assets));
+    Forget(DeleteOrMark(assets, assets.size() - forGood.size()));
 }
 
 void RestoreAsset(const std::shared_ptr<Asset>& asset) {

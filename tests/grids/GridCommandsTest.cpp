@@ -78,6 +78,35 @@ TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasOrIsGettingAndSparesWhatIs
     EXPECT_FALSE(onPortal->IsDeleted());
 }
 
+TEST_F(GridCommandsTest, WhatChangesWhileTheUserIsAskedIsNotDeletedForGoodUnlessItWasToBe) {
+    using enum AssetStatus;
+
+    /// The question stays open for a while.
+    struct SlowPlatform : TestPlatform {
+        bool UserConfirmsDialog(const QString&, Phrase, Phrase, Phrase) override {
+            meanwhile();
+            return true;
+        }
+
+        std::function<void()> meanwhile;
+    };
+
+    const auto platform = std::make_shared<SlowPlatform>();
+    Env::Current().Platform = platform;
+    const auto left = [&](std::shared_ptr<Asset> asset, std::function<void(Asset&)> change) {
+        platform->meanwhile = [=] { change(*asset); };
+        AssetGrid::CommandExec(Delete, {asset});
+        return Dbs::Assets()[asset->ID()];
+    };
+    const auto uploaded = [] { return AddAsset({}, "7", QueuedSubmit); };
+    const auto submitted = left(uploaded(), [](Asset& a) { a.SetCoreStatus(Submitted); });
+    ASSERT_TRUE(submitted);
+    EXPECT_FALSE(submitted->IsDeleted());
+    EXPECT_TRUE(left(uploaded(), [](Asset& a) { a.SetCoreIsDeleted(true); })) << "from another window";
+    const auto rejected = left(uploaded(), [](Asset& a) { a.SetCoreStatus(Rejected); });
+    EXPECT_TRUE(rejected && rejected->IsDeleted());
+}
+
 TEST_F(GridCommandsTest, WhatWasTakenBackOutOfTheQueueStaysOutOfItWhenItIsRestored) {
     using enum AssetStatus;
     for (const auto& [before, after] : {std::pair(Queued, Ready), {QueuedSubmit, ReadySubmit}, {Rejected, Rejected}}) {
