@@ -30,8 +30,7 @@ void UIDateField::Show(const std::optional<DateTime>& value) {
 }
 
 void UIDateField::SaveChange(const AssetList& assets) {
-    // Only an empty field stands for no date. A half-typed one stands for nothing yet.
-    if (Value() || date_.IsEmpty())
+    if (!IsHalfTyped())
         UIValueField::SaveChange(assets);
 }
 
@@ -46,7 +45,7 @@ QString UIDateField::TextForClipboard() const {
 
 void UIDateField::SetInfoText() {
     // The assets' own check knows dates alone, and would find nothing wrong.
-    if (Controls().status && !Value() && !date_.IsEmpty())
+    if (Controls().status && IsHalfTyped())
         Controls().status->SetError(Env::rsc(Phrase::ShootDateMissing));
 }
 

@@ -16,6 +16,10 @@ protected:
     std::optional<DateTime> Value() const override { return date_.Value(); }
 
     void Show(const std::optional<DateTime>& value) override;
+
+    /// Only an empty field stands for no date.
+    bool IsHalfTyped() const override { return !Value() && !date_.IsEmpty(); }
+
     void SaveChange(const AssetList& assets) override;
     QString TextForClipboard() const override;
     void SetInfoText() override;

@@ -120,7 +120,7 @@ bool UIField::IsErrorInQueue() const {
 
 void UIField::Paused() {
     // Whoever writes another title has taken the old one away already, and without one an asset leaves the queue.
-    if (controls_.control.IsComposing() || (MayGoOn() && IsErrorInQueue()))
+    if (controls_.control.IsComposing() || (MayGoOn() && (IsHalfTyped() || IsErrorInQueue())))
         saveDelay_.Start();
     else
         LostFocus();

@@ -56,6 +56,9 @@ protected:
     /// What the control shows now.
     virtual FieldValue GenericValue() const = 0;
 
+    /// Whether what the control shows stands for no value yet.
+    virtual bool IsHalfTyped() const { return false; }
+
     virtual void SaveChange(const AssetList& assets) = 0;
 
     virtual QString TextForClipboard() const { return {}; }

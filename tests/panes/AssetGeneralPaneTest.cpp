@@ -273,6 +273,7 @@ TEST_F(AssetGeneralPaneTest, ADateIsStoredOnceItIsComplete) {
     EXPECT_EQ(oak->ShootDate(), before);
     EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "M/D/YYYY");
     EXPECT_EQ(Error("shootDateStatus"), "Enter the date when the asset was created.");
+    EXPECT_TRUE(undo.IsBeingEdited(oak->ID())) << "or it would be submitted with the old one";
     QTest::keyClicks(&Line("shootDate"), "19");
     Pause();
     EXPECT_EQ(oak->ShootDate(), DateTime(2019, 5, 4));
