@@ -64,19 +64,35 @@ Item OnlyOne(const std::vector<Item>& named) {
     return !named.empty() && std::ranges::all_of(named, isLikeFirst) ? named.front() : Item();
 }
 
+/// Whether somebody has called this one of the releases of that name so. Else it has the name of a document.
+bool IsCalled(const Item& release, const QString& name) {
+    return FileKindOf(release->Name()) == FileKind::Other && !Releases::IsMeant(release->FileName(), name);
+}
+
 /// Leaves the reason when there is none.
 Task<Item> FindAsync(QString name, QString filePath, Phrase* trouble) {
-    for (const Item& release : Dbs::Releases().Named(name))
-        if (AreBeside(release->FilePath(), filePath))
-            co_return release;
-    const QByteArray document = co_await OnPool([=] { return FindDocumentBeside(filePath, name); });
-    if (!document.isEmpty()) {
-        *trouble = Phrase::ReleaseNotAddedYet;
-        co_return Dbs::Releases().GetForHash(document);
+    auto named = Dbs::Releases().Named(name);
+    const auto isBeside = [&](const Item& release) { return AreBeside(release->FilePath(), filePath); };
+    const auto found = std::ranges::find_if(named, isBeside);
+    Item beside = found == named.end() ? Item() : *found;
+    if (!beside) {
+        const QByteArray document = co_await OnPool([=] { return FindDocumentBeside(filePath, name); });
+        beside = Dbs::Releases().GetForHash(document);
+        if (!beside && !document.isEmpty()) {
+            *trouble = Phrase::ReleaseNotAddedYet;
+            co_return Item();
+        }
+        named = Dbs::Releases().Named(name);
     }
-    const auto named = Dbs::Releases().Named(name);
     *trouble = named.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNotBeside;
-    co_return OnlyOne(named);
+    if (std::ranges::any_of(named, [&](const Item& release) { return IsCalled(release, name); })) {
+        // So a document of that name may be another model's.
+        const auto isOther = [&](const Item& release) { return !Releases::IsMeant(release->Name(), name); };
+        if (beside && isOther(beside))
+            co_return Item();
+        std::erase_if(named, isOther);
+    }
+    co_return beside ? beside : OnlyOne(named);
 }
 
 } // namespace

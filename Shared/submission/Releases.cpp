@@ -2,6 +2,7 @@
 
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
+#include "media/FileKind.h"
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 
@@ -18,18 +19,22 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
     return found == end() ? Item() : *found;
 }
 
+bool Releases::IsMeant(const QString& name, const QString& text) {
+    const QString own = Util::Comparable(name);
+    const QString wanted = Util::Comparable(text);
+    return Util::StringEquals(own, wanted)
+           || (Util::StringEquals(own.left(own.lastIndexOf('.')), wanted) && FileKindOf(own) != FileKind::Other);
+}
+
 std::vector<Releases::Item> Releases::Named(const QString& name) const {
     std::vector<Item> found;
-    const QString wanted = Util::Comparable(name);
-    const auto isWanted = [&](const QString& name) {
-        const QString own = Util::Comparable(name);
-        return Util::StringEquals(own, wanted) || Util::StringEquals(own.left(own.lastIndexOf('.')), wanted);
-    };
     // Who has given it the model's name may still know it by that of its file.
     std::ranges::copy_if(*this, std::back_inserter(found), [&](const Item& release) {
-        return isWanted(release->Name()) || isWanted(release->FileName());
+        return IsMeant(release->Name(), name) || IsMeant(release->FileName(), name);
     });
-    std::ranges::stable_sort(found, std::greater(), [](const Item& release) { return release->Data().AddedAt; });
+    std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
+        return std::pair(IsMeant(release->Name(), name), release->Data().AddedAt);
+    });
     return found;
 }
 

@@ -17,7 +17,11 @@ public:
     /// By the digest of its document, or of the picture made of it. None for an empty one.
     Item GetForHash(const QByteArray& hash) const;
 
-    /// By their name or that of their document, with or without the extension, in any case. The newest first.
+    /// Whether the text means the name of a release or document: in any case, and with or without the extension of a
+    /// file. "Ana M" is not "Ana M. Sousa".
+    static bool IsMeant(const QString& name, const QString& text);
+
+    /// By their own name first, then by that of their document, and the newest first of each.
     std::vector<Item> Named(const QString& name) const;
 
     /// The first of those.

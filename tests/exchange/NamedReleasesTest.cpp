@@ -35,6 +35,7 @@ protected:
 
 TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
     const Document anna{"anna/release.pdf", "Anna"}, berta{"berta/release.pdf", "Berta"};
+    const Document bia{"all/form.pdf", "Bia", "Bia"}, lopes{"all/bia.pdf", "Lopes", "Bia Lopes"};
 
     const struct {
         const char* what;
@@ -72,12 +73,50 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "",
          Phrase::ReleaseNotBeside},
         {"None", {anna}, {}, "anna/1.jpg", "Otto", "", Phrase::ReleaseNotFound},
+        {"A name that goes on is another",
+         {{"", "", "Ana M. Sousa"}},
+         {},
+         "work/1.jpg",
+         "Ana M",
+         "",
+         Phrase::ReleaseNotFound},
+        {"Its own name counts", {bia, lopes}, {}, "work/1.jpg", "Bia", "Bia"},
+        {"Both lie beside", {bia, lopes}, {}, "all/1.jpg", "Bia", "Bia"},
+        {"Not her document's", {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}}, {}, "work/1.jpg", "Bia", "Bia"},
+        {"Another one's document lies beside",
+         {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}},
+         {},
+         "berta/1.jpg",
+         "Bia",
+         "",
+         Phrase::ReleaseNotBeside},
+        {"Both have the name", {bia, {"berta/bia.pdf", "New", "bia.pdf"}}, {}, "berta/1.jpg", "Bia", "New"},
+        {"Either has the name",
+         {bia, {"berta/bia.pdf", "New", "bia.pdf"}},
+         {},
+         "work/1.jpg",
+         "Bia",
+         "",
+         Phrase::ReleaseNotBeside},
+        {"A file's name from the portal is nobody's",
+         {{"", "", "release.pdf"}, {anna.path, "Anna", "Anna"}},
+         {},
+         "anna/1.jpg",
+         "release",
+         "Anna"},
+        {"A document's name is nobody's",
+         {{anna.path, "Anna", "Anna"}, berta},
+         {},
+         "work/1.jpg",
+         "release",
+         "",
+         Phrase::ReleaseNotBeside},
     };
 
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         Dbs::Releases().Clear();
-        for (const char* folder : {"anna", "berta", "work"}) {
+        for (const char* folder : {"all", "anna", "berta", "work"}) {
             QDir(Folder(folder)).removeRecursively();
             QDir().mkpath(Folder(folder));
         }
@@ -90,7 +129,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
         const QStringList told = Await(GiveNamedReleases(photo, c.name));
         EXPECT_EQ(told, c.trouble == Phrase::Absent ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
         const auto given = photo->ReleaseRefs().Releases();
-        ASSERT_EQ(given.size(), c.document.isEmpty() ? 0u : 1u);
+        EXPECT_EQ(given.size(), c.document.isEmpty() ? 0u : 1u);
         if (!given.empty() && !given[0]->FilePath().isEmpty())
             EXPECT_EQ(given[0]->Data().FileHash, MadeUploads::DigestOf(c.document));
     }
