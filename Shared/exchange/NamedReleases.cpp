@@ -1,6 +1,7 @@
 #include "exchange/NamedReleases.h"
 
 #include "catalogue/Asset.h"
+#include "exchange/CSV_Metadata.h"
 #include "media/FileKind.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -38,6 +39,21 @@ bool AreBeside(const QString& path, const QString& other) {
     return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
 }
 
+/// Whether a file of that name beside the asset's is a photo and no document, as cameras number both alike: the asset
+/// itself, or one with a line of its own.
+bool IsPhoto(const QString& name, const Asset& asset, const CSV_MetadataGroup& rows) {
+    if (FileKindOf(name) != FileKind::Photo)
+        return false;
+    for (const QString& path : {asset.FileOrigPath(), asset.RasterOrigPath()})
+        if (Util::StringEquals(Util::Comparable(QFileInfo(path).fileName()), Util::Comparable(name)))
+            return true;
+    const QString own = asset.FileOrRasterOrigPath();
+    const CSV_Metadata* row = rows.GetForFilePath(QFileInfo(own).path() + '/' + name);
+    // Without a suffix, a line beside a clip may be about another clip.
+    return row && row->FileName() != "*"
+           && (FileKindOf(own) != FileKind::Video || FileKindOf(row->FileName()) == FileKind::Photo);
+}
+
 /// The digest of the document of that name that lies beside the file by now.
 QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
     const QString wanted = Util::Comparable(name);
@@ -70,12 +86,12 @@ bool IsCalled(const Item& release, const QString& name) {
 }
 
 /// Leaves the reason when there is none.
-Task<Item> FindAsync(QString name, QString filePath, Phrase* trouble) {
+Task<Item> FindAsync(QString name, QString filePath, bool isPhoto, Phrase* trouble) {
     auto named = Dbs::Releases().Named(name);
     const auto isBeside = [&](const Item& release) { return AreBeside(release->FilePath(), filePath); };
     const auto found = std::ranges::find_if(named, isBeside);
     Item beside = found == named.end() ? Item() : *found;
-    if (!beside) {
+    if (!beside && !isPhoto) {
         const QByteArray document = co_await OnPool([=] { return FindDocumentBeside(filePath, name); });
         beside = Dbs::Releases().GetForHash(document);
         if (!beside && !document.isEmpty()) {
@@ -97,11 +113,12 @@ Task<Item> FindAsync(QString name, QString filePath, Phrase* trouble) {
 
 } // namespace
 
-Task<QStringList> GiveNamedReleases(std::shared_ptr<Asset> asset, QString names) {
+Task<QStringList> GiveNamedReleases(std::shared_ptr<Asset> asset, QString names, const CSV_MetadataGroup* rows) {
     QStringList problems;
     for (const QString& name : SplitNames(names)) {
         Phrase trouble = {};
-        if (const Item release = co_await FindAsync(name, asset->FileOrRasterOrigPath(), &trouble))
+        const bool isPhoto = IsPhoto(name, *asset, *rows);
+        if (const Item release = co_await FindAsync(name, asset->FileOrRasterOrigPath(), isPhoto, &trouble))
             asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
         else
             problems << Env::rsc(trouble, name);

@@ -139,7 +139,8 @@ Task<> AssetIntake::ReadFiles() {
     });
 }
 
-Task<QStringList> AssetIntake::FillIn(const CSV_Metadata* row, const Country* usualCountry) {
+Task<QStringList> AssetIntake::FillIn(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
+                                      const Country* usualCountry) {
     if (asset_->AssetMediaType() == MediaType::Video)
         asset_->SetShotSpeed(1);
     if (PortalKnows(*asset_, FieldDef::AlternateId))
@@ -153,7 +154,7 @@ Task<QStringList> AssetIntake::FillIn(const CSV_Metadata* row, const Country* us
         && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
         asset_->SetTPlusNominated(true);
     if (row)
-        misread += co_await GiveNamedReleases(asset_, row->Releases());
+        misread += co_await GiveNamedReleases(asset_, row->Releases(), rows);
     co_return misread;
 }
 

@@ -37,7 +37,7 @@ public:
     /// Fills in what the portal, the files and the line of a metadata file (if there is one) say, in this order: the
     /// later ones know better. Where none of them names a country, it is the usual one. Returns what in the line
     /// makes no sense.
-    Task<QStringList> FillIn(const CSV_Metadata* row, const Country* usualCountry);
+    Task<QStringList> FillIn(const CSV_Metadata* row, const CSV_MetadataGroup* rows, const Country* usualCountry);
 
     /// Makes the previews. Beside that the files are copied, if the account wants that, and get their digests. Throws
     /// TaskCancelled once it was told to stop.

@@ -201,7 +201,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         co_await intake.ReadFiles();
         item.FileSize = asset->FileSize();
         const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath(), group.MainPath);
-        if (const QStringList misread = co_await intake.FillIn(row, job->usualCountry); !misread.isEmpty())
+        if (const QStringList misread = co_await intake.FillIn(row, &job->rows, job->usualCountry); !misread.isEmpty())
             NoteMisread(job->batch, row->Header().FileName(), group.FileName(), misread);
         co_await intake.MakePictures(stop);
         ThrowIfStopped(stop);

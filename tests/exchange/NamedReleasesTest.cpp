@@ -1,6 +1,7 @@
 #include "exchange/NamedReleases.h"
 
 #include "catalogue/Asset.h"
+#include "exchange/CSV_Metadata.h"
 #include "runtime/Phrase.h"
 #include "submission/Releases.h"
 #include "support/MadeUploads.h"
@@ -36,6 +37,7 @@ protected:
 TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
     const Document anna{"anna/release.pdf", "Anna"}, berta{"berta/release.pdf", "Berta"};
     const Document bia{"all/form.pdf", "Bia", "Bia"}, lopes{"all/bia.pdf", "Lopes", "Bia Lopes"};
+    const Document scan{"all/1.jpg", "Scan", "1.jpg"};
 
     const struct {
         const char* what;
@@ -45,6 +47,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
         QString name;
         QByteArray document;
         Phrase trouble = Phrase::Absent;
+        QByteArray linesOfSheet = {};
     } cases[] = {
         {"There is no choice", {anna}, {}, "work/1.jpg", "release.pdf", "Anna"},
         {"It is the same document", {anna, {"b/release.pdf", "Anna"}}, {}, "work/1.jpg", "release", "Anna"},
@@ -111,6 +114,38 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "release",
          "",
          Phrase::ReleaseNotBeside},
+        {"Another photo is no release",
+         {scan},
+         {{"work/1.jpg", ""}},
+         "work/2.jpg",
+         "1.jpg",
+         "Scan",
+         Phrase::Absent,
+         "1,"},
+        {"A photographed release",
+         {scan},
+         {{"work/1.jpg", ""}},
+         "work/2.jpg",
+         "1.jpg",
+         "",
+         Phrase::ReleaseNotAddedYet,
+         "2,\n*,"},
+        {"A PDF is no photo",
+         {anna},
+         {{"work/release.pdf", ""}},
+         "work/2.jpg",
+         "release.pdf",
+         "",
+         Phrase::ReleaseNotAddedYet,
+         "release,"},
+        {"A clip's line is about no scan",
+         {scan},
+         {{"work/1.jpg", ""}},
+         "work/1.mov",
+         "1.jpg",
+         "",
+         Phrase::ReleaseNotAddedYet,
+         "1,"},
     };
 
     for (const auto& c : cases) {
@@ -126,7 +161,10 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
             MadeUploads::WriteFile(Folder(document.path), document.text);
         const auto photo = std::make_shared<Asset>();
         photo->SetFileOrigPath(Folder(c.photo));
-        const QStringList told = Await(GiveNamedReleases(photo, c.name));
+        MadeUploads::WriteFile(Folder("work/sheet.csv"), "FileName,Title\n" + c.linesOfSheet);
+        CSV_MetadataGroup rows;
+        Await(rows.ParseFromPaths({Folder("work/sheet.csv")}));
+        const QStringList told = Await(GiveNamedReleases(photo, c.name, &rows));
         EXPECT_EQ(told, c.trouble == Phrase::Absent ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
         const auto given = photo->ReleaseRefs().Releases();
         EXPECT_EQ(given.size(), c.document.isEmpty() ? 0u : 1u);
@@ -143,9 +181,10 @@ TEST_F(NamedReleases, ANameMayHaveCommas) {
         {"Otto, Doe, Jane, ,Jane, JANE", {"Otto", "Doe, Jane", "Jane"}},
         {"Jane,Otto", {"Jane", "Otto"}},
     };
+    const CSV_MetadataGroup none;
     for (const auto& [names, expected] : cases) {
         const auto photo = std::make_shared<Asset>();
-        EXPECT_EQ(Await(GiveNamedReleases(photo, names)), QStringList());
+        EXPECT_EQ(Await(GiveNamedReleases(photo, names, &none)), QStringList());
         QStringList found;
         for (const auto& release : photo->ReleaseRefs().Releases())
             found << release->Name();

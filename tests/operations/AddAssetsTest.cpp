@@ -295,6 +295,22 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
     EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• others.csv: None of its lines names one of these files."));
 }
 
+TEST_F(AddAssetsTest, AReleaseMayBeCalledLikeAPhoto) {
+    const auto release = std::make_shared<Release>();
+    release->Change([&](ReleaseFields& f) {
+        f.FilePath = Folder("releases/IMG_1.jpg");
+        f.Name = "IMG_1.jpg";
+    });
+    Dbs::Releases().AddOrUpdate(release);
+    const QString sheet = Write("sheet.csv", "FileName,Releases\nIMG_1,IMG_1.jpg\nIMG_2.jpg,img_1.JPG");
+    Add(AddBatch(BatchType::Photo), {sheet, Paint("IMG_1.jpg"), Paint("IMG_2.jpg")});
+    EXPECT_EQ(release->LiveUseCount(), 2);
+    Add(AddBatch(BatchType::Illustration), {Write("sheet.csv", "FileName,Releases\n*,IMG_1.jpg"),
+                                            Write("IMG_1.eps", "%!PS"), Paint("IMG_1.jpg", 2800, 1900)});
+    EXPECT_EQ(release->LiveUseCount(), 3);
+    EXPECT_EQ(Platform().alerts, QStringList());
+}
+
 TEST_F(AddAssetsTest, NothingComesInBeforeTheAccountHasItsFieldRules) {
     const auto forget = [] { Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; }); };
     const auto batch = AddBatch(BatchType::Photo);
