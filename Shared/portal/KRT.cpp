@@ -106,10 +106,14 @@ DateTime KRT::Now() {
     return ahead ? DateTime::FromTicks(ElapsedTicks() + *ahead, DateTime::Kind::Utc) : DateTime::UtcNow();
 }
 
-void KRT::RefuseFalseSuccess(const HttpResponse& answer) {
+void KRT::RefusePage(const HttpResponse& answer) {
     // A few plain words are no page, whatever they say.
     if (answer.body.contains('<'))
         API::Deserialize<JsonValue>(answer.body);
+}
+
+void KRT::RefuseFalseSuccess(const HttpResponse& answer) {
+    RefusePage(answer);
     if (IsRefusal(answer.body))
         throw HttpException(QStringLiteral("The portal has refused"), answer.status);
 }

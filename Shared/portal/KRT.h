@@ -37,13 +37,15 @@ private:
     template <typename T>
     static Task<T> SendAsync(ServiceCall call) {
         if constexpr (std::same_as<T, APIVoid>)
-            call.check = RefuseFalseSuccess;
+            call.check = call.isSentOnce ? RefuseFalseSuccess : RefusePage;
         return Client().ReadAsync<T>(std::move(call));
     }
 
     static const ServiceClient& Client();
-    /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success, and
-    /// so would a refusal that comes with its status.
+    /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success.
+    static void RefusePage(const HttpResponse& answer);
+    /// For a submission, which may also be refused with the status of a success. Any other answer may be the
+    /// contribution, whose errors name what it still lacks.
     static void RefuseFalseSuccess(const HttpResponse& answer);
     static ServiceCall CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };

@@ -187,7 +187,11 @@ QJsonValue PortalAPI::CompleteFile() {
     if (body["etags"].toArray().isEmpty())
         contribution.state = State::Invalid;
     Changed(contribution);
-    return {};
+    // What it still lacks is no refusal of the file.
+    const PortalBatch& batch = portal_.BatchOf(contribution.id);
+    QJsonObject json = Told(contribution, batch);
+    json["errors"] = BatchKind::Of(batch.Type()).Missing(contribution.fields);
+    return json;
 }
 
 /// Takes away what it dislikes, and tells why.
