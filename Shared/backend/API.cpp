@@ -107,8 +107,10 @@ void API::RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure
         VL::ReportAppEvent(AppEvent::AnswerListUnreadable, failure, QStringLiteral("%1: %2").arg(*message, body));
     else if (!mayBeMessage)
         VL::ReportAppEvent(AppEvent::AnswerUnreadable, failure, QStringLiteral("Answer: ") + body);
+    if (message && !message->isEmpty())
+        throw Exception(*message);
     // Without the parser's failure behind it, which the user would be shown in its place.
-    throw Exception(message && !message->isEmpty() ? *message : Env::rsc(Phrase::AnswerUnreadable));
+    throw APIParseException(nullptr);
 }
 
 } // namespace Velmora

@@ -2,7 +2,6 @@
 
 #include "backend/API.h"
 #include "backend/Secrets.h"
-#include "base/Failure.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
@@ -154,11 +153,8 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
     } catch (const HttpTimeout&) {
         throw APITimeoutException();
     } catch (const std::exception&) {
-        const auto* http = FailureAs<HttpException>(std::current_exception());
         // An upload waits until it answers again.
-        if (http && !http->Status())
-            throw APIHttpException({}, Env::rsc(Phrase::SignInServiceFailed));
-        throw Exception(Env::rsc(Phrase::SignInServiceFailed));
+        throw APIHttpException({}, Env::rsc(Phrase::SignInServiceFailed));
     }
 }
 

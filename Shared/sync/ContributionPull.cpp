@@ -232,11 +232,14 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             throw APIParseException(nullptr);
         const auto found = Find(contribution, *batch);
         const bool isCutShort = found && found->PartlyUploaded() && !contribution.submitted_at;
+        const bool isNews = found && contribution.HasSubmissionUnknownTo(*found);
         // An upload that is at work tells itself what comes of it, and the next one goes on with what the latest has
-        // left.
-        if (found && (found->IsInQueue() || found->IsUploading() || (isCutShort && !found->IsDeleted()))) {
+        // left. That may be long after it has lost the answer to a submission.
+        const bool endsDoubt = isNews && found->SubmissionInDoubt() && !found->IsUploading();
+        if (found && !endsDoubt
+            && (found->IsInQueue() || found->IsUploading() || (isCutShort && !found->IsDeleted()))) {
             // Or nobody would ask again, should the user take it out of the queue.
-            complete &= !contribution.HasSubmissionUnknownTo(*found);
+            complete &= !isNews;
             continue;
         }
         if (found ? asked.HasChanged(*found) || AssetMetadata::IsBeingWritten(found->ID()) : asked.IsBeingFilled())

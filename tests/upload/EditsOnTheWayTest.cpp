@@ -267,8 +267,6 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsTakenOffAfterItWasLinkedIsNotSubmittedWi
         agency_.Answer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
                        AgencyAnswer{404, "Not found"}, 1);
         Upload({photo});
-        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0) << Told();
-        Upload({photo});
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
 
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();

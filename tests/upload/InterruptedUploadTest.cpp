@@ -237,9 +237,9 @@ TEST_F(InterruptedUploadTest, ALineThatDropsInTheMiddleOfAFileLeavesNothingBehin
     agency_.Disturb(1, Trouble::Fail, {}, 1000);
     Finish();
     agency_.Behave();
-    EXPECT_EQ(photo->Status(), Ready);
+    EXPECT_EQ(photo->Status(), Queued);
     Sync();
-    EXPECT_EQ(photo->Status(), Ready);
+    EXPECT_EQ(photo->Status(), Queued);
     EXPECT_EQ(photo->Title(), "Boats");
     Upload({photo});
     Sync();
@@ -567,7 +567,7 @@ TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
         Upload({photo});
         EXPECT_TRUE(photo->AllowMove());
         LeaveInDoubt(photo);
-        EXPECT_EQ(photo->Status(), ReadySubmit) << Told();
+        EXPECT_EQ(photo->Status(), QueuedSubmit) << Told();
         EXPECT_FALSE(photo->AllowMove());
         if (syncs)
             Sync();

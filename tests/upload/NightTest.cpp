@@ -32,7 +32,7 @@ protected:
             });
     }
 
-    void CutLine() { agency_.Disturb(1, Trouble::CutOff, {}, 100'000); }
+    void CutLine(Trouble trouble = Trouble::CutOff) { agency_.Disturb(1, trouble, {}, 100'000); }
 
     void MendLine() { agency_.Disturb(1, Trouble::CutOff, {}, 0); }
 
@@ -46,12 +46,14 @@ protected:
     const std::shared_ptr<Batch> batch_ = AddBatch("Photos");
 };
 
-TEST_F(NightTest, WhatALineOrADiskHasBrokenOffGoesOnOnceItIsBack) {
+TEST_F(NightTest, WhatALineADiskOrAMaintenanceHasBrokenOffGoesOnOnceItIsOver) {
+    constexpr std::pair<const char*, std::optional<Trouble>> Ills[] = {
+        {"line", Trouble::CutOff}, {"disk", {}}, {"busy", Trouble::Fail}, {"page", Trouble::SignInPage}};
     Assets all;
     for (const bool inTurn : {true, false})
-        for (const bool isDisk : {false, true})
+        for (const auto& [name, trouble] : Ills)
             for (const Phrase action : {Phrase::CreatingBatch, Phrase::Uploading, Phrase::Submitting}) {
-                SCOPED_TRACE(QStringLiteral("%1, %2, %3").arg(inTurn).arg(isDisk).arg(Env::rsc(action)).toStdString());
+                SCOPED_TRACE(QStringLiteral("%1, %2, %3").arg(inTurn).arg(name, Env::rsc(action)).toStdString());
                 Dbs::Options().Set(Switch::ForceSequentialFileUpload, inTurn);
                 const auto batch = AddBatch("Batch " + QString::number(all.size()));
                 for (int i = 0; i < 4; ++i) {
@@ -60,10 +62,10 @@ TEST_F(NightTest, WhatALineOrADiskHasBrokenOffGoesOnOnceItIsBack) {
                 }
                 std::optional<FullDisk> full;
                 const Connection onFailure = At(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
-                    if (isDisk)
-                        full.emplace();
+                    if (trouble)
+                        CutLine(*trouble);
                     else
-                        CutLine();
+                        full.emplace();
                 });
                 const Connection onWait = At(Phrase::WaitingToGoOn, 3, [&] {
                     full.reset();

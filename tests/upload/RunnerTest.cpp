@@ -93,7 +93,7 @@ TEST_F(RunnerTest, AnAssetKnowsHowMuchOfItsFileHasLeft) {
 
 TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {
     const auto photo = AddPhotos(1)[0];
-    agency_.Answer("storage/", AgencyAnswer::Fail());
+    agency_.Answer("storage/", AgencyAnswer{500, "Disk error"});
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal());
