@@ -27,6 +27,14 @@ bool IsBusy(const std::exception_ptr& failure) {
     return http && http->Status() && http->WorthRetrying();
 }
 
+bool IsOutage(const std::exception_ptr& failure) {
+    if (const auto* http = FailureAs<APIHttpException>(failure))
+        // These come from what stands before a service that is away.
+        return !http->Status() || (*http->Status() >= 502 && *http->Status() <= 504);
+    return FailureAs<APITimeoutException>(failure) || FailureAs<APIParseException>(failure)
+           || FailureAs<NotSaved>(failure);
+}
+
 Task<> AskWhileBusyAsync(std::function<Task<>()> ask, std::stop_token stop) {
     for (Attempts attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop)) {
         const auto failure = co_await FailureOf(ask());

@@ -36,6 +36,9 @@ bool IsNotFound(const std::exception_ptr& failure);
 /// Whether a request was answered, with a refusal that may pass.
 bool IsBusy(const std::exception_ptr& failure);
 
+/// Whether it says nothing about what was asked for: the portal has not answered, or the catalogue can't be saved.
+bool IsOutage(const std::exception_ptr& failure);
+
 /// Asks again while the portal is busy, as the client does by itself with other requests. This is for what must not be
 /// made twice: each time, `ask` first looks what came of the one before.
 Task<> AskWhileBusyAsync(std::function<Task<>()> ask, std::stop_token stop);

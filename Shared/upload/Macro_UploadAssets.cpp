@@ -43,15 +43,6 @@ struct Suspend : std::suspend_always {
     void await_suspend(std::coroutine_handle<> waiting) const { handle = waiting; }
 };
 
-/// Whether it says nothing about what was asked for: the portal has not answered, or the catalogue can't be saved.
-bool IsOutage(const std::exception_ptr& failure) {
-    if (const auto* http = FailureAs<APIHttpException>(failure))
-        // These come from what stands before a service that is away.
-        return !http->Status() || (*http->Status() >= 502 && *http->Status() <= 504);
-    return FailureAs<APITimeoutException>(failure) || FailureAs<APIParseException>(failure)
-           || FailureAs<NotSaved>(failure);
-}
-
 /// Whether the next step of the asset has to wait for what the user has asked for before.
 bool IsOnHold(const Asset& asset) {
     const bool isLastStep = IsOneOf(asset.Status(), {AssetStatus::QueuedSubmit, AssetStatus::QueuedResubmit});

@@ -94,6 +94,26 @@ TEST_F(NightTest, OneThatFailsAloneHoldsUpNobodyForLong) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
+TEST_F(NightTest, AKeywordThatThePortalDoesNotLookUpHoldsUpNoOtherPhoto) {
+    const auto photos = QueuePhotos(3);
+    for (const auto& photo : photos)
+        photo->Change([&](AssetFields& f) {
+            f.Keywords.Edit().Add("beach", true);
+            if (photo != photos[2])
+                f.Keywords.Edit().Add("lake", true);
+        });
+    agency_.Answer("portal/api/keywords/lookup", [this](const AgencyRequest& request) {
+        return request.rawQuery.contains("lake") ? AgencyAnswer::Json(R"({"message":"No"})", 422)
+                                                 : agency_.The<Portal>()->Answer(request);
+    });
+    Await(Start());
+    for (const size_t i : {0, 1})
+        EXPECT_EQ(photos[i]->Status(), ReadySubmit) << Told();
+    ExpectSubmitted({photos[2]});
+    EXPECT_THAT(clock_.pauses, testing::Not(testing::Contains(30'000)));
+    EXPECT_EQ(Jobs().filter(Env::rsc(Phrase::KeywordNotLookedUp, "lake")).size(), 2) << Told();
+}
+
 TEST_F(NightTest, WhileOnlyTheStorageIsAwayFewLeaveTheQueue) {
     const auto photos = QueuePhotos(60);
     agency_.Answer("storage/", AgencyAnswer::CutOff());
