@@ -247,6 +247,9 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const auto failure = co_await FailureOf(RunStepAsync(asset, step.get_token()));
     const bool isQueued = asset->Data().IsInQueue();
     const bool isPutOff = failure && isQueued && PutOff(asset->ID(), AppEvent::UploadStepFailed, failure);
+    // It may fail alone, so the others come first.
+    if (isPutOff)
+        asset->SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
         ReportFailure(AppEvent::UploadStepFailed, failure);
     if (!IsOutage(failure))

@@ -87,6 +87,7 @@ TEST_F(NightTest, OneThatFailsAloneHoldsUpNobodyForLong) {
     agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(batch_->KRTID(), photos[1]->KRTID()),
                    AgencyAnswer::CutOff());
     clock_.pauses.clear();
+    const Connection onWait = At(Phrase::WaitingToGoOn, 2, [&] { ExpectSubmitted({photos[0], photos[2], photos[3]}); });
     Await(Start());
     EXPECT_EQ(photos[1]->Status(), ReadySubmit);
     EXPECT_THAT(clock_.pauses, ElementsAre(30'000, 30'000, 30'000));
@@ -114,11 +115,11 @@ TEST_F(NightTest, AKeywordThatThePortalDoesNotLookUpHoldsUpNoOtherPhoto) {
     EXPECT_EQ(Jobs().filter(Env::rsc(Phrase::KeywordNotLookedUp, "lake")).size(), 2) << Told();
 }
 
-TEST_F(NightTest, WhileOnlyTheStorageIsAwayFewLeaveTheQueue) {
+TEST_F(NightTest, WhileOnlyTheStorageIsAwayNoneLeavesTheQueue) {
     const auto photos = QueuePhotos(60);
     agency_.Answer("storage/", AgencyAnswer::CutOff());
     Await(Start());
-    EXPECT_GE(Dbs::Assets().UploadQueue().size(), 15);
+    EXPECT_EQ(Dbs::Assets().UploadQueue().size(), 60);
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
