@@ -135,7 +135,8 @@ void Asset::MergeToThis(const Asset& otherAsset) {
             // They may have been looked up for the other one, and what was found is not taken over with them.
             Velmora::Keywords keywords = *other.Keywords;
             for (const QString& text : keywords.Texts)
-                keywords.AutoMatch[text] = KeywordText::Language().Locale;
+                if (!keywords.AutoMatch.contains(text))
+                    keywords.AutoMatch[text] = KeywordText::Language().Locale;
             f.Keywords = std::move(keywords);
         }
     });

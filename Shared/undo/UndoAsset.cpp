@@ -33,7 +33,8 @@ UndoAsset::UndoAsset(const AssetList& targets, const Asset& source, PasteFlags w
         entries_.push_back(std::make_unique<UndoAssetTagTerms>(
             none, UndoAssetTagTerms::Edit{.tagsToAdd = source.Keywords().Texts,
                                           .termsToAdd = source.TermRefs().IDs,
-                                          .replaceAll = what.testFlag(PasteFlag::ReplaceKeywords)}));
+                                          .replaceAll = what.testFlag(PasteFlag::ReplaceKeywords),
+                                          .autoMatch = source.Keywords().AutoMatch}));
     if (what.testFlag(PasteFlag::Releases))
         entries_.push_back(std::make_unique<UndoAssetReleases>(
             none, UndoAssetReleases::Edit{.releases = source.ReleaseRefs().IDs(),

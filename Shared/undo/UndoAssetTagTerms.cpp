@@ -16,8 +16,7 @@ bool HasOwnTerm(const QString& text) {
     return tag && tag->AutoMatchTerm();
 }
 
-bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QSet<QString>& unmatched = {},
-          const QString& locale = {}) {
+bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QHash<QString, QString>& autoMatch = {}) {
     TermRefs terms = edit.replaceAll ? TermRefs() : copy.TermRefs();
     Keywords tags = copy.Keywords();
     if (edit.replaceAll)
@@ -29,8 +28,8 @@ bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QSet<QString>&
     for (const QString& text : edit.tagsToRemove)
         tags.Remove(text);
     for (const QString& text : edit.tagsToAdd)
-        tags.Add(text, unmatched.contains(text), locale);
-    if (terms == copy.TermRefs() && tags == copy.Keywords())
+        tags.Add(text, autoMatch.contains(text), autoMatch.value(text));
+    if (terms == copy.TermRefs() && tags == copy.Keywords() && tags.AutoMatch == copy.Keywords().AutoMatch)
         return false;
     copy.SetTermRefs(terms);
     copy.SetKeywords(tags);
@@ -50,10 +49,13 @@ bool RestoreTagTerms(Asset& copy, const Asset& before) {
 } // namespace
 
 UndoAssetTagTerms::UndoAssetTagTerms(const AssetList& assets, Edit edit)
-    : UndoAssetsEntry(assets), edit_(std::move(edit)), locale_(KeywordText::Language().Locale) {
-    for (const QString& text : edit_.tagsToAdd)
-        if (!HasOwnTerm(text))
-            unmatched_ << text;
+    : UndoAssetsEntry(assets), edit_(std::move(edit)) {
+    if (edit_.autoMatch)
+        autoMatch_ = *edit_.autoMatch;
+    else
+        for (const QString& text : edit_.tagsToAdd)
+            if (!HasOwnTerm(text))
+                autoMatch_[text] = KeywordText::Language().Locale;
 }
 
 auto UndoAssetTagTerms::TakeMatches(Asset& asset) -> Matches {
@@ -76,10 +78,10 @@ void UndoAssetTagTerms::Match(Asset& asset) {
 }
 
 bool UndoAssetTagTerms::Apply(Asset& copy) {
-    if (!Make(edit_, copy, unmatched_, locale_))
+    if (!Make(edit_, copy, autoMatch_))
         return false;
-    // The first time, whoever makes the edit has its tags looked up.
-    if (wasUndone_)
+    // The first time, whoever has typed the tags has them looked up.
+    if (wasUndone_ || edit_.autoMatch)
         Match(copy);
     return true;
 }

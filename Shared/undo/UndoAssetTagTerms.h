@@ -17,6 +17,8 @@ public:
         bool replaceAll = false;
         /// Off for what the user didn't do.
         bool updateStatus = true;
+        /// For tags of another asset: those that wait there, and in which language.
+        std::optional<QHash<QString, QString>> autoMatch = {};
     };
 
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
@@ -42,11 +44,9 @@ protected:
 
 private:
     const Edit edit_;
-    /// The tags without a term of their own when the edit was made. For the others the edit says itself which terms
-    /// there are to be, and one that was left out must not come by itself.
-    QSet<QString> unmatched_;
-    /// Of the keyword language then.
-    const QString locale_;
+    /// The tags to add that wait, as in Keywords: those without a term of their own when the edit was made. For the
+    /// others the edit says itself which terms there are to be, and one that was left out must not come by itself.
+    QHash<QString, QString> autoMatch_;
     bool wasUndone_ = false;
 };
 

@@ -361,6 +361,7 @@ TEST_F(AssetStatusTest, AMergeLosesNothing) {
     other.Change([](AssetFields& f) {
         f.TermRefs.IDs = {9, 8, 7, 6};
         f.Keywords.Edit().Texts = QStringList{"sea", "dawn"};
+        f.Keywords.Edit().AutoMatch = {{"sea", "fr"}};
     });
 
     mine.MergeToThis(other);
@@ -375,7 +376,7 @@ TEST_F(AssetStatusTest, AMergeLosesNothing) {
     EXPECT_TRUE(mine.TPlusAccepted());
     EXPECT_FALSE(mine.SubmittedWithVL());
     EXPECT_EQ(mine.TermRefs().IDs, (std::vector{9, 8, 7, 6}));
-    EXPECT_TRUE(mine.Keywords().NeedsAutoMatch("dawn"));
+    EXPECT_EQ(mine.Keywords().AutoMatch, (QHash<QString, QString>{{"sea", "fr"}, {"dawn", "en"}}));
 }
 
 TEST_F(AssetStatusTest, AMergeTakesWhatIsKnownOfAFileFromOneRecord) {

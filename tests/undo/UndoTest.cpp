@@ -1,10 +1,12 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "submission/Releases.h"
 #include "support/TestWorld.h"
+#include "undo/UndoAsset.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoAssetPosterTimecode.h"
 #include "undo/UndoAssetReleases.h"
@@ -319,6 +321,44 @@ TEST_F(UndoTest, TagsAndTermsChangeTogether) {
         undo.Undo();
     EXPECT_EQ(asset->TermRefs().IDs, (std::vector<qint32>{5, 6}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("bark"));
+}
+
+TEST_F(UndoTest, CopiedKeywordsWaitInTheLanguageInWhichTheyCame) {
+    const auto with = [](const QHash<QString, QString>& waiting) {
+        const auto asset = Add("Breakfast");
+        Keywords tags;
+        for (const QString text : {"pain", "crust"})
+            tags.Add(text, waiting.contains(text), waiting.value(text));
+        asset->SetKeywords(tags);
+        return asset;
+    };
+    const QHash<QString, QString> french = {{"pain", "fr"}}, english = {{"pain", "en"}, {"crust", "en"}};
+    const auto source = with(french), bare = Add("Lunch"), hurt = with(english), cured = with(english);
+    const auto paste = [&](const auto& from, const auto& to, PasteFlags what = PasteFlag::Keywords) {
+        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{to}, *from, what));
+    };
+    paste(source, bare);
+    paste(source, hurt);
+    paste(source, cured, PasteFlags(PasteFlag::Keywords) | PasteFlag::ReplaceKeywords);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(bare->Keywords().AutoMatch, french);
+        EXPECT_EQ(hurt->Keywords().AutoMatch, english) << "it has the words already";
+        EXPECT_EQ(cured->Keywords().AutoMatch, french);
+        while (undo.UndoIsPossible())
+            undo.Undo();
+        EXPECT_EQ(cured->Keywords().AutoMatch, english);
+        while (undo.RedoIsPossible())
+            undo.Redo();
+    }
+
+    // Its answer has come, but not yet to the one that it is copied from.
+    TermRefs meaning;
+    meaning.Add(Dbs::Terms().FindOrAddTerm("crust")->ID());
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("crust", meaning));
+    const auto late = Add("Supper");
+    paste(hurt, late);
+    EXPECT_EQ(late->TermRefs(), meaning);
+    EXPECT_EQ(late->Keywords().Texts, QStringList("pain"));
 }
 
 TEST_F(UndoTest, ReleasesComeAndGo) {
