@@ -24,7 +24,6 @@
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
-#include "undo/UndoAssetTagTerms.h"
 
 #include <QStringBuilder>
 
@@ -74,8 +73,6 @@ void AddKeywords(Asset& asset) {
         for (const QString& keyword : brief->Data().Keywords.Texts)
             keywords.Add(keyword, true);
     asset.SetKeywords(std::move(keywords));
-    // The portal, which knows more, may be away for long.
-    UndoAssetTagTerms::Match(asset);
 }
 
 std::shared_ptr<Asset> FindDuplicate(const Asset& asset) {

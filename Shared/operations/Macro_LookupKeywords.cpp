@@ -74,8 +74,11 @@ void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vecto
             queued_ << text;
             queue_ << text;
         }
-    for (const auto& asset : assets)
-        pendingAssets_[asset->ID()] |= areTyped;
+    for (const auto& asset : assets) {
+        pendingAssets_ << asset->ID();
+        if (areTyped)
+            typedFor_ << asset->ID();
+    }
     if (!Running() && !queue_.isEmpty())
         Forget(ProcessKeywordsAsync());
 }
@@ -168,10 +171,7 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
         }
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
-            for (const QUuid& id : co_await FindAssetsWithAsync(std::move(newTags)))
-                if (!pendingAssets_.contains(id))
-                    pendingAssets_[id] = false;
-        co_await ProcessAssets();
+            pendingAssets_.unite(co_await FindAssetsWithAsync(std::move(newTags)));
     } catch (...) {
         lastError_ = RequestErrorOf(std::current_exception());
         retrySet_.unite({batch.begin(), batch.end()});
@@ -181,20 +181,26 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
             retryTimer_.Start(FirstTick);
         VL::ReportAppEvent(AppEvent::KeywordLookupFailed, std::current_exception());
     }
+    // The portal may be away for long, and some keywords are known without it.
+    co_await ProcessAssets();
 }
 
 Task<> Macro_LookupKeywords::ProcessAssets() {
+    // Photographers put the keywords that matter most first, so none gets its term before those.
+    const auto isDue = [this](const QString& text) { return queued_.contains(text) && !Dbs::Tags().ContainsKey(text); };
     Turns turns;
     co_await turns.Next();
-    for (const QUuid& id : pendingAssets_.keys()) {
+    for (const QUuid& id : std::exchange(pendingAssets_, {})) {
         // The edit that brings the keywords may not have reached all assets yet.
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();
-        if (const auto asset = Dbs::Assets()[id]; asset && asset->AllowEdit()) {
-            if (!GiveMatchedTerms(asset, pendingAssets_.value(id)))
-                continue;
-        }
-        pendingAssets_.remove(id);
+        const auto asset = Dbs::Assets()[id];
+        if (!asset || !asset->AllowEdit())
+            typedFor_.remove(id);
+        else if (std::ranges::any_of(asset->Keywords().Texts, isDue))
+            pendingAssets_ << id;
+        else if (GiveMatchedTerms(asset, typedFor_.contains(id)))
+            typedFor_.remove(id);
     }
 }
 

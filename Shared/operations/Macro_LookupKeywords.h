@@ -46,8 +46,10 @@ private:
 
     QStringList queue_;
     QSet<QString> queued_;
-    /// Whether the user has typed keywords for them in this run.
-    QHash<QUuid, bool> pendingAssets_;
+    /// Those whose keywords may have got an answer.
+    QSet<QUuid> pendingAssets_;
+    /// Those for which the user has typed keywords in this run, until all are known.
+    QSet<QUuid> typedFor_;
     QSet<QString> retrySet_;
     RequestError lastError_ = RequestError::None;
     int retriesLeft_ = 0;

@@ -36,13 +36,17 @@ bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QHash<QString,
     return true;
 }
 
+void Match(Asset& asset) {
+    Make(UndoAssetTagTerms::TakeMatches(asset).edit, asset);
+}
+
 /// Tags that waited for the vocabulary before the edit may be known by now.
 bool RestoreTagTerms(Asset& copy, const Asset& before) {
     const TermRefs terms = copy.TermRefs();
     const Keywords tags = copy.Keywords();
     copy.SetTermRefs(before.TermRefs());
     copy.SetKeywords(before.Keywords());
-    UndoAssetTagTerms::Match(copy);
+    Match(copy);
     return terms != copy.TermRefs() || tags != copy.Keywords();
 }
 
@@ -71,10 +75,6 @@ auto UndoAssetTagTerms::TakeMatches(Asset& asset) -> Matches {
             matches.edit.termsToAdd.push_back(term->ID());
     }
     return matches;
-}
-
-void UndoAssetTagTerms::Match(Asset& asset) {
-    Make(TakeMatches(asset).edit, asset);
 }
 
 bool UndoAssetTagTerms::Apply(Asset& copy) {

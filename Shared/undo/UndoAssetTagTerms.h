@@ -32,9 +32,6 @@ public:
     /// What the vocabulary has found by now for the tags that wait for it. These wait no longer.
     static Matches TakeMatches(Asset& asset);
 
-    /// Gives an asset its matches.
-    static void Match(Asset& asset);
-
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;

@@ -121,6 +121,12 @@ TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
         LookUp(asset);
         EXPECT_EQ(TextsOf(asset->TermRefs()), keywords);
     }
+    // Though some are known, or have just been asked for with another photo.
+    Await(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Sea, lake, boat, beach")}));
+    const auto added = Dbs::Assets().AsList().back(), next = Add({.tags = {"sunset", "boat", "river"}});
+    LookUp(next);
+    EXPECT_EQ(TextsOf(added->TermRefs()), (QStringList{"sea", "lake", "boat", "beach"}));
+    EXPECT_EQ(TextsOf(next->TermRefs()), (QStringList{"sunset", "boat", "river"}));
 }
 
 TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
@@ -163,7 +169,7 @@ TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
     LookUp(inGerman);
     EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{IDOf("boat")});
     Await(Macro_LookupKeywords::MatchForeignAsync(waiting, {}));
-    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake")}));
+    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{IDOf("lake"), IDOf("forest")}));
     EXPECT_EQ(waiting->Keywords().Texts, QStringList("qwzx"));
     EXPECT_TRUE(waiting->Keywords().AutoMatch.isEmpty());
 }

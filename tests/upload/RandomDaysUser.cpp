@@ -269,7 +269,6 @@ QStringList RandomDays::BringWords(const std::shared_ptr<Asset>& asset, int how)
     }
     const QStringList words = keywords.Texts;
     asset->SetKeywords(std::move(keywords));
-    UndoAssetTagTerms::Match(*asset);
     Macros::LookupKeywords().Request(words, {asset});
     return words;
 }
