@@ -1,5 +1,6 @@
 #include "operations/Macro_LookupKeywords.h"
 
+#include "base/Failure.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
@@ -11,10 +12,13 @@
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "undo/UndoAssetTagTerms.h"
 #include "undo/UndoHandler.h"
+#include "upload/AssetMetadata.h"
 
 namespace Velmora {
 
@@ -35,18 +39,111 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, refs));
 }
 
-/// Who has them, wherever they were typed: what had no answer before the program ended still waits for it.
-Task<QSet<QUuid>> FindAssetsWithAsync(QSet<QString> newTags) {
-    return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
+/// What the portal says to each word, in lower case. It refuses them all for the sake of one, so each half is asked for
+/// alone then, and that one has no entry.
+Task<KRT_SubmissionTerms> LookUpAsync(QStringList texts, const Language* language, std::stop_token stop) {
+    // They say that the words are at fault, and not the moment or the account.
+    constexpr int Refusals[] = {400, 414, 422};
+    KRT_SubmissionTerms found;
+    if (texts.size() <= MostInBatch)
+        try {
+            const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, language->Locale);
+            for (const auto& [text, terms] : *answer.keywords)
+                found[KeywordText::Lower(text, *language)] = terms;
+            // It may leave out what it doesn't know.
+            for (const QString& text : texts)
+                found[KeywordText::Lower(text, *language)];
+            co_return found;
+        } catch (const APIHttpException& refusal) {
+            if (std::ranges::count(Refusals, refusal.Status()) == 0)
+                throw;
+        }
+    if (texts.size() > 1)
+        for (const QStringList& half : {texts.mid(0, texts.size() / 2), texts.mid(texts.size() / 2)}) {
+            const auto some = co_await LookUpAsync(half, language, stop);
+            found.insert(found.end(), some.begin(), some.end());
+        }
+    co_return found;
+}
+
+/// Who has such keywords that wait, wherever they were typed: what had no answer before the program ended still waits
+/// for it.
+Task<QSet<QUuid>> FindAssetsAsync(std::function<bool(const QString&)> isMeant) {
+    return OnPool([isMeant = std::move(isMeant), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
         assets.ForEach([&](const auto& asset) {
             const auto& waiting = asset->Keywords->AutoMatch;
-            if (std::any_of(waiting.keyBegin(), waiting.keyEnd(),
-                            [&](const auto& text) { return newTags.contains(text); }))
+            if (std::any_of(waiting.keyBegin(), waiting.keyEnd(), isMeant) && Asset(asset).AllowEdit())
                 ids << asset->ID;
         });
         return ids;
     });
+}
+
+/// None for a word that was refused.
+const std::vector<KRT_SubmissionTerm>* AnswerTo(const QString& text, const KRT_SubmissionTerms& answer) {
+    const auto found = std::ranges::find(answer, text, &KRT_SubmissionTerms::value_type::first);
+    return found == answer.end() ? nullptr : &found->second;
+}
+
+void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const KRT_SubmissionTerms& answer,
+                      const Language& language) {
+    UndoAssetTagTerms::Edit edit{.updateStatus = false};
+    QStringList answered;
+    for (const QString& text : asset->Keywords().Texts) {
+        // The user may have taken it off meanwhile, and typed it again.
+        const bool waits = asset->Keywords().AutoMatch.value(text) == language.Locale;
+        const auto* meanings = waits ? AnswerTo(text, answer) : nullptr;
+        if (!meanings)
+            continue;
+        answered << text;
+        for (const KRT_SubmissionTerm& meaning : *meanings)
+            if (const auto term = meaning.AsTerm();
+                term && KeywordText::Fold(meaning.term, language) == KeywordText::Fold(text, language)) {
+                term->Change([&](TermFields& f) { f.Locale = language.Locale; });
+                edit.termsToAdd.push_back(Dbs::Terms().AddOrUpdate(term)->ID());
+                if (meanings->size() == 1)
+                    edit.tagsToRemove << text;
+                break;
+            }
+    }
+    if (answered.isEmpty() || !asset->AllowEdit())
+        return;
+    UndoAssetTagTerms({asset}, edit).Do({});
+    asset->Change([&](AssetFields& f) {
+        for (const QString& text : answered)
+            f.Keywords.Edit().WasAutoMatched(text);
+    });
+}
+
+/// With one question for each language, however many assets there are. Throws at the end if the portal has refused a
+/// word.
+Task<> MatchAllForeignAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop) {
+    Turns turns;
+    QMap<QString, QSet<QString>> byLocale;
+    for (const auto& asset : assets) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        for (const QString& text : asset->Keywords().Texts)
+            if (const QString locale = asset->Keywords().AutoMatch.value(text);
+                !locale.isEmpty() && locale != KeywordText::Language().Locale)
+                byLocale[locale] << text;
+    }
+    QString refused;
+    for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        const auto answer = co_await LookUpAsync(texts.values(), &language, stop);
+        for (const auto& asset : assets) {
+            while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
+                co_await turns.Next();
+            GiveForeignTerms(asset, answer, language);
+        }
+        for (const QString& text : texts)
+            if (!AnswerTo(text, answer))
+                refused = text;
+    }
+    if (!refused.isEmpty())
+        throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refused));
 }
 
 /// False while some of its keywords have no tag yet.
@@ -65,7 +162,11 @@ bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
 Macro_LookupKeywords::Macro_LookupKeywords()
     : retryTimer_([this] { RetryTick(); }),
       onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
-      onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
+      onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] {
+          isCatalogueDue_ = true;
+          RequestRetry();
+          Start();
+      })) {}
 
 void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets,
                                    bool areTyped) {
@@ -79,7 +180,11 @@ void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vecto
         if (areTyped)
             typedFor_ << asset->ID();
     }
-    if (!Running() && !queue_.isEmpty())
+    Start();
+}
+
+void Macro_LookupKeywords::Start() {
+    if (!Running() && (isCatalogueDue_ || !queue_.isEmpty()))
         Forget(ProcessKeywordsAsync());
 }
 
@@ -93,33 +198,7 @@ void Macro_LookupKeywords::RequestRetry() {
 }
 
 Task<> Macro_LookupKeywords::MatchForeignAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
-    QMap<QString, QStringList> byLocale;
-    for (const QString& text : asset->Keywords().Texts)
-        if (const QString locale = asset->Keywords().AutoMatch.value(text);
-            !locale.isEmpty() && locale != KeywordText::Language().Locale)
-            byLocale[locale] << text;
-    for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
-        const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, locale);
-        const Language& language = Refs::Languages().GetForLocale(locale);
-        UndoAssetTagTerms::Edit edit{.updateStatus = false};
-        for (const auto& [text, found] : *answer.keywords)
-            for (const KRT_SubmissionTerm& meaning : found)
-                // The user may have taken it off meanwhile.
-                if (const auto term = meaning.AsTerm();
-                    term && asset->Keywords().Exists(text)
-                    && KeywordText::Fold(meaning.term, language) == KeywordText::Fold(text, language)) {
-                    term->Change([&](TermFields& f) { f.Locale = locale; });
-                    edit.termsToAdd.push_back(Dbs::Terms().AddOrUpdate(term)->ID());
-                    if (found.size() == 1)
-                        edit.tagsToRemove << text;
-                    break;
-                }
-        UndoAssetTagTerms({asset}, edit).Do({});
-        asset->Change([&](AssetFields& f) {
-            for (const QString& text : texts)
-                f.Keywords.Edit().WasAutoMatched(text);
-        });
-    }
+    return MatchAllForeignAsync({std::move(asset)}, std::move(stop));
 }
 
 RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {
@@ -136,7 +215,11 @@ void Macro_LookupKeywords::RetryTick() {
 
 Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
     const Run run(*this);
-    while (!queue_.isEmpty()) {
+    while (isCatalogueDue_ || !queue_.isEmpty()) {
+        if (std::exchange(isCatalogueDue_, false)) {
+            co_await RequestCatalogueAsync();
+            continue;
+        }
         const QStringList batch = queue_.mid(0, MostInBatch);
         queue_.remove(0, batch.size());
         for (const QString& text : batch)
@@ -146,32 +229,48 @@ Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
     }
 }
 
+Task<> Macro_LookupKeywords::RequestCatalogueAsync() {
+    std::vector<std::shared_ptr<Asset>> waiting;
+    Turns turns;
+    for (const QUuid& id : co_await FindAssetsAsync([](const QString&) { return true; })) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadata::AwaitsKeywords(*asset))
+            waiting.push_back(asset);
+    }
+    co_await FailureOf(MatchAllForeignAsync(waiting, NewToken()));
+    for (const auto& asset : waiting) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        Request(asset->Keywords().Texts, {asset});
+    }
+}
+
 Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
     const auto* language = &KeywordText::Language();
     try {
-        const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(batch, NewToken());
-        // It may have been asked in either.
+        const auto answer = co_await LookUpAsync(batch, language, NewToken());
+        // It is of use in that language alone.
         if (language != &KeywordText::Language())
             co_return Request(batch);
         Turns turns;
         QSet<QString> newTags;
-        for (const auto& [text, terms] : *answer.keywords) {
+        for (const auto& [text, terms] : answer) {
             if (turns.IsOver())
                 co_await turns.Next();
-            const QString lower = KeywordText::Lower(text);
-            if (!Dbs::Tags().ContainsKey(lower))
-                newTags << lower;
-            StoreTag(lower, terms);
+            if (!Dbs::Tags().ContainsKey(text))
+                newTags << text;
+            StoreTag(text, terms);
         }
-        for (const QString& text : batch) {
-            retrySet_.remove(text);
-            // The portal may leave out what it doesn't know.
-            if (const QString lower = KeywordText::Lower(text); !Dbs::Tags().ContainsKey(lower))
-                StoreTag(lower, {});
-        }
+        for (const QString& text : batch)
+            if (Dbs::Tags().ContainsKey(KeywordText::Lower(text)))
+                retrySet_.remove(text);
+            else
+                retrySet_ << text;
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
-            pendingAssets_.unite(co_await FindAssetsWithAsync(std::move(newTags)));
+            pendingAssets_.unite(
+                co_await FindAssetsAsync([newTags](const auto& text) { return newTags.contains(text); }));
     } catch (...) {
         lastError_ = RequestErrorOf(std::current_exception());
         retrySet_.unite({batch.begin(), batch.end()});

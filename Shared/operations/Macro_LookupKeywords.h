@@ -15,7 +15,8 @@ namespace Velmora {
 class Asset;
 
 /// Asks the portal which terms free keywords may mean, and stores the answers as tags. The assets that wait for them
-/// get the terms that leave no doubt. What fails is tried again every minute, or after the next sign-in.
+/// get the terms that leave no doubt. What fails is tried again every minute, or after the next sign-in, which has all
+/// keywords of the catalogue looked up that still wait.
 class Macro_LookupKeywords final : public Macro {
 public:
     Macro_LookupKeywords();
@@ -29,7 +30,8 @@ public:
     void RequestRetry();
 
     /// Gives an asset the terms of those keywords that have waited since they came in another keyword language. They
-    /// are looked up in that one, and wait no longer. Throws as KRTCmd does.
+    /// are looked up in that one, and wait no longer. Throws as KRTCmd does, or what tells of one that the portal
+    /// refuses.
     static Task<> MatchForeignAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// Of the latest question.
@@ -39,11 +41,15 @@ public:
     RequestError ErrorFor(const QString& text) const;
 
 private:
+    void Start();
     Task<> ProcessKeywordsAsync();
+    /// Asks for whatever waits in the catalogue.
+    Task<> RequestCatalogueAsync();
     Task<> HandleAsync(QStringList batch);
     Task<> ProcessAssets();
     void RetryTick();
 
+    bool isCatalogueDue_ = false;
     QStringList queue_;
     QSet<QString> queued_;
     /// Those whose keywords may have got an answer.

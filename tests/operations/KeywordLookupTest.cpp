@@ -1,9 +1,13 @@
+#include "StandIn/keywords/Lexicon.h"
 #include "catalogue/Tags.h"
 #include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
+#include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
 #include "settings/Options.h"
 #include "support/KeywordWorld.h"
+#include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
 #include <gmock/gmock.h>
@@ -197,6 +201,64 @@ TEST_F(KeywordLookupTest, CatchesUpAfterASignInButNotByWaiting) {
     SignIn(agency_);
     WaitFor(lookup_);
     EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+}
+
+TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
+    const auto addGerman = [&](AssetStatus status) {
+        const auto asset = Add({.status = status});
+        Keywords tags;
+        for (const char* text : {"wald", "qwzx", "see"})
+            tags.Add(text, true, "de");
+        tags.Add("beach", true);
+        asset->SetKeywords(tags);
+        return asset;
+    };
+    const auto submitted = addGerman(AssetStatus::Submitted),
+               queued = Add({.tags = {"sea", "boat"}, .status = AssetStatus::Queued});
+    AssetList german;
+    while (german.size() < 30)
+        german.push_back(addGerman(AssetStatus::New));
+    SignIn(agency_);
+    Dbs::UndoHandler().PushAndDo(
+        std::make_unique<UndoAssetField>(AssetList{german[0]}, FieldDef::Title, QString("Lake")));
+    Macros::AfterLogin().SignedIn();
+    WaitFor(lookup_);
+
+    for (const auto& asset : german) {
+        EXPECT_EQ(asset->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake"), IDOf("beach")}));
+        EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
+    }
+    EXPECT_EQ(TextsOf(queued->TermRefs()), (QStringList{"sea", "boat"}));
+    EXPECT_EQ(queued->Status(), AssetStatus::Queued);
+    EXPECT_EQ(submitted->TermRefs().Count(), 0);
+    EXPECT_EQ(agency_.CountOf(LookupPath), 2) << "one for each language";
+    EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
+    Macros::AfterLogin().SignedIn();
+    WaitFor(lookup_);
+    EXPECT_EQ(agency_.CountOf(LookupPath), 2);
+}
+
+TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
+    SignIn(agency_);
+    agency_.Answer(LookupPath, [](const AgencyRequest& request) {
+        const QStringList texts = request.query.queryItemValue("keywords").split(',');
+        if (texts.contains("§"))
+            return AgencyAnswer::Json("{}", 400);
+        const QString locale = QString::fromLatin1(request.headers.Get(PortalWire::Header::Language));
+        return AgencyAnswer::Json(QJsonDocument(QJsonObject{{"keywords", Lexicon::LookUpAll(texts, locale)}}).toJson());
+    });
+    const auto asset = Add({.tags = {"beach", "§", "lake", "forest", "boat"}}), german = Add({});
+    Keywords tags;
+    for (const char* text : {"wald", "see", "§"})
+        tags.Add(text, true, "de");
+    german->SetKeywords(tags);
+    Macros::AfterLogin().SignedIn();
+    WaitFor(lookup_);
+    EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
+    EXPECT_EQ(german->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake")}));
+    EXPECT_THROW(Await(Macro_LookupKeywords::MatchForeignAsync(german, {})), Exception) << "it may not be submitted";
+    EXPECT_EQ(lookup_.ErrorFor("§"), RequestError::Server);
+    EXPECT_EQ(lookup_.LastError(), RequestError::None);
 }
 
 TEST_F(KeywordLookupTest, TriesEveryMinuteForAsLongAsThePortalIsAway) {
