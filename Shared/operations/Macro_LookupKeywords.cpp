@@ -19,6 +19,7 @@
 #include "undo/UndoAssetTagTerms.h"
 #include "undo/UndoHandler.h"
 #include "upload/AssetMetadata.h"
+#include "upload/Attempts.h"
 
 namespace Velmora {
 
@@ -263,17 +264,24 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
             StoreTag(text, terms);
         }
         for (const QString& text : batch)
-            if (Dbs::Tags().ContainsKey(KeywordText::Lower(text)))
+            if (Dbs::Tags().ContainsKey(KeywordText::Lower(text))) {
                 retrySet_.remove(text);
-            else
+            } else {
                 retrySet_ << text;
+                refused_ << text;
+            }
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
             pendingAssets_.unite(
                 co_await FindAssetsAsync([newTags](const auto& text) { return newTags.contains(text); }));
     } catch (...) {
+        const QSet<QString> failed(batch.begin(), batch.end());
         lastError_ = RequestErrorOf(std::current_exception());
-        retrySet_.unite({batch.begin(), batch.end()});
+        retrySet_.unite(failed);
+        if (FailureAs<APIHttpException>(std::current_exception()) && !IsOutage(std::current_exception()))
+            refused_.unite(failed);
+        else
+            refused_.subtract(failed);
         // Asking again signs nobody in.
         retriesLeft_ = lastError_ == RequestError::Server ? Retries : 0;
         if (retriesLeft_ > 0 && !retryTimer_.IsActive())

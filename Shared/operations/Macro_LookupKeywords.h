@@ -40,6 +40,9 @@ public:
     /// Why a text that has no tag yet has none. One that failed says so even when others were answered since.
     RequestError ErrorFor(const QString& text) const;
 
+    /// Whether the portal has said that it won't tell what this text means. Else it may still answer.
+    bool IsRefused(const QString& text) const { return refused_.contains(text); }
+
 private:
     void Start();
     Task<> ProcessKeywordsAsync();
@@ -57,6 +60,7 @@ private:
     /// Those for which the user has typed keywords in this run, until all are known.
     QSet<QUuid> typedFor_;
     QSet<QString> retrySet_;
+    QSet<QString> refused_;
     RequestError lastError_ = RequestError::None;
     int retriesLeft_ = 0;
     Timer retryTimer_;

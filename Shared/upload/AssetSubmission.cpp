@@ -30,10 +30,6 @@ namespace {
 /// Who has just changed an asset may not have finished the word.
 constexpr qint64 AfterEditMs = 2'000;
 
-Task<> AskAboutAsync(QString keyword, std::stop_token stop) {
-    co_await KRTCmd::GetSubmissionKeywordsAsync({keyword}, std::move(stop));
-}
-
 } // namespace
 
 bool AssetSubmission::IsKeptBack(const Asset& asset) {
@@ -180,33 +176,19 @@ Task<> AssetSubmission::LookUpKeywordsAsync() const {
     if (!AssetMetadata::AwaitsKeywords(asset_))
         co_return;
     co_await Macro_LookupKeywords::MatchForeignAsync(context_.Asset, stop_);
-    const QStringList texts = asset_.Keywords().Texts;
     // Some may have been answered while it could not be edited.
-    co_await RequestTermsAsync(texts);
-    const auto isUnknown = [this](const QString& text) {
-        return asset_.Keywords().NeedsAutoMatch(text) && !Dbs::Tags().ContainsKey(text);
-    };
-    for (const QString& text : texts) {
-        if (!isUnknown(text))
-            continue;
-        const QString reason = Env::rsc(Phrase::KeywordNotLookedUp, text);
-        // For one that the portal refuses, all that were asked for with it have failed.
-        const auto failure = co_await FailureOf(AskAboutAsync(text, stop_));
-        ThrowIfStopped(stop_);
-        if (FailureAs<APIHttpException>(failure) && !IsOutage(failure))
-            throw Exception(reason);
-        if (!failure)
-            co_await RequestTermsAsync({text});
-        if (isUnknown(text))
-            // As without an answer to anything else, it is tried again.
-            throw APIHttpException({}, reason);
-    }
-}
-
-Task<> AssetSubmission::RequestTermsAsync(QStringList texts) const {
-    Macros::LookupKeywords().Request(texts, {context_.Asset});
+    Macros::LookupKeywords().Request(asset_.Keywords().Texts, {context_.Asset});
     while (Macros::LookupKeywords().Running())
         co_await Delay(100, stop_);
+    for (const QString& text : asset_.Keywords().Texts) {
+        if (!asset_.Keywords().NeedsAutoMatch(text) || Dbs::Tags().ContainsKey(text))
+            continue;
+        const QString reason = Env::rsc(Phrase::KeywordNotLookedUp, text);
+        if (Macros::LookupKeywords().IsRefused(text))
+            throw Exception(reason);
+        // As without an answer to anything else, it is tried again.
+        throw APIHttpException({}, reason);
+    }
 }
 
 /// Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may be

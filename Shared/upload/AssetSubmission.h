@@ -35,7 +35,6 @@ private:
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
     bool IsBeingEdited() const;
     Task<> LookUpKeywordsAsync() const;
-    Task<> RequestTermsAsync(QStringList texts) const;
     Task<> WriteLastEditsAsync();
     Task<Failure> SendSubmitAsync(AssetStatus submitted);
     /// After a submission that has gone well.
