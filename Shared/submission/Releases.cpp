@@ -33,7 +33,8 @@ std::vector<Releases::Item> Releases::Named(const QString& name) const {
         return IsMeant(release->Name(), name) || IsMeant(release->FileName(), name);
     });
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
-        return std::pair(IsMeant(release->Name(), name), release->Data().AddedAt);
+        const bool isCalledSo = Util::StringEquals(Util::Comparable(release->Name()), Util::Comparable(name));
+        return std::pair(isCalledSo, release->Data().AddedAt);
     });
     return found;
 }

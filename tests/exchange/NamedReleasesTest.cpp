@@ -85,6 +85,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          Phrase::ReleaseNotFound},
         {"Its own name counts", {bia, lopes}, {}, "work/1.jpg", "Bia", "Bia"},
         {"Both lie beside", {bia, lopes}, {}, "all/1.jpg", "Bia", "Bia"},
+        {"Nobody has called hers anything", {bia, {"all/bia.pdf", "New", "bia.pdf"}}, {}, "work/1.jpg", "Bia", "Bia"},
         {"Not her document's", {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}}, {}, "work/1.jpg", "Bia", "Bia"},
         {"Another one's document lies beside",
          {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}},
