@@ -143,14 +143,9 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     };
     adapters_->onFontSize = sizes.FontSizeChanged.connect(sizeTexts);
     sizeTexts();
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        // The list of a field is a window of its own. While that closes, or another program is in front, the keyboard
-        // is nowhere, and comes back.
-        const bool isInList = now && now->window()->windowType() == Qt::Popup;
-        QWidget* field = isInList ? now->window()->parentWidget() : now;
-        if (!field || field == withKeyboard_)
-            return;
-        if (const QPointer left = std::exchange(withKeyboard_, field); isAncestorOf(left))
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* left, const QWidget* now) {
+        // The list of a field is a window of its own. And from another program the keyboard comes back.
+        if (isAncestorOf(left) && now && now->window()->windowType() != Qt::Popup)
             Guarded([this] { ViewModel().FieldLeft(); });
     });
     qApp->installEventFilter(this);

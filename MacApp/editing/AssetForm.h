@@ -74,8 +74,6 @@ private:
     AssetReleasePane* releasePane_;
     QTabWidget* tabs_ = nullptr;
     QSplitter* columns_ = nullptr;
-    /// Has the keyboard, or had it last, here or in another window.
-    QPointer<QWidget> withKeyboard_;
     /// Had the keyboard until an asset was shown for which it is locked or hidden.
     QPointer<QWidget> locked_;
     /// As the user left the three columns.

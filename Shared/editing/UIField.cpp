@@ -112,9 +112,8 @@ bool UIField::MayGoOn() const {
 }
 
 bool UIField::IsErrorInQueue() const {
-    const auto errors = ErrorsOfEntered();
-    return std::ranges::any_of(digest_->EditableAssets(), [&](const auto& asset) {
-        return asset->IsInQueue() && Restrictions().FieldIsUIAllowed(*asset, field_) && !errors(*asset).isEmpty();
+    return !Multiple() && std::ranges::any_of(*EditedAssets(), [&, entered = GenericValue()](const auto& asset) {
+        return asset->IsInQueue() && !asset->ErrorStrings(field_, entered).isEmpty();
     });
 }
 
@@ -160,22 +159,23 @@ void UIField::UpdateUI() {
     SetPlaceholder(isMultiple ? '<' % Env::rsc(Phrase::MultipleValues) % '>' : QString());
     controls_.control.SetBackgroundColor((isMultiple ? ColorName::Mixed : ColorName::Plain).toString());
     if (controls_.status)
-        controls_.status->SetError(withErrors_ ? digest_->GetFieldErrors(ErrorsOfEntered()) : QString());
+        controls_.status->SetError(withErrors_ ? FieldErrors() : QString());
     SetInfoText();
 }
 
-std::function<QString(const Asset&)> UIField::ErrorsOfEntered() const {
+QString UIField::FieldErrors() const {
     if (Multiple())
-        return [this](const Asset& asset) { return asset.ErrorStrings(field_).join(' '); };
+        return digest_->GetFieldErrors([this](const Asset& asset) { return asset.ErrorStrings(field_).join(' '); });
     // What is entered counts for all of the assets, before it is stored. It is as right or as wrong for all of one kind
     // in a batch, and this is asked with each key pressed.
-    using Kind = std::tuple<QUuid, AssetType, AssetStatus>;
-    return [this, entered = GenericValue(), lastKind = std::optional<Kind>(),
-            errors = QString()](const Asset& asset) mutable {
-        if (const Kind kind(asset.BatchID(), asset.Type(), asset.Status()); std::exchange(lastKind, kind) != kind)
+    const FieldValue entered = GenericValue();
+    std::optional<std::tuple<QUuid, AssetType, AssetStatus>> lastKind;
+    QString errors;
+    return digest_->GetFieldErrors([&](const Asset& asset) {
+        if (const std::tuple kind(asset.BatchID(), asset.Type(), asset.Status()); std::exchange(lastKind, kind) != kind)
             errors = asset.ErrorStrings(field_, entered).join(' ');
         return errors;
-    };
+    });
 }
 
 } // namespace Velmora

@@ -101,8 +101,7 @@ private:
     void Paused();
     /// Stores what waits to be stored, with what is still being composed.
     void StoreNow();
-    /// Tells what is wrong with what an asset will have in the field.
-    std::function<QString(const Asset&)> ErrorsOfEntered() const;
+    QString FieldErrors() const;
 
     const FieldDef field_;
     const FieldControls controls_;

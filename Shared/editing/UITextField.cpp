@@ -43,12 +43,13 @@ void UITextField::Show(const QString& value) {
 
 void UITextField::Changed() {
     const QString text = text_.Text();
-    // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone. But
-    // whoever deletes what stood in place of several texts has those back.
-    if (LostCharacters(typed_, text) > 1 && !(text.trimmed().isEmpty() && AssetsDiffer())) {
+    // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone.
+    if (LostCharacters(typed_, text) > 1) {
         if (IsEditWaiting() && !IsErrorInQueue())
             LostFocus();
-        Dbs::UndoHandler().EndEntry();
+        // But whoever deletes what stood in place of several texts has those back.
+        if (!text.trimmed().isEmpty() || !AssetsDiffer())
+            Dbs::UndoHandler().EndEntry();
     }
     typed_ = text;
     UIValueField::Changed();

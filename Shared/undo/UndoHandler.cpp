@@ -34,7 +34,7 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
     if (GoesOn(*entry)) {
         redo_.clear();
         open_->Update(*entry);
-        Start({open_, open_->DoInSteps({})});
+        Start({.entry = open_, .steps = open_->DoInSteps({}), .isNew = undo_.empty()});
         return;
     }
     open_ = std::move(entry);
@@ -42,7 +42,8 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
 }
 
 bool UndoHandler::GoesOn(const UndoEntry& edit) const {
-    return open_ && !undo_.empty() && undo_.back() == open_ && open_->IsEqual(edit);
+    // A sync may have ended the history in the midst of it.
+    return open_ && (undo_.empty() || undo_.back() == open_) && open_->IsEqual(edit);
 }
 
 void UndoHandler::GiveBack() {
@@ -111,7 +112,6 @@ void UndoHandler::Clear() {
     // A sync stores thousands of assets, each of which ends the history.
     if (undo_.empty() && redo_.empty())
         return;
-    EndEntry();
     undo_.clear();
     redo_.clear();
     StatusChanged(QString());

@@ -148,25 +148,30 @@ TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
     AllowPlainFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    auto& undo = Dbs::UndoHandler();
+    const auto leave = [] {
+        Dbs::UndoHandler().EditsDue();
+        Dbs::UndoHandler().EndEntry();
+    };
+    const auto sync = [] { Dbs::UndoHandler().Clear(); };
 
     const struct {
         const char* how;
         std::vector<const char*> typed;
         qint64 pause;
-        bool isLeft;
-        bool isGivenBack;
+        bool isGivenBack = true;
+        std::function<void()> meanwhile = [] {};
     } cases[] = {
-        {"before it was stored", {"wo", ""}, 0, false, true},
-        {"after that", {"wo", ""}, 1000, false, true},
-        {"letter by letter", {"wo", "w", ""}, 1000, false, true},
-        {"when more was typed", {"wo", "word", "word by word", " "}, 900, false, true},
-        {"again", {"wo", "", "word", ""}, 1000, false, true},
-        {"on purpose, later", {"wo", ""}, 5100, false, false},
-        {"on purpose, from another field", {"wo", ""}, 0, true, false},
+        {"before it was stored", {"wo", ""}, 0},
+        {"after that", {"wo", ""}, 1000},
+        {"letter by letter", {"wo", "w", ""}, 1000},
+        {"when more was typed", {"wo", "word", "word by word", " "}, 900},
+        {"again", {"wo", "", "word", ""}, 1000},
+        {"during a sync", {"wo", "wor", ""}, 1000, true, sync},
+        {"on purpose, later", {"wo", ""}, 5100, false},
+        {"on purpose, from another field", {"wo", ""}, 0, false, leave},
     };
 
-    for (const auto& [how, typed, pause, isLeft, isGivenBack] : cases) {
+    for (const auto& [how, typed, pause, isGivenBack, meanwhile] : cases) {
         SCOPED_TRACE(how);
         shed->SetDescription("A shed");
         lane->SetDescription("A lane");
@@ -174,10 +179,7 @@ TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
         for (const char* text : typed) {
             editor.box.Type(text);
             editor.Wait(pause);
-            if (isLeft) {
-                undo.EditsDue();
-                undo.EndEntry();
-            }
+            meanwhile();
         }
         editor.Wait(1000);
         editor.Wait(100);
@@ -191,18 +193,20 @@ TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatTakesBackNoOtherEdit) {
     AllowPlainFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    shed->SetDescription("A shed");
     auto& undo = Dbs::UndoHandler();
-    undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{lane}, FieldDef::Description, QString("A lane")));
-    EditorOver editor(FieldDef::Description, {shed, lane});
-    editor.box.Type("A shed in a lane");
-    editor.Wait(1000);
-    editor.box.Type("");
-    undo.Undo();
-    EXPECT_EQ(shed->Description(), "A shed");
-    EXPECT_EQ(lane->Description(), "A lane");
-    undo.Redo();
-    EXPECT_EQ(lane->Description(), "A shed in a lane") << "nor is anything lost";
+    for (const qint64 pause : {0, 1000}) {
+        shed->SetDescription("A shed");
+        undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{lane}, FieldDef::Description, QString("A lane")));
+        EditorOver editor(FieldDef::Description, {shed, lane});
+        editor.box.Type("A shed in a lane");
+        editor.Wait(pause);
+        editor.box.Type("");
+        undo.Undo();
+        EXPECT_EQ(shed->Description(), "A shed");
+        EXPECT_EQ(lane->Description(), "A lane");
+        undo.Redo();
+        EXPECT_EQ(lane->Description(), "A shed in a lane") << "nor is anything lost";
+    }
 }
 
 TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
