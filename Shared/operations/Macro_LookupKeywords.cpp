@@ -30,6 +30,8 @@ constexpr qint64 FirstTick = 10'000;
 constexpr qint64 TickInterval = 60'000;
 constexpr int Retries = 5;
 
+using Answer = QHash<QString, std::vector<KRT_SubmissionTerm>>;
+
 void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found) {
     std::vector<std::shared_ptr<Term>> terms;
     for (const KRT_SubmissionTerm& term : found)
@@ -42,10 +44,10 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
 
 /// What the portal says to each word, in lower case. It refuses them all for the sake of one, so each half is asked for
 /// alone then, and that one has no entry.
-Task<KRT_SubmissionTerms> LookUpAsync(QStringList texts, const Language* language, std::stop_token stop) {
+Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_token stop) {
     // They say that the words are at fault, and not the moment or the account.
     constexpr int Refusals[] = {400, 414, 422};
-    KRT_SubmissionTerms found;
+    Answer found;
     if (texts.size() <= MostInBatch)
         try {
             const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, language->Locale);
@@ -60,10 +62,8 @@ Task<KRT_SubmissionTerms> LookUpAsync(QStringList texts, const Language* languag
                 throw;
         }
     if (texts.size() > 1)
-        for (const QStringList& half : {texts.mid(0, texts.size() / 2), texts.mid(texts.size() / 2)}) {
-            const auto some = co_await LookUpAsync(half, language, stop);
-            found.insert(found.end(), some.begin(), some.end());
-        }
+        for (const QStringList& half : {texts.mid(0, texts.size() / 2), texts.mid(texts.size() / 2)})
+            found.insert(co_await LookUpAsync(half, language, stop));
     co_return found;
 }
 
@@ -81,29 +81,21 @@ Task<QSet<QUuid>> FindAssetsAsync(std::function<bool(const QString&)> isMeant) {
     });
 }
 
-/// None for a word that was refused.
-const std::vector<KRT_SubmissionTerm>* AnswerTo(const QString& text, const KRT_SubmissionTerms& answer) {
-    const auto found = std::ranges::find(answer, text, &KRT_SubmissionTerms::value_type::first);
-    return found == answer.end() ? nullptr : &found->second;
-}
-
-void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const KRT_SubmissionTerms& answer,
-                      const Language& language) {
+void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, const Language& language) {
     UndoAssetTagTerms::Edit edit{.updateStatus = false};
     QStringList answered;
     for (const QString& text : asset->Keywords().Texts) {
         // The user may have taken it off meanwhile, and typed it again.
-        const bool waits = asset->Keywords().AutoMatch.value(text) == language.Locale;
-        const auto* meanings = waits ? AnswerTo(text, answer) : nullptr;
-        if (!meanings)
+        if (asset->Keywords().AutoMatch.value(text) != language.Locale || !answer.contains(text))
             continue;
         answered << text;
-        for (const KRT_SubmissionTerm& meaning : *meanings)
+        const auto meanings = answer[text];
+        for (const KRT_SubmissionTerm& meaning : meanings)
             if (const auto term = meaning.AsTerm();
                 term && KeywordText::Fold(meaning.term, language) == KeywordText::Fold(text, language)) {
                 term->Change([&](TermFields& f) { f.Locale = language.Locale; });
                 edit.termsToAdd.push_back(Dbs::Terms().AddOrUpdate(term)->ID());
-                if (meanings->size() == 1)
+                if (meanings.size() == 1)
                     edit.tagsToRemove << text;
                 break;
             }
@@ -115,6 +107,8 @@ void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const KRT_SubmissionT
         for (const QString& text : answered)
             f.Keywords.Edit().WasAutoMatched(text);
     });
+    // Marks alone are no change that it would announce.
+    Dbs::Assets().NotifyChanged();
 }
 
 /// With one question for each language, however many assets there are. Throws at the end if the portal has refused a
@@ -140,7 +134,7 @@ Task<> MatchAllForeignAsync(std::vector<std::shared_ptr<Asset>> assets, std::sto
             GiveForeignTerms(asset, answer, language);
         }
         for (const QString& text : texts)
-            if (!AnswerTo(text, answer))
+            if (!answer.contains(text))
                 refused = text;
     }
     if (!refused.isEmpty())
@@ -163,11 +157,7 @@ bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
 Macro_LookupKeywords::Macro_LookupKeywords()
     : retryTimer_([this] { RetryTick(); }),
       onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
-      onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] {
-          isCatalogueDue_ = true;
-          RequestRetry();
-          Start();
-      })) {}
+      onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
 
 void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets,
                                    bool areTyped) {
@@ -181,17 +171,12 @@ void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vecto
         if (areTyped)
             typedFor_ << asset->ID();
     }
-    Start();
-}
-
-void Macro_LookupKeywords::Start() {
     if (!Running() && (isCatalogueDue_ || !queue_.isEmpty()))
         Forget(ProcessKeywordsAsync());
 }
 
 void Macro_LookupKeywords::RequestRetry() {
-    if (retrySet_.isEmpty())
-        return;
+    isCatalogueDue_ = true;
     lastError_ = RequestError::None;
     const QStringList texts = std::exchange(retrySet_, {}).values();
     Request(texts);
@@ -221,6 +206,8 @@ Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
             co_await RequestCatalogueAsync();
             continue;
         }
+        // What is known needs no answer, which may be long in coming.
+        co_await ProcessAssets();
         const QStringList batch = queue_.mid(0, MostInBatch);
         queue_.remove(0, batch.size());
         for (const QString& text : batch)
@@ -256,7 +243,7 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
             co_return Request(batch);
         Turns turns;
         QSet<QString> newTags;
-        for (const auto& [text, terms] : answer) {
+        for (const auto& [text, terms] : answer.asKeyValueRange()) {
             if (turns.IsOver())
                 co_await turns.Next();
             if (!Dbs::Tags().ContainsKey(text))
@@ -275,7 +262,12 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
             pendingAssets_.unite(
                 co_await FindAssetsAsync([newTags](const auto& text) { return newTags.contains(text); }));
     } catch (...) {
-        const QSet<QString> failed(batch.begin(), batch.end());
+        QSet<QString> failed(batch.begin(), batch.end());
+        // The others would wait as long, and whoever waits for them.
+        if (IsOutage(std::current_exception())) {
+            failed.unite(std::exchange(queued_, {}));
+            queue_.clear();
+        }
         lastError_ = RequestErrorOf(std::current_exception());
         retrySet_.unite(failed);
         if (FailureAs<APIHttpException>(std::current_exception()) && !IsOutage(std::current_exception()))

@@ -44,7 +44,6 @@ public:
     bool IsRefused(const QString& text) const { return refused_.contains(text); }
 
 private:
-    void Start();
     Task<> ProcessKeywordsAsync();
     /// Asks for whatever waits in the catalogue.
     Task<> RequestCatalogueAsync();
@@ -52,7 +51,7 @@ private:
     Task<> ProcessAssets();
     void RetryTick();
 
-    bool isCatalogueDue_ = false;
+    bool isCatalogueDue_ = true;
     QStringList queue_;
     QSet<QString> queued_;
     /// Those whose keywords may have got an answer.

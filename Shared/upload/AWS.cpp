@@ -106,6 +106,9 @@ Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chun
     }
     // One that is marked as weak, as W/"…", is known by the quoted text too.
     const QString tag = QString::fromUtf8(response->headers.Get("ETag"));
+    // A web page from somewhere on the way would pass for the storage's success.
+    if (tag.isEmpty() && response->body.contains('<'))
+        throw APIParseException(nullptr);
     co_return tag.sliced(tag.startsWith("W/") ? 2 : 0).remove('"');
 }
 

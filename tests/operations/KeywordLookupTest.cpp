@@ -261,6 +261,36 @@ TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
     EXPECT_EQ(lookup_.LastError(), RequestError::None);
 }
 
+TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer) {
+    SignIn(agency_);
+    QStringList texts = {"beach"};
+    while (texts.size() < 250)
+        texts << "qwzx" + QString::number(texts.size());
+    const auto many = Add({.tags = texts}), german = Add({});
+    Keywords tags;
+    tags.Add("wald", true, "de");
+    german->SetKeywords(tags);
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    Macros::AfterLogin().SignedIn();
+    WaitFor(lookup_);
+    EXPECT_EQ(agency_.CountOf(LookupPath), 2) << "one for each language";
+    agency_.Behave();
+    clock_.Advance(10'000);
+    WaitFor(lookup_);
+    EXPECT_EQ(TextsOf(many->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(german->TermRefs().IDs, std::vector{IDOf("forest")});
+
+    german->Change([](AssetFields& f) { f.Keywords.Edit().Add("qwzx", true, "de"); });
+    Dbs::Assets().SetDiskDirty(false);
+    Await(Macro_LookupKeywords::MatchForeignAsync(german, {}));
+    EXPECT_TRUE(Dbs::Assets().DiskDirty()) << "or each start would ask for it";
+
+    agency_.Answer(LookupPath, AgencyAnswer::Stall());
+    const auto known = Add({.tags = {"beach"}});
+    lookup_.Request({"beach"}, {known});
+    EXPECT_TRUE(RunUntil([&] { return known->TermRefs().Count() == 1; }));
+}
+
 TEST_F(KeywordLookupTest, TriesEveryMinuteForAsLongAsThePortalIsAway) {
     SignIn(agency_);
     agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));

@@ -117,10 +117,14 @@ TEST_F(NightTest, AKeywordThatThePortalDoesNotLookUpHoldsUpNoOtherPhoto) {
 
 TEST_F(NightTest, WhileOnlyTheStorageIsAwayNoneLeavesTheQueue) {
     const auto photos = QueuePhotos(60);
-    agency_.Answer("storage/", AgencyAnswer::CutOff());
-    Await(Start());
-    EXPECT_EQ(Dbs::Assets().UploadQueue().size(), 60);
-    EXPECT_EQ(Platform().alerts.size(), 1);
+    for (const AgencyAnswer& answer : {AgencyAnswer::CutOff(), AgencyAnswer{200, "<html>We are back soon</html>"}}) {
+        agency_.Answer("storage/", answer);
+        agency_.Answer("upload-proxy/", answer);
+        Platform().alerts.clear();
+        Await(Start());
+        EXPECT_EQ(Dbs::Assets().UploadQueue().size(), 60);
+        EXPECT_EQ(Platform().alerts.size(), 1);
+    }
 }
 
 TEST_F(NightTest, AfterAnHourTheRunGivesUpAndTellsHowManyAreStillQueued) {
