@@ -31,7 +31,8 @@ protected:
     bool AssetsDiffer() const {
         if (lastValue_ == T())
             return DigestField().Multiple();
-        return differed_ && Dbs::UndoHandler().GoesOn(*MakeEdit(*EditedAssets(), T()));
+        const auto edit = edit_.lock();
+        return edit && edit == Dbs::UndoHandler().Open();
     }
 
     FieldValue GenericValue() const final { return Value(); }
@@ -44,6 +45,8 @@ protected:
                 Show(common);
             lastValue_ = common;
         }
+        if (reason != ThrottleReason::DataChanged)
+            edit_.reset();
         UpdateUI();
     }
 
@@ -52,12 +55,12 @@ protected:
         const T value = Value();
         if (value == lastValue_)
             return;
-        differed_ = AssetsDiffer();
+        const bool differed = AssetsDiffer();
         lastValue_ = value;
-        if (differed_ && value == T())
-            Dbs::UndoHandler().GiveBack();
-        else
-            Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
+        if (differed && value == T())
+            return Dbs::UndoHandler().GiveBack();
+        Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
+        edit_ = differed ? Dbs::UndoHandler().Open() : nullptr;
     }
 
     const auto& DigestField() const {
@@ -77,8 +80,8 @@ private:
 
     /// What the assets had when they were last looked at, or were given since. Where they differ, none.
     T lastValue_ = {};
-    /// Whether they differed when the latest edit began.
-    bool differed_ = false;
+    /// The latest edit of assets that differed when it began.
+    std::weak_ptr<const UndoEntry> edit_;
 };
 
 } // namespace Velmora

@@ -68,7 +68,8 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
     const auto copy = std::make_shared<Asset>(*asset);
     if (!Apply(*copy))
         return;
-    if (!target.before)
+    // Whoever goes on may do so on what somebody else has put there meanwhile.
+    if (Asset now(*asset); !isDone_ || !target.after || Restore(now, Asset(target.after)))
         target.before = asset->Shared();
     copy->SetUpdatedAt(DateTime::Now());
     copy->NoteEdit(*asset);
@@ -79,6 +80,7 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
     if (!goesOn)
         target.status = {status, status};
     target.status->to = copy->Status();
+    target.after = copy->Shared();
     PostDo(*Dbs::Assets().AddOrUpdate(copy, true, changeID));
     changedIDs_.insert(copy->ID());
 }

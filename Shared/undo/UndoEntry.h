@@ -52,6 +52,9 @@ public:
     /// The assets that it changed last.
     const QSet<QUuid>& ChangedIDs() const { return changedIDs_; }
 
+    /// An edit that was given back isn't. Taking that back makes it again.
+    virtual bool IsDone() const { return true; }
+
 protected:
     QString description_;
     QSet<QUuid> changedIDs_;
@@ -66,6 +69,8 @@ public:
 
     Steps DoInSteps(std::optional<QUuid> changeID) final;
     Steps UndoInSteps() final;
+
+    bool IsDone() const final { return isDone_; }
 
 protected:
     /// Edits a copy of an asset. False when there was nothing to change.
@@ -112,6 +117,8 @@ private:
         /// The asset's value until it was first edited. None is taken earlier: for all of a large selection that would
         /// hold the window.
         std::shared_ptr<const AssetFields> before = {};
+        /// As the edit has left it so far.
+        std::shared_ptr<const AssetFields> after = {};
         /// Only while the edit is in force.
         std::optional<StatusChange> status = {};
     };

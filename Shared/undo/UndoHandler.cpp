@@ -31,7 +31,7 @@ bool UndoHandler::IsBeingEdited(const QUuid& assetID) const {
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
     Finish();
-    if (GoesOn(*entry)) {
+    if (Open() && open_->IsEqual(*entry)) {
         redo_.clear();
         open_->Update(*entry);
         Start({.entry = open_, .steps = open_->DoInSteps({}), .isNew = undo_.empty()});
@@ -41,21 +41,24 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
     Start({.entry = open_, .steps = open_->DoInSteps(changeID), .isNew = true});
 }
 
-bool UndoHandler::GoesOn(const UndoEntry& edit) const {
-    // A sync may have ended the history in the midst of it.
-    return open_ && (undo_.empty() || undo_.back() == open_) && open_->IsEqual(edit);
+std::shared_ptr<const UndoEntry> UndoHandler::Open() const {
+    // A sync may have ended the history in the midst of it. And one that is under way may have yet to join it.
+    return undo_.empty() || undo_.back() == open_ || (work_ && work_->entry == open_) ? open_ : nullptr;
 }
 
 void UndoHandler::GiveBack() {
     Finish();
-    Start({open_, open_->UndoInSteps()});
+    Start({.entry = open_, .steps = open_->UndoInSteps(), .isNew = undo_.empty()});
+    EndEntry();
 }
 
 void UndoHandler::Undo() {
     EditsDue();
     Finish();
     EndEntry();
-    if (const auto entry = Move(undo_, redo_))
+    if (!undo_.empty() && !undo_.back()->IsDone())
+        Start({undo_.back(), undo_.back()->DoInSteps({})});
+    else if (const auto entry = Move(undo_, redo_))
         Start({entry, entry->UndoInSteps()});
 }
 

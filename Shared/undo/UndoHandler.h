@@ -44,10 +44,10 @@ public:
     /// Makes an edit. One that goes on with the latest becomes a part of it, until EndEntry.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
 
-    /// Whether this edit, which wasn't made yet, would become a part of the latest.
-    bool GoesOn(const UndoEntry& edit) const;
+    /// The latest edit, as long as another may become a part of it.
+    std::shared_ptr<const UndoEntry> Open() const;
 
-    /// Takes back what the latest edit has done so far, for an edit that GoesOn with it. It can be gone on with still.
+    /// Takes back what the latest edit has done so far, while it is Open.
     void GiveBack();
 
     /// The user has turned from what the latest edit was made in. Whoever comes back there begins another edit, and

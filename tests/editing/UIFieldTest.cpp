@@ -189,7 +189,7 @@ TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
     }
 }
 
-TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatTakesBackNoOtherEdit) {
+TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatBringsBackWhatWasTyped) {
     AllowPlainFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -202,10 +202,37 @@ TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatTakesBackNoOtherEdit) {
         editor.Wait(pause);
         editor.box.Type("");
         undo.Undo();
+        EXPECT_EQ(lane->Description(), "A shed in a lane");
+        undo.Undo();
         EXPECT_EQ(shed->Description(), "A shed");
         EXPECT_EQ(lane->Description(), "A lane");
         undo.Redo();
-        EXPECT_EQ(lane->Description(), "A shed in a lane") << "nor is anything lost";
+        EXPECT_EQ(lane->Description(), "A shed in a lane");
+    }
+}
+
+TEST_F(UIFieldTest, WhatSomebodyElseHasWrittenMeanwhileIsGivenBackToo) {
+    AllowPlainFields();
+    const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    for (const bool isUndone : {false, true}) {
+        shed->SetDescription("A shed");
+        lane->SetDescription("A lane");
+        EditorOver editor(FieldDef::Description, {shed, lane});
+        editor.box.Type("wo");
+        editor.Wait(1000);
+        const auto news = std::make_shared<Asset>(*shed);
+        news->SetDescription("Their shed");
+        Dbs::Assets().AddOrUpdate(news, false);
+        editor.box.Type("wor");
+        editor.Wait(1000);
+        if (isUndone)
+            Dbs::UndoHandler().Undo();
+        else
+            editor.box.Type("");
+        editor.Wait(1000);
+        EXPECT_EQ(shed->Description(), "Their shed");
+        EXPECT_EQ(lane->Description(), "A lane");
     }
 }
 
