@@ -52,9 +52,6 @@ public:
     /// The assets that it changed last.
     const QSet<QUuid>& ChangedIDs() const { return changedIDs_; }
 
-    /// An edit that was given back isn't. Taking that back makes it again.
-    virtual bool IsDone() const { return true; }
-
 protected:
     QString description_;
     QSet<QUuid> changedIDs_;
@@ -69,8 +66,6 @@ public:
 
     Steps DoInSteps(std::optional<QUuid> changeID) final;
     Steps UndoInSteps() final;
-
-    bool IsDone() const final { return isDone_; }
 
 protected:
     /// Edits a copy of an asset. False when there was nothing to change.

@@ -10,6 +10,30 @@ namespace {
 
 constexpr size_t MostAtOnce = 1000;
 
+/// Gives back what an edit has changed, as an edit of its own: taking that back makes the other again.
+class GivenBack final : public UndoEntry {
+public:
+    explicit GivenBack(std::shared_ptr<UndoEntry> edit) : edit_(std::move(edit)) {
+        description_ = edit_->Description();
+    }
+
+    Steps DoInSteps(std::optional<QUuid>) override { return Noting(edit_->UndoInSteps()); }
+
+    Steps UndoInSteps() override { return Noting(edit_->DoInSteps({})); }
+
+private:
+    Steps Noting(Steps steps) {
+        steps.end = [this, end = std::move(steps.end)] {
+            const QString text = end();
+            changedIDs_ = edit_->ChangedIDs();
+            return text;
+        };
+        return steps;
+    }
+
+    const std::shared_ptr<UndoEntry> edit_;
+};
+
 } // namespace
 
 struct UndoHandler::Work {
@@ -48,17 +72,15 @@ std::shared_ptr<const UndoEntry> UndoHandler::Open() const {
 
 void UndoHandler::GiveBack() {
     Finish();
-    Start({.entry = open_, .steps = open_->UndoInSteps(), .isNew = undo_.empty()});
-    EndEntry();
+    const auto entry = std::make_shared<GivenBack>(std::exchange(open_, {}));
+    Start({.entry = entry, .steps = entry->DoInSteps({}), .isNew = true});
 }
 
 void UndoHandler::Undo() {
     EditsDue();
     Finish();
     EndEntry();
-    if (!undo_.empty() && !undo_.back()->IsDone())
-        Start({undo_.back(), undo_.back()->DoInSteps({})});
-    else if (const auto entry = Move(undo_, redo_))
+    if (const auto entry = Move(undo_, redo_))
         Start({entry, entry->UndoInSteps()});
 }
 

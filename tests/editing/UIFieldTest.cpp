@@ -203,6 +203,9 @@ TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatBringsBackWhatWasTyped) {
         editor.box.Type("");
         undo.Undo();
         EXPECT_EQ(lane->Description(), "A shed in a lane");
+        undo.Redo();
+        EXPECT_EQ(lane->Description(), "A lane") << "whoever took back too much";
+        undo.Undo();
         undo.Undo();
         EXPECT_EQ(shed->Description(), "A shed");
         EXPECT_EQ(lane->Description(), "A lane");
