@@ -1,6 +1,5 @@
 #include "operations/Macro_LookupKeywords.h"
 
-#include "base/Failure.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
@@ -18,7 +17,6 @@
 #include "settings/Admin.h"
 #include "undo/UndoAssetTagTerms.h"
 #include "undo/UndoHandler.h"
-#include "upload/AssetMetadata.h"
 #include "upload/Attempts.h"
 
 namespace Velmora {
@@ -67,14 +65,14 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
     co_return found;
 }
 
-/// Who has such keywords that wait, wherever they were typed: what had no answer before the program ended still waits
-/// for it.
-Task<QSet<QUuid>> FindAssetsAsync(std::function<bool(const QString&)> isMeant) {
-    return OnPool([isMeant = std::move(isMeant), assets = Dbs::Assets().Values()] {
+/// Who has them, wherever they were typed.
+Task<QSet<QUuid>> FindAssetsWithAsync(QSet<QString> newTags) {
+    return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
         assets.ForEach([&](const auto& asset) {
             const auto& waiting = asset->Keywords->AutoMatch;
-            if (std::any_of(waiting.keyBegin(), waiting.keyEnd(), isMeant) && Asset(asset).AllowEdit())
+            if (std::any_of(waiting.keyBegin(), waiting.keyEnd(),
+                            [&](const auto& text) { return newTags.contains(text); }))
                 ids << asset->ID;
         });
         return ids;
@@ -111,36 +109,6 @@ void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer,
     Dbs::Assets().NotifyChanged();
 }
 
-/// With one question for each language, however many assets there are. Throws at the end if the portal has refused a
-/// word.
-Task<> MatchAllForeignAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop) {
-    Turns turns;
-    QMap<QString, QSet<QString>> byLocale;
-    for (const auto& asset : assets) {
-        if (turns.IsOver())
-            co_await turns.Next();
-        for (const QString& text : asset->Keywords().Texts)
-            if (const QString locale = asset->Keywords().AutoMatch.value(text);
-                !locale.isEmpty() && locale != KeywordText::Language().Locale)
-                byLocale[locale] << text;
-    }
-    QString refused;
-    for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
-        const Language& language = Refs::Languages().GetForLocale(locale);
-        const auto answer = co_await LookUpAsync(texts.values(), &language, stop);
-        for (const auto& asset : assets) {
-            while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
-                co_await turns.Next();
-            GiveForeignTerms(asset, answer, language);
-        }
-        for (const QString& text : texts)
-            if (!answer.contains(text))
-                refused = text;
-    }
-    if (!refused.isEmpty())
-        throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refused));
-}
-
 /// False while some of its keywords have no tag yet.
 bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
     auto [edit, areAllKnown] = UndoAssetTagTerms::TakeMatches(*asset);
@@ -171,20 +139,55 @@ void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vecto
         if (areTyped)
             typedFor_ << asset->ID();
     }
-    if (!Running() && (isCatalogueDue_ || !queue_.isEmpty()))
+    if (!Running() && !queue_.isEmpty())
         Forget(ProcessKeywordsAsync());
 }
 
 void Macro_LookupKeywords::RequestRetry() {
-    isCatalogueDue_ = true;
+    if (retrySet_.isEmpty())
+        return;
     lastError_ = RequestError::None;
     const QStringList texts = std::exchange(retrySet_, {}).values();
     Request(texts);
     KeywordStatusChanged(texts);
 }
 
-Task<> Macro_LookupKeywords::MatchForeignAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
-    return MatchAllForeignAsync({std::move(asset)}, std::move(stop));
+Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop) {
+    Turns turns;
+    QMap<QString, QSet<QString>> byLocale;
+    for (const auto& asset : assets) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        const Keywords& keywords = asset->Keywords();
+        for (const QString& text : keywords.Texts)
+            if (keywords.AutoMatch.contains(text) && !(keywords.NeedsAutoMatch(text) && Dbs::Tags().ContainsKey(text)))
+                byLocale[keywords.AutoMatch.value(text)] << text;
+    }
+    QString refused;
+    for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        const auto answer = co_await LookUpAsync(texts.values(), &language, stop);
+        for (const QString& text : texts)
+            if (!answer.contains(text))
+                refused = text;
+            else if (&language == &KeywordText::Language())
+                StoreTag(text, answer[text]);
+        for (const auto& asset : assets) {
+            // The edit that brings the keywords may not have reached all assets yet.
+            while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
+                co_await turns.Next();
+            if (&language != &KeywordText::Language())
+                GiveForeignTerms(asset, answer, language);
+        }
+    }
+    for (const auto& asset : assets) {
+        while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
+            co_await turns.Next();
+        if (asset->AllowEdit())
+            GiveMatchedTerms(asset, false);
+    }
+    if (!refused.isEmpty())
+        throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refused));
 }
 
 RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {
@@ -201,11 +204,7 @@ void Macro_LookupKeywords::RetryTick() {
 
 Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
     const Run run(*this);
-    while (isCatalogueDue_ || !queue_.isEmpty()) {
-        if (std::exchange(isCatalogueDue_, false)) {
-            co_await RequestCatalogueAsync();
-            continue;
-        }
+    while (!queue_.isEmpty()) {
         // What is known needs no answer, which may be long in coming.
         co_await ProcessAssets();
         const QStringList batch = queue_.mid(0, MostInBatch);
@@ -214,23 +213,6 @@ Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
             queued_.remove(text);
         co_await HandleAsync(batch);
         KeywordStatusChanged(batch);
-    }
-}
-
-Task<> Macro_LookupKeywords::RequestCatalogueAsync() {
-    std::vector<std::shared_ptr<Asset>> waiting;
-    Turns turns;
-    for (const QUuid& id : co_await FindAssetsAsync([](const QString&) { return true; })) {
-        if (turns.IsOver())
-            co_await turns.Next();
-        if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadata::AwaitsKeywords(*asset))
-            waiting.push_back(asset);
-    }
-    co_await FailureOf(MatchAllForeignAsync(waiting, NewToken()));
-    for (const auto& asset : waiting) {
-        if (turns.IsOver())
-            co_await turns.Next();
-        Request(asset->Keywords().Texts, {asset});
     }
 }
 
@@ -251,29 +233,22 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
             StoreTag(text, terms);
         }
         for (const QString& text : batch)
-            if (Dbs::Tags().ContainsKey(KeywordText::Lower(text))) {
+            if (Dbs::Tags().ContainsKey(KeywordText::Lower(text)))
                 retrySet_.remove(text);
-            } else {
+            else
                 retrySet_ << text;
-                refused_ << text;
-            }
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
-            pendingAssets_.unite(
-                co_await FindAssetsAsync([newTags](const auto& text) { return newTags.contains(text); }));
+            pendingAssets_.unite(co_await FindAssetsWithAsync(std::move(newTags)));
     } catch (...) {
         QSet<QString> failed(batch.begin(), batch.end());
-        // The others would wait as long, and whoever waits for them.
+        // The others would wait as long.
         if (IsOutage(std::current_exception())) {
             failed.unite(std::exchange(queued_, {}));
             queue_.clear();
         }
         lastError_ = RequestErrorOf(std::current_exception());
         retrySet_.unite(failed);
-        if (FailureAs<APIHttpException>(std::current_exception()) && !IsOutage(std::current_exception()))
-            refused_.unite(failed);
-        else
-            refused_.subtract(failed);
         // Asking again signs nobody in.
         retriesLeft_ = lastError_ == RequestError::Server ? Retries : 0;
         if (retriesLeft_ > 0 && !retryTimer_.IsActive())

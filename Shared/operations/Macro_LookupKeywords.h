@@ -29,10 +29,10 @@ public:
                  bool areTyped = false);
     void RequestRetry();
 
-    /// Gives an asset the terms of those keywords that have waited since they came in another keyword language. They
-    /// are looked up in that one, and wait no longer. Throws as KRTCmd does, or what tells of one that the portal
-    /// refuses.
-    static Task<> MatchForeignAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
+    /// Gives assets the terms of their keywords that still wait, each looked up in the keyword language in which it
+    /// came: with one question for each language, however many assets there are. Throws as KRTCmd does, and at the end
+    /// if the portal has refused a word.
+    static Task<> MatchWaitingAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop);
 
     /// Of the latest question.
     RequestError LastError() const { return lastError_; }
@@ -40,18 +40,12 @@ public:
     /// Why a text that has no tag yet has none. One that failed says so even when others were answered since.
     RequestError ErrorFor(const QString& text) const;
 
-    /// Whether the portal has said that it won't tell what this text means. Else it may still answer.
-    bool IsRefused(const QString& text) const { return refused_.contains(text); }
-
 private:
     Task<> ProcessKeywordsAsync();
-    /// Asks for whatever waits in the catalogue.
-    Task<> RequestCatalogueAsync();
     Task<> HandleAsync(QStringList batch);
     Task<> ProcessAssets();
     void RetryTick();
 
-    bool isCatalogueDue_ = true;
     QStringList queue_;
     QSet<QString> queued_;
     /// Those whose keywords may have got an answer.
@@ -59,7 +53,6 @@ private:
     /// Those for which the user has typed keywords in this run, until all are known.
     QSet<QUuid> typedFor_;
     QSet<QString> retrySet_;
-    QSet<QString> refused_;
     RequestError lastError_ = RequestError::None;
     int retriesLeft_ = 0;
     Timer retryTimer_;

@@ -16,6 +16,7 @@
 #include "operations/Macro_GetVisualSuggestions.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_LookupKeywords.h"
+#include "operations/Macro_MatchKeywords.h"
 #include "operations/Macro_MoveAssets.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "operations/Macro_ReImportAsset.h"
@@ -76,6 +77,7 @@ void Macros::Init() {
     Add<Macro_GetRecentActivity>();
     Add<Macro_LoadTermData>();
     Add<Macro_LookupKeywords>();
+    Add<Macro_MatchKeywords>();
     Add<Macro_MoveAssets>();
     Add<Macro_PrefetchVisualSuggestions>();
     Add<Macro_RecalcStatements>();

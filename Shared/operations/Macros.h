@@ -30,6 +30,7 @@ class Macro_GetPortfolio;
 class Macro_GetRecentActivity;
 class Macro_LoadTermData;
 class Macro_LookupKeywords;
+class Macro_MatchKeywords;
 class Macro_MoveAssets;
 class Macro_PrefetchVisualSuggestions;
 class Macro_RecalcStatements;
@@ -89,6 +90,8 @@ public:
     static Macro_LoadTermData& LoadTermData() { return The<Macro_LoadTermData>(); }
 
     static Macro_LookupKeywords& LookupKeywords() { return The<Macro_LookupKeywords>(); }
+
+    static Macro_MatchKeywords& MatchKeywords() { return The<Macro_MatchKeywords>(); }
 
     static Macro_MoveAssets& MoveAssets() { return The<Macro_MoveAssets>(); }
 

@@ -173,22 +173,8 @@ bool AssetSubmission::IsBeingEdited() const {
 
 /// Typed keywords reach the portal only by the terms that they turn out to mean.
 Task<> AssetSubmission::LookUpKeywordsAsync() const {
-    if (!AssetMetadata::AwaitsKeywords(asset_))
-        co_return;
-    co_await Macro_LookupKeywords::MatchForeignAsync(context_.Asset, stop_);
-    // Some may have been answered while it could not be edited.
-    Macros::LookupKeywords().Request(asset_.Keywords().Texts, {context_.Asset});
-    while (Macros::LookupKeywords().Running())
-        co_await Delay(100, stop_);
-    for (const QString& text : asset_.Keywords().Texts) {
-        if (!asset_.Keywords().NeedsAutoMatch(text) || Dbs::Tags().ContainsKey(text))
-            continue;
-        const QString reason = Env::rsc(Phrase::KeywordNotLookedUp, text);
-        if (Macros::LookupKeywords().IsRefused(text))
-            throw Exception(reason);
-        // As without an answer to anything else, it is tried again.
-        throw APIHttpException({}, reason);
-    }
+    if (AssetMetadata::AwaitsKeywords(asset_))
+        co_await Macro_LookupKeywords::MatchWaitingAsync({context_.Asset}, stop_);
 }
 
 /// Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may be

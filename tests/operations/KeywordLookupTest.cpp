@@ -2,6 +2,7 @@
 #include "catalogue/Tags.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AfterLogin.h"
+#include "operations/Macro_MatchKeywords.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
@@ -172,7 +173,7 @@ TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
     agency_.Behave();
     LookUp(inGerman);
     EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{IDOf("boat")});
-    Await(Macro_LookupKeywords::MatchForeignAsync(waiting, {}));
+    Await(Macro_LookupKeywords::MatchWaitingAsync({waiting}, {}));
     EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{IDOf("lake"), IDOf("forest")}));
     EXPECT_EQ(waiting->Keywords().Texts, QStringList("qwzx"));
     EXPECT_TRUE(waiting->Keywords().AutoMatch.isEmpty());
@@ -222,7 +223,7 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetField>(AssetList{german[0]}, FieldDef::Title, QString("Lake")));
     Macros::AfterLogin().SignedIn();
-    WaitFor(lookup_);
+    WaitFor(Macros::MatchKeywords());
 
     for (const auto& asset : german) {
         EXPECT_EQ(asset->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake"), IDOf("beach")}));
@@ -234,7 +235,7 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     EXPECT_EQ(agency_.CountOf(LookupPath), 2) << "one for each language";
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
     Macros::AfterLogin().SignedIn();
-    WaitFor(lookup_);
+    WaitFor(Macros::MatchKeywords());
     EXPECT_EQ(agency_.CountOf(LookupPath), 2);
 }
 
@@ -253,10 +254,13 @@ TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
         tags.Add(text, true, "de");
     german->SetKeywords(tags);
     Macros::AfterLogin().SignedIn();
-    WaitFor(lookup_);
+    WaitFor(Macros::MatchKeywords());
     EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
     EXPECT_EQ(german->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake")}));
-    EXPECT_THROW(Await(Macro_LookupKeywords::MatchForeignAsync(german, {})), Exception) << "it may not be submitted";
+    EXPECT_THROW(Await(Macro_LookupKeywords::MatchWaitingAsync({german}, {})), Exception) << "it may not be submitted";
+    lookup_.Request({"§", "sky"});
+    WaitFor(lookup_);
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("sky"));
     EXPECT_EQ(lookup_.ErrorFor("§"), RequestError::Server);
     EXPECT_EQ(lookup_.LastError(), RequestError::None);
 }
@@ -271,18 +275,20 @@ TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer
     tags.Add("wald", true, "de");
     german->SetKeywords(tags);
     agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    lookup_.Request(texts, {many});
+    WaitFor(lookup_);
+    EXPECT_EQ(agency_.CountOf(LookupPath), 1);
     Macros::AfterLogin().SignedIn();
-    WaitFor(lookup_);
-    EXPECT_EQ(agency_.CountOf(LookupPath), 2) << "one for each language";
+    ASSERT_TRUE(RunUntil([&] { return CountOf(AppEvent::GetSubmissionKeywordsFailed) == 3; }));
     agency_.Behave();
-    clock_.Advance(10'000);
-    WaitFor(lookup_);
+    clock_.Advance(60'000);
+    WaitFor(Macros::MatchKeywords());
     EXPECT_EQ(TextsOf(many->TermRefs()), QStringList("beach"));
     EXPECT_EQ(german->TermRefs().IDs, std::vector{IDOf("forest")});
 
     german->Change([](AssetFields& f) { f.Keywords.Edit().Add("qwzx", true, "de"); });
     Dbs::Assets().SetDiskDirty(false);
-    Await(Macro_LookupKeywords::MatchForeignAsync(german, {}));
+    Await(Macro_LookupKeywords::MatchWaitingAsync({german}, {}));
     EXPECT_TRUE(Dbs::Assets().DiskDirty()) << "or each start would ask for it";
 
     agency_.Answer(LookupPath, AgencyAnswer::Stall());

@@ -1,0 +1,53 @@
+#include "operations/Macro_MatchKeywords.h"
+
+#include "base/Turns.h"
+#include "catalogue/Assets.h"
+#include "operations/Macro_AfterLogin.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "upload/AssetMetadata.h"
+#include "upload/Attempts.h"
+
+namespace Velmora {
+
+namespace {
+
+Task<std::vector<QUuid>> FindWaitingAsync() {
+    return OnPool([assets = Dbs::Assets().Values()] {
+        std::vector<QUuid> ids;
+        assets.ForEach([&](const auto& asset) {
+            if (!asset->Keywords->AutoMatch.isEmpty() && Asset(asset).AllowEdit())
+                ids.push_back(asset->ID);
+        });
+        return ids;
+    });
+}
+
+} // namespace
+
+Macro_MatchKeywords::Macro_MatchKeywords()
+    : onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] {
+          if (!Running())
+              Forget(MatchAllAsync());
+      })) {}
+
+Task<> Macro_MatchKeywords::MatchAllAsync() {
+    const Run run(*this);
+    std::vector<std::shared_ptr<Asset>> waiting;
+    Turns turns;
+    for (const QUuid& id : co_await FindWaitingAsync()) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadata::AwaitsKeywords(*asset))
+            waiting.push_back(asset);
+    }
+    for (Attempts attempts({60'000, 600'000, 3'600'000});; co_await attempts.PauseAsync(run.Token())) {
+        const auto failure = co_await FailureOf(Macro_LookupKeywords::MatchWaitingAsync(waiting, run.Token()));
+        // What it was has been reported, and each asset is asked for once more before its submission.
+        if (!IsOutage(failure) || !attempts.MayFollow(failure))
+            co_return;
+    }
+}
+
+} // namespace Velmora
