@@ -167,11 +167,14 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
     for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
         const Language& language = Refs::Languages().GetForLocale(locale);
         const auto answer = co_await LookUpAsync(texts.values(), &language, stop);
-        for (const QString& text : texts)
+        for (const QString& text : texts) {
+            if (turns.IsOver())
+                co_await turns.Next();
             if (!answer.contains(text))
                 refused = text;
             else if (&language == &KeywordText::Language())
                 StoreTag(text, answer[text]);
+        }
         for (const auto& asset : assets) {
             // The edit that brings the keywords may not have reached all assets yet.
             while (turns.IsOver() || Dbs::UndoHandler().IsBusy())

@@ -15,8 +15,7 @@ namespace Velmora {
 class Asset;
 
 /// Asks the portal which terms free keywords may mean, and stores the answers as tags. The assets that wait for them
-/// get the terms that leave no doubt. What fails is tried again every minute, or after the next sign-in, which has all
-/// keywords of the catalogue looked up that still wait.
+/// get the terms that leave no doubt. What fails is tried again every minute, or after the next sign-in.
 class Macro_LookupKeywords final : public Macro {
 public:
     Macro_LookupKeywords();
