@@ -187,7 +187,7 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();
         if (asset->AllowEdit())
-            GiveMatchedTerms(asset, false);
+            GiveMatchedTerms(asset, Macros::LookupKeywords().typedFor_.contains(asset->ID()));
     }
     if (!refused.isEmpty())
         throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refused));

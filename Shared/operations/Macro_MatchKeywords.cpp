@@ -1,5 +1,6 @@
 #include "operations/Macro_MatchKeywords.h"
 
+#include "base/Clock.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AfterLogin.h"
@@ -13,6 +14,8 @@ namespace Velmora {
 
 namespace {
 
+constexpr qint64 RetryMs = 600'000;
+
 Task<std::vector<QUuid>> FindWaitingAsync() {
     return OnPool([assets = Dbs::Assets().Values()] {
         std::vector<QUuid> ids;
@@ -22,6 +25,18 @@ Task<std::vector<QUuid>> FindWaitingAsync() {
         });
         return ids;
     });
+}
+
+Task<> MatchOnceAsync(std::stop_token stop) {
+    std::vector<std::shared_ptr<Asset>> waiting;
+    Turns turns;
+    for (const QUuid& id : co_await FindWaitingAsync()) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadata::AwaitsKeywords(*asset))
+            waiting.push_back(asset);
+    }
+    co_await Macro_LookupKeywords::MatchWaitingAsync(std::move(waiting), std::move(stop));
 }
 
 } // namespace
@@ -34,20 +49,9 @@ Macro_MatchKeywords::Macro_MatchKeywords()
 
 Task<> Macro_MatchKeywords::MatchAllAsync() {
     const Run run(*this);
-    std::vector<std::shared_ptr<Asset>> waiting;
-    Turns turns;
-    for (const QUuid& id : co_await FindWaitingAsync()) {
-        if (turns.IsOver())
-            co_await turns.Next();
-        if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadata::AwaitsKeywords(*asset))
-            waiting.push_back(asset);
-    }
-    for (Attempts attempts({60'000, 600'000, 3'600'000});; co_await attempts.PauseAsync(run.Token())) {
-        const auto failure = co_await FailureOf(Macro_LookupKeywords::MatchWaitingAsync(waiting, run.Token()));
-        // What it was has been reported, and each asset is asked for once more before its submission.
-        if (!IsOutage(failure) || !attempts.MayFollow(failure))
-            co_return;
-    }
+    // What else it was has been reported, and each asset is asked for once more before its submission.
+    while (IsOutage(co_await FailureOf(MatchOnceAsync(run.Token()))))
+        co_await Delay(RetryMs, run.Token());
 }
 
 } // namespace Velmora

@@ -173,8 +173,19 @@ bool AssetSubmission::IsBeingEdited() const {
 
 /// Typed keywords reach the portal only by the terms that they turn out to mean.
 Task<> AssetSubmission::LookUpKeywordsAsync() const {
-    if (AssetMetadata::AwaitsKeywords(asset_))
-        co_await Macro_LookupKeywords::MatchWaitingAsync({context_.Asset}, stop_);
+    // Others may be typed meanwhile.
+    for (QHash<QString, QString> asked;
+         AssetMetadata::AwaitsKeywords(asset_) && asked != asset_.Keywords().AutoMatch;) {
+        asked = asset_.Keywords().AutoMatch;
+        const auto failure = co_await FailureOf(Macro_LookupKeywords::MatchWaitingAsync({context_.Asset}, stop_));
+        if (IsOutage(failure))
+            for (const QString& text : asset_.Keywords().Texts)
+                if (asset_.Keywords().AutoMatch.contains(text) && !Dbs::Tags().ContainsKey(text))
+                    // As without an answer to anything else, it is tried again.
+                    throw APIHttpException({}, Env::rsc(Phrase::KeywordNotLookedUp, text));
+        if (failure)
+            std::rethrow_exception(failure);
+    }
 }
 
 /// Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may be

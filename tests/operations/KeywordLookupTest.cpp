@@ -281,7 +281,7 @@ TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer
     Macros::AfterLogin().SignedIn();
     ASSERT_TRUE(RunUntil([&] { return CountOf(AppEvent::GetSubmissionKeywordsFailed) == 3; }));
     agency_.Behave();
-    clock_.Advance(60'000);
+    clock_.Advance(600'000);
     WaitFor(Macros::MatchKeywords());
     EXPECT_EQ(TextsOf(many->TermRefs()), QStringList("beach"));
     EXPECT_EQ(german->TermRefs().IDs, std::vector{IDOf("forest")});
@@ -315,6 +315,29 @@ TEST_F(KeywordLookupTest, TriesEveryMinuteForAsLongAsThePortalIsAway) {
     clock_.Advance(60'000);
     WaitFor(lookup_);
     EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+}
+
+TEST_F(KeywordLookupTest, WhatWasTypedCountsAsAnEditWhoeverBringsItsTerms) {
+    SignIn(agency_);
+    QStringList texts = {"beach"};
+    while (texts.size() < 250)
+        texts << "qwzx" + QString::number(texts.size());
+    const auto asset = Add({.title = "Harbour",
+                            .tags = {"beach"},
+                            .terms = {"forest", "lake", "sunset", "boat"},
+                            .status = AssetStatus::New});
+    asset->SetDescription("Boats at the quay.");
+    asset->SetShootDate(DateTime(2020, 6, 3));
+    asset->SetShootCountry(Refs::UnitedStates());
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    lookup_.Request(texts, {asset}, true);
+    WaitFor(lookup_);
+    agency_.Behave();
+    Macros::AfterLogin().SignedIn();
+    WaitFor(Macros::MatchKeywords());
+    WaitFor(lookup_);
+    EXPECT_EQ(TextsOf(asset->TermRefs()).size(), 5);
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready);
 }
 
 } // namespace
