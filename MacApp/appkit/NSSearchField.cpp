@@ -41,6 +41,12 @@ void NSSearchField::keyPressEvent(QKeyEvent* event) {
         ActivateNow();
         return;
     }
+    if (event->key() == Qt::Key_Down) {
+        // Until it is searched for, the list shows what was there before.
+        if (pause_.IsActive())
+            ActivateNow();
+        return Guarded([this] { SteppedDown(); });
+    }
     QLineEdit::keyPressEvent(event);
 }
 

@@ -16,6 +16,9 @@ public:
     /// The user paused typing, pressed Return or cleared the field.
     Event<> Activated;
 
+    /// The arrow down leads on to what was found.
+    Event<> SteppedDown;
+
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 

@@ -117,7 +117,8 @@ MainWindowController::MainWindowController()
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
     ui_->searchField->Activated.connect([this] { Search(); });
-    ConnectGuarded(ui_->searchField, &QLineEdit::returnPressed, window_.get(), [this] { FocusList(); });
+    // Return doesn't: whoever types over the words to search again would delete what they have found.
+    ui_->searchField->SteppedDown.connect([this] { FocusList(); });
     // Where there is nothing to search, what stands beside it keeps its place.
     QSizePolicy kept = ui_->searchField->sizePolicy();
     kept.setRetainSizeWhenHidden(true);

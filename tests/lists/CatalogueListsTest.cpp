@@ -164,8 +164,8 @@ TEST_F(CatalogueListsTest, KeysThatAreFasterThanASearchDoNothingToWhatItHides) {
     auto& list = Open(UISection::Assets);
     ASSERT_TRUE(RunUntil([&] { return list.model()->rowCount() == 20'000; }));
     auto& search = Find<NSSearchField>(window_.Window(), "searchField");
-    search.setText("ash");
-    QTest::keyClick(&search, Qt::Key_Return);
+    QTest::keyClicks(&search, "ash");
+    QTest::keyClick(&search, Qt::Key_Down);
     QTest::keyClick(&list, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClick(&list, Qt::Key_Delete);
     QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);

@@ -122,8 +122,10 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
     QTest::keyClicks(&search_, "\"red car\" sky");
     QTest::keyClick(&search_, Qt::Key_Return);
     EXPECT_EQ(UsesOf(UIEvent::Search), 1U);
-    EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
     EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
+    EXPECT_EQ(window().focusWidget(), &search_) << "whoever types over it would delete what was found";
+    QTest::keyClick(&search_, Qt::Key_Down);
+    EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
 
     Click("Sync");
     EXPECT_FALSE(search_.isVisible());
