@@ -8,6 +8,7 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 
+#include <QKeyEvent>
 #include <QScreen>
 #include <QScrollBar>
 #include <QTextEdit>
@@ -122,11 +123,16 @@ int NSAlert::RunModal() {
     return pressed_;
 }
 
-/// A message may come up while the user is typing, who would close it unread.
+/// A message may come up while the user is typing, who would close it unread. Whoever types on in a question after Tab
+/// means neither of its buttons, and the next space must press the harmless one.
 bool NSAlert::eventFilter(QObject*, QEvent* event) {
-    if (event->type() != QEvent::KeyPress || count_ > 1)
+    if (event->type() != QEvent::KeyPress)
         return false;
-    return sinceKey_.restart() < TypingPauseMs;
+    if (count_ == 1)
+        return sinceKey_.restart() < TypingPauseMs;
+    if (const QString text = static_cast<QKeyEvent*>(event)->text().trimmed(); !text.isEmpty() && text[0].isPrint())
+        buttons_->itemAt(0)->widget()->setFocus();
+    return false;
 }
 
 } // namespace Velmora

@@ -83,8 +83,9 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhras
                                      Phrase headingPhrase) {
     const auto style = confirmPhrase == Phrase::Delete ? AlertStyle::Warning : AlertStyle::Information;
     NSAlert alert(Env::rsc(headingPhrase), message, style, MainWindowController::ForDialogs());
-    // Quitting loses what could not be saved, so it is not the button that Return presses.
-    const bool confirmComesFirst = confirmPhrase != Phrase::Quit;
+    // What is deleted is gone, and quitting loses what could not be saved. A key that was meant for something else, as
+    // the question came up, must not press that button.
+    const bool confirmComesFirst = confirmPhrase != Phrase::Delete && confirmPhrase != Phrase::Quit;
     alert.AddButton(Env::rsc(confirmComesFirst ? confirmPhrase : cancelPhrase));
     alert.AddButton(Env::rsc(confirmComesFirst ? cancelPhrase : confirmPhrase));
     return alert.RunModal() == (confirmComesFirst ? 0 : 1);

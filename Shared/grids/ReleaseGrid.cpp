@@ -90,7 +90,8 @@ void ReleaseGrid::CommandExec(ReleaseGridCommand command, const Selection& relea
                                                AlertStyle::Warning);
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteReleases);
-        if (Env::Platform().UserConfirmsDialog(DeleteQuestion(releases), Phrase::OK, Phrase::Cancel, Phrase::Attention))
+        if (Env::Platform().UserConfirmsDialog(DeleteQuestion(releases), Phrase::Delete, Phrase::Cancel,
+                                               Phrase::Attention))
             Forget(DeleteAll(releases));
         return;
     case Copy:

@@ -50,6 +50,19 @@ TEST(NSAlertTest, ReturnPressesTheButtonThatHasTheFocus) {
     EXPECT_EQ(alert.RunModal(), 1);
 }
 
+TEST(NSAlertTest, WhoTypesOnInAQuestionPressesItsFirstButton) {
+    for (const auto& [typed, expected] : {std::pair("set\tOver the sea", 0), {"\t ", 1}}) {
+        NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
+        alert.AddButton("Cancel");
+        alert.AddButton("Delete");
+        QTimer::singleShot(0, &alert, [&] {
+            for (const char* key = typed; *key && alert.isVisible(); ++key)
+                QTest::keyClick(alert.focusWidget(), *key);
+        });
+        EXPECT_EQ(alert.RunModal(), expected) << typed;
+    }
+}
+
 TEST(NSAlertTest, ALongAddressIsShownWhole) {
     NSAlert alert("Information", "https://velmora.example/?state=" + QString(400, 'x'), AlertStyle::Warning, nullptr);
     const auto& text = *alert.findChild<QTextEdit*>();
