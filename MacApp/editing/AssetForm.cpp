@@ -239,16 +239,16 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         return key != Qt::Key_Tab && key != Qt::Key_Backtab && HoldsBack(watched);
     }
-    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonPress: {
         if (isDivider)
             widthsBeforeDrag_ = wantedWidths_;
-        if (!HoldsBack(watched))
-            return false;
-        // A field that was disabled for the assets before takes no keyboard yet, and the list would go on with it:
+        // A field that is locked, or was for the assets before, takes no keyboard, and the list would go on with it:
         // there the next Backspace would delete all that are selected.
-        if (!isAncestorOf(QApplication::focusWidget()))
+        const bool isHeldBack = HoldsBack(watched);
+        if ((isHeldBack || IsLocked(watched)) && !isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::MouseFocusReason);
-        return true;
+        return isHeldBack;
+    }
     case QEvent::MouseButtonDblClick:
     case QEvent::ContextMenu:
     case QEvent::InputMethod:
@@ -267,6 +267,11 @@ bool AssetForm::focusNextPrevChild(bool next) {
     locked_ = field;
     setFocus(Qt::OtherFocusReason);
     return true;
+}
+
+bool AssetForm::IsLocked(const QObject* receiver) const {
+    const auto* field = qobject_cast<const QWidget*>(receiver);
+    return field && !field->isEnabled() && (field->focusPolicy() & Qt::ClickFocus) && isAncestorOf(field);
 }
 
 bool AssetForm::HoldsBack(const QObject* receiver) {

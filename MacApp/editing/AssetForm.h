@@ -64,6 +64,8 @@ private:
     QWidget* ArrangeSideBySide();
     QWidget* UnderHeading(QWidget* pane);
     void ShareWidth();
+    /// Whether this is a widget of the form that a click would give the keyboard, if these assets could be edited.
+    bool IsLocked(const QObject* receiver) const;
     /// Whether an entry in this widget would go to assets that are no longer the selected ones.
     bool HoldsBack(const QObject* receiver);
 

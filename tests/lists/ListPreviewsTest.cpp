@@ -133,7 +133,7 @@ TEST_F(ListPreviewsTest, AFieldThatHasNotSeenThousandsYetTakesNoTextForTheAssetB
     EXPECT_EQ(ash->Title(), "Ash");
 }
 
-TEST_F(ListPreviewsTest, ABackspaceForAFieldThatIsNotReadyYetDeletesNothing) {
+TEST_F(ListPreviewsTest, ABackspaceForAFieldThatIsLockedOrNotReadyYetDeletesNothing) {
     AllowTitles();
     AddAsset("Ash")->SetCoreStatus(AssetStatus::Submitted);
     for (int i = 0; i < 600; ++i)
@@ -144,15 +144,16 @@ TEST_F(ListPreviewsTest, ABackspaceForAFieldThatIsNotReadyYetDeletesNothing) {
     ClickRow(list, "Ash");
     Press(Qt::Key_E, Qt::ControlModifier);
     auto& title = Find<NSComboBox>(Pane(), "title");
-    ASSERT_FALSE(title.isEnabled());
-    list.setFocus();
-    list.selectAll();
-    ASSERT_FALSE(title.isEnabled()) << "not ready yet";
-    ASSERT_TRUE(list.hasFocus());
-    // As the window system would bring it: also to a field that is disabled.
-    QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
-                      title.mapTo(&window_.Window(), title.rect().center()));
-    EXPECT_FALSE(list.hasFocus());
+    for (const char* why : {"locked", "not ready yet"}) {
+        ASSERT_FALSE(title.isEnabled()) << why;
+        ASSERT_TRUE(list.hasFocus());
+        // As the window system would bring it: also to a field that is disabled.
+        QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
+                          title.mapTo(&window_.Window(), title.rect().center()));
+        EXPECT_FALSE(list.hasFocus()) << why;
+        list.setFocus();
+        list.selectAll();
+    }
 }
 
 TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) {
