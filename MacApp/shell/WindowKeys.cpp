@@ -33,6 +33,13 @@ bool TextTakes(MenuCommand command, const QWidget* focus) {
     return line ? line->isRedoAvailable() : area->document()->isRedoAvailable();
 }
 
+/// On X11 text fields take a letter with Alt for that letter, and it would replace a text that is selected. One that
+/// AltGr makes comes without Alt.
+bool IsStrayLetter(const QKeyEvent& key, const QWidget& focus) {
+    return key.modifiers().testFlag(Qt::AltModifier) && !key.text().isEmpty() && key.text()[0].isPrint()
+           && (focus.testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<const QComboBox*>(&focus));
+}
+
 void Run(MenuCommand command) {
     auto* main = MainWindowController::Instance();
     if (!main)
@@ -51,6 +58,9 @@ std::function<void()> ActionFor(const QKeyEvent& key, QWidget* focus) {
     if ((isControl(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
         && !(main && focus->window() == &main->Window()))
         return [focus] { focus->window()->close(); };
+    // On X11 these two would delete the text and what is marked, while the lists queue their assets with the first.
+    if (EditsAssets(focus) && (isControl(Qt::Key_U) || isControl(Qt::Key_D)))
+        return [] {};
     // One press too many must not take back an edit that a dialog hides.
     if (QApplication::activeModalWidget())
         return {};
@@ -79,7 +89,12 @@ bool WindowKeys::eventFilter(QObject* watched, QEvent* event) {
             }
     if ((!isPress && event->type() != QEvent::ShortcutOverride) || !watched->isWidgetType())
         return false;
-    const auto action = ActionFor(static_cast<QKeyEvent&>(*event), static_cast<QWidget*>(watched));
+    const auto& key = static_cast<QKeyEvent&>(*event);
+    auto* focus = static_cast<QWidget*>(watched);
+    // The menus have had their chance by now.
+    if (isPress && IsStrayLetter(key, *focus))
+        return true;
+    const auto action = ActionFor(key, focus);
     if (!action)
         return false;
     event->accept();

@@ -438,6 +438,35 @@ TEST_F(AppDelegateTest, UndoRedoAndCloseWorkInTheEditor) {
     });
 }
 
+TEST_F(AppDelegateTest, KeysThatMeanSomethingElsewhereChangeNoText) {
+    /// What reaches the field, whatever that makes of it on this desktop.
+    struct Presses : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            letters += event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() < Qt::Key_Escape;
+            return false;
+        }
+
+        int letters = 0;
+    };
+
+    Run(Quit);
+    Run([] {
+        auto& title = EditTitle();
+        Type(title, "Harbour");
+        title.lineEdit()->selectAll();
+        Presses presses;
+        title.installEventFilter(&presses);
+        QTest::keyClick(&title, Qt::Key_U, Qt::ControlModifier);
+        QTest::keyClick(&title, Qt::Key_D, Qt::ControlModifier);
+        QTest::keyClick(&title, Qt::Key_R, Qt::AltModifier);
+        EXPECT_EQ(presses.letters, 0);
+        // AltGr with Q.
+        QTest::sendKeyEvent(QTest::Click, &title, Qt::Key_At, "@", Qt::GroupSwitchModifier);
+        EXPECT_EQ(title.currentText(), "@");
+        Quit();
+    });
+}
+
 TEST_F(AppDelegateTest, AFailureBehindTheScenesIsReportedAndEndsNothing) {
     Run(Quit);
     int reported = 0;
