@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QMenu>
+#include <QPointer>
 #include <QScopeGuard>
 #include <QTest>
 
@@ -44,7 +45,10 @@ void ClickThrough(const QStringList& path) {
 
 void DoubleClick(QWidget& widget, QPoint place) {
     QTest::mouseClick(&widget, Qt::LeftButton, {}, place);
+    const QPointer still(&widget);
     QTest::mouseDClick(&widget, Qt::LeftButton, {}, place);
+    if (still)
+        QTest::mouseRelease(&widget, Qt::LeftButton, {}, place);
 }
 
 void RightClick(QWidget& widget, QPoint place) {

@@ -5,6 +5,7 @@
 #include "appkit/NSVLTableView.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
+#include "desktop/Menus.h"
 #include "operations/Macro_AddReleases.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
@@ -106,14 +107,17 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     EXPECT_EQ(countOf(ada), 2) << "the sold one is left alone";
     ClickBox(0);
     EXPECT_EQ(countOf(ada), 0) << "also when it comes at once";
+    DoubleClick(*List().viewport(), List().visualRect(List().model()->index(0, 0)).center());
+    EXPECT_EQ(countOf(ada), 0) << "two clicks";
+    EXPECT_EQ(Platform().dialogs, QStringList());
     QTest::keyClick(&List(), Qt::Key_Space);
     EXPECT_EQ(countOf(ada), 2);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 3);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 5);
 
     Show({assets_[2]});
     EXPECT_EQ(Rows(), QStringList({" Ada", "xBen"}));
     ClickBox(0);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 3) << "nothing can be edited";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 5) << "nothing can be edited";
     EXPECT_FALSE(ShowAll().isVisible());
     Show({AddAsset(AssetStatus::Active)});
     EXPECT_EQ(List().EmptyText(), "") << "it would tell of that box";
