@@ -30,6 +30,30 @@ NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) 
     setKeyboardInputInterval(1000);
 }
 
+bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
+    const auto type = event.type();
+    if (type == QEvent::Show && receiver.isWindow())
+        cameUp_ << &receiver;
+    // Some widgets act only when the button is let go, or are dragged until then.
+    if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease)
+        return wentAstray_ && (type != QEvent::MouseMove || static_cast<const QMouseEvent&>(event).buttons());
+    if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
+        return false;
+
+    const QWidget* window = receiver.window();
+    const quint64 before = std::exchange(clickedAt_, static_cast<const QMouseEvent&>(event).timestamp());
+    const bool isQuick = clicked_ && clickedAt_ - before < quint64(doubleClickInterval());
+    // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
+    const bool isPopup = window->windowType() == Qt::Popup;
+    wentAstray_ = isQuick && !isPopup && (cameUp_.contains(window) || (wasDoubleClick_ && window != clicked_));
+    if (!wentAstray_) {
+        clicked_ = window;
+        cameUp_.clear();
+        wasDoubleClick_ = type == QEvent::MouseButtonDblClick && !isPopup;
+    }
+    return wentAstray_;
+}
+
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
     // The letters that open menus are underlined while Alt is held (see ThemeStyle).
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
@@ -40,6 +64,8 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
         event->ignore();
         return true;
     }
+    if (receiver->isWidgetType() && GoesAstray(*static_cast<QWidget*>(receiver), *event))
+        return true;
     bool handled = true;
     Guarded([&] { handled = QApplication::notify(receiver, event); });
     return handled;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QApplication>
+#include <QSet>
 
 namespace Velmora {
 
@@ -10,6 +11,18 @@ public:
     NSApplication(int& argc, char** argv);
 
     bool notify(QObject* receiver, QEvent* event) override;
+
+private:
+    /// Whether this is a part of a click that was one too many, and reaches a window that it wasn't meant for.
+    bool GoesAstray(const QWidget& receiver, const QEvent& event);
+
+    /// The window of the latest click that was meant, and those that have come up since.
+    const QWidget* clicked_ = nullptr;
+    QSet<const QWidget*> cameUp_;
+    bool wasDoubleClick_ = false;
+    /// Of the latest click, meant or not.
+    quint64 clickedAt_ = 0;
+    bool wentAstray_ = false;
 };
 
 } // namespace Velmora
