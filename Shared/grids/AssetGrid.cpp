@@ -72,8 +72,8 @@ struct ForAll {
     }
 };
 
-/// Those that the portal has are only marked. The user has been told that the first ones can be restored, so none of
-/// them is deleted for good, whatever has become of it since.
+/// Those that the portal has, or may be getting, are only marked. The user has been told that the first ones can be
+/// restored, so none of them is deleted for good, whatever has become of it since.
 Task<> DeleteOrMark(Selection assets, size_t restorable) {
     QSet<QUuid> gone;
     Turns turns;
@@ -83,7 +83,8 @@ Task<> DeleteOrMark(Selection assets, size_t restorable) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        if (asset->AllowSoftDelete())
+        // Its upload may have broken off since, before the portal had it.
+        if (asset->AllowSoftDelete() || (index < restorable && asset->IsLocal()))
             asset->SetCoreIsDeleted(true);
         else if (index >= restorable && asset->AllowDelete())
             gone.insert(asset->ID());

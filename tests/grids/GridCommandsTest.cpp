@@ -105,6 +105,13 @@ TEST_F(GridCommandsTest, WhatChangesWhileTheUserIsAskedIsNotDeletedForGoodUnless
     EXPECT_TRUE(left(uploaded(), [](Asset& a) { a.SetCoreIsDeleted(true); })) << "from another window";
     const auto rejected = left(uploaded(), [](Asset& a) { a.SetCoreStatus(Rejected); });
     EXPECT_TRUE(rejected && rejected->IsDeleted());
+
+    const auto onItsWay = AddAsset({}, {}, Queued);
+    onItsWay->SetCoreUploadPercentage(1);
+    const auto brokenOff = left(onItsWay, [](Asset& a) { a.SetCoreUploadPercentage(0); });
+    ASSERT_TRUE(brokenOff);
+    EXPECT_FALSE(brokenOff->IsInQueue()) << "or the next upload submits it";
+    EXPECT_TRUE(brokenOff->AllowUndelete());
 }
 
 TEST_F(GridCommandsTest, WhatWasTakenBackOutOfTheQueueStaysOutOfItWhenItIsRestored) {
