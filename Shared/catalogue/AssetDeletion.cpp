@@ -73,9 +73,12 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         if (ids.size() > FewAssets && turns.IsOver())
             co_await turns.Next();
         const auto asset = Dbs::Assets()[id];
-        // Its upload may have begun since the user was asked.
-        if (asset && !asset->AllowDelete())
+        // Its upload may have begun since the user was asked, and must not go on to submit it.
+        if (asset && !asset->AllowDelete()) {
+            if (asset->AllowSoftDelete())
+                asset->SetCoreIsDeleted(true);
             continue;
+        }
         if (asset) {
             if (const bool staysDeleted = ComesBackDeleted(*asset); staysDeleted || !asset->Data().Origin.isNull())
                 Dbs::DeletedUploads().Note({.KRTID = asset->KRTID(),

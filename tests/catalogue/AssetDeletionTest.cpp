@@ -75,17 +75,22 @@ TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
 TEST_F(AssetDeletionTest, AnUploadThatBeginsMeanwhileKeepsItsAssetAndBatch) {
     for (int i = 0; i < 2 * FewAssets; ++i)
         AddTo(*batch);
-    const auto asset = AddTo(*batch);
+    const auto asset = AddTo(*batch), submitted = AddTo(*batch);
+    asset->SetCoreStatus(AssetStatus::Queued);
     const QString picture = Img::GetFilePathForImage(ImgSize::Large, asset->ID(), ImgType::jpg);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(picture).path()));
     WriteFileWhole(picture, "picture");
     batch->Delete();
     ASSERT_TRUE(asset->IsStored());
-    asset->SetCoreUploadPercentage(1);
-    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 1; }));
+    for (const auto& begun : {asset, submitted})
+        begun->SetCoreUploadPercentage(1);
+    submitted->SetCoreStatus(AssetStatus::Submitted);
+    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 2; }));
     EndWork();
     EXPECT_EQ(asset->Batch(), batch);
     EXPECT_TRUE(QFile::exists(picture));
+    EXPECT_TRUE(asset->IsDeleted()) << "or it is submitted all the same";
+    EXPECT_FALSE(submitted->IsDeleted()) << "it is with the agency";
 }
 
 } // namespace
