@@ -42,8 +42,11 @@ void AssetsFormVM::OnLoad() {
         isHeldBack |= IsSelected(asset) && controls_.keywordPane.IsTyping();
     }));
     connections_.emplace_back(Dbs::UndoHandler().LastEditsDue.connect([this](const QUuid& asset) {
-        if (IsSelected(asset))
-            StoreTyped();
+        if (!IsSelected(asset))
+            return;
+        // Nobody has left the field: whoever deletes a slip there still gives the other assets their own texts back.
+        Dbs::UndoHandler().EditsDue();
+        controls_.keywordPane.EnterTyped();
     }));
     connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
         [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));

@@ -152,8 +152,14 @@ QString UndoAssetsEntry::ShareText(Phrase phrase) const {
     return Env::rsc(phrase, changedIDs_.size(), CountedAssets(qsizetype(targets_.size())));
 }
 
-bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& other) const {
-    return std::ranges::equal(targets_, other.targets_, {}, &Target::id, &Target::id);
+bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& next) const {
+    auto same = next.targets_.begin();
+    for (const Target& target : targets_)
+        if (same != next.targets_.end() && same->id == target.id)
+            ++same;
+        else if (FindEditable(target.id))
+            return false;
+    return same == next.targets_.end();
 }
 
 } // namespace Velmora

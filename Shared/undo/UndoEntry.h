@@ -96,7 +96,8 @@ protected:
     /// "Removed all tags from 3 of 14 assets"
     QString ShareText(Phrase phrase) const;
 
-    bool HasSameAssets(const UndoAssetsEntry& other) const;
+    /// Whether `next` is for these assets. Those that can't be edited any more may be missing there.
+    bool HasSameAssets(const UndoAssetsEntry& next) const;
 
 private:
     /// UndoAsset makes the edits of several entries in one go.

@@ -131,6 +131,46 @@ TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
     EXPECT_EQ(Title().currentText(), "");
 }
 
+TEST_F(AssetsWindowTest, ASlipOverSeveralTitlesIsGivenBackThoughOneIsSubmittedMeanwhile) {
+    auto& undo = Dbs::UndoHandler();
+    const auto press = [&](Qt::Key key) { QTest::keyClick(Title().lineEdit(), key); };
+    const auto pause = [&] {
+        clock_.Advance(1000);
+        RunDue();
+    };
+    for (const bool isStored : {false, true})
+        for (const bool goesOn : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "stored: " << isStored << ", goes on: " << goesOn);
+            Edit({0, 1, 2});
+            const auto assets = list_.SelectedItems();
+            const auto& sent = assets[1];
+            press(Qt::Key_W);
+            if (isStored)
+                pause();
+            // As the upload does.
+            if (undo.IsBeingEdited(sent->ID()))
+                undo.LastEditsDue(sent->ID());
+            sent->SetCoreStatus(AssetStatus::Submitted);
+            pause();
+            if (goesOn) {
+                press(Qt::Key_O);
+                pause();
+                EXPECT_EQ(assets[0]->Title(), "wo");
+                press(Qt::Key_Backspace);
+            }
+            press(Qt::Key_Backspace);
+            pause();
+            EXPECT_EQ(assets[0]->Title(), "Ash");
+            EXPECT_EQ(assets[2]->Title(), "Oak");
+            EXPECT_EQ(sent->Title(), "w") << "as it was submitted";
+            while (undo.UndoIsPossible())
+                undo.Undo();
+            EXPECT_EQ(Titles(), QStringList({"Ash", "Oak", "w"}));
+            sent->SetCoreStatus(AssetStatus::New);
+            sent->SetTitle("Elm");
+        }
+}
+
 TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
     const auto type = [&](const QString& title) {
         Title().setFocus();

@@ -91,6 +91,22 @@ TEST_F(UndoTest, EditsThatGoOnWithOneAnotherBecomeOne) {
     EXPECT_EQ(undo.RedoCount(), 0);
 }
 
+TEST_F(UndoTest, AnEditGoesOnWithoutWhatWasSubmittedMeanwhile) {
+    const auto oak = Add("Oak"), ash = Add("Ash"), elm = Add("Elm");
+    SetTitle({oak, ash, elm}, "T");
+    ash->SetCoreStatus(AssetStatus::Submitted);
+    SetTitle({oak, elm}, "Tree");
+    EXPECT_EQ(undo.UndoCount(), 1);
+    SetTitle({oak}, "Trees");
+    EXPECT_EQ(undo.UndoCount(), 2) << "the other can still be edited";
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Tree");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Oak");
+    EXPECT_EQ(ash->Title(), "T");
+    EXPECT_EQ(elm->Title(), "Elm");
+}
+
 TEST_F(UndoTest, WhoeverComesBackToAFieldBringsBackWhatWasLeftThere) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "A good title");
