@@ -239,6 +239,40 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     EXPECT_EQ(agency_.CountOf(LookupPath), 2);
 }
 
+TEST_F(KeywordLookupTest, WhatIsLookedUpForASubmissionReachesAllThatWaitForIt) {
+    SignIn(agency_);
+    AssetList waiting;
+    while (waiting.size() < 250)
+        waiting.push_back(Add({.tags = {"beach", "lake"}}));
+    Await(Macro_LookupKeywords::MatchWaitingAsync({waiting.back()}, {}));
+    WaitFor(lookup_);
+    for (const auto& asset : waiting)
+        ASSERT_EQ(TextsOf(asset->TermRefs()), (QStringList{"beach", "lake"}));
+}
+
+TEST_F(KeywordLookupTest, ASubmissionBringsNoWordBeforeThoseThatAreStillToBeAnswered) {
+    SignIn(agency_);
+    const QStringList ofFailed{"forest", "island", "coast"}, ofTyped{"river", "beach", "lake"},
+        ofSubmitted{"sunset", "boat", "sea"};
+    const auto failed = Add({.tags = ofFailed}), typed = Add({.tags = ofTyped}), submitted = Add({.tags = ofSubmitted});
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"), 1);
+    LookUp(failed);
+
+    agency_.Disturb(1, Trouble::Stall, LookupPath, 2);
+    lookup_.Request(ofTyped, {typed}, true);
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf(LookupPath) == 2; }));
+    auto submission = Macro_LookupKeywords::MatchWaitingAsync({submitted}, {});
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf(LookupPath) == 3; }));
+    for (const char* word : {"island", "beach", "boat", "valley"})
+        Await(Macro_LookupKeywords::MatchWaitingAsync({Add({.tags = {word}})}, {}));
+    agency_.Release();
+    Await(std::move(submission));
+    WaitFor(lookup_);
+    EXPECT_EQ(TextsOf(failed->TermRefs()), ofFailed);
+    EXPECT_EQ(TextsOf(typed->TermRefs()), ofTyped);
+    EXPECT_EQ(TextsOf(submitted->TermRefs()), ofSubmitted);
+}
+
 TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
     SignIn(agency_);
     agency_.Answer(LookupPath, [](const AgencyRequest& request) {
