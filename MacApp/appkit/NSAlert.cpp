@@ -130,9 +130,13 @@ bool NSAlert::eventFilter(QObject*, QEvent* event) {
         return false;
     if (count_ == 1)
         return sinceKey_.restart() < TypingPauseMs;
-    if (const QString text = static_cast<QKeyEvent*>(event)->text().trimmed(); !text.isEmpty() && text[0].isPrint())
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    const QString text = key.text().trimmed();
+    // Qt would take these two, which are meant for a list, for the way to the next button.
+    const bool isForList = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down;
+    if (isForList || (!text.isEmpty() && text[0].isPrint()))
         buttons_->itemAt(0)->widget()->setFocus();
-    return false;
+    return isForList;
 }
 
 } // namespace Velmora

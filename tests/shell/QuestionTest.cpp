@@ -24,6 +24,7 @@ TEST_F(QuestionTest, AKeyTooManyDeletesNothing) {
         for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
             EXPECT_EQ(answer(button, {key}), isHarmless) << int(button);
             EXPECT_EQ(answer(button, {Qt::Key_Tab, key}), !isHarmless) << int(button);
+            EXPECT_EQ(answer(button, {Qt::Key_Down, key}), isHarmless) << int(button) << ", meant for the list";
         }
 }
 
