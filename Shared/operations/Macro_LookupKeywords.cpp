@@ -7,6 +7,7 @@
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "operations/Macro_AfterLogin.h"
+#include "operations/Macro_MatchKeywords.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -18,8 +19,6 @@
 #include "undo/UndoAssetTagTerms.h"
 #include "undo/UndoHandler.h"
 #include "upload/Attempts.h"
-
-#include <QScopeGuard>
 
 namespace Velmora {
 
@@ -141,11 +140,7 @@ void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vecto
         if (areTyped)
             typedFor_ << asset->ID();
     }
-    Start();
-}
-
-void Macro_LookupKeywords::Start() {
-    if (!Running() && (!queue_.isEmpty() || MayGiveToOthers()))
+    if (!Running() && !queue_.isEmpty())
         Forget(ProcessKeywordsAsync());
 }
 
@@ -159,15 +154,6 @@ void Macro_LookupKeywords::RequestRetry() {
 }
 
 Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop) {
-    auto& lookup = Macros::LookupKeywords();
-    ++lookup.matchesUnderWay_;
-    const auto atEnd = qScopeGuard([&lookup] {
-        --lookup.matchesUnderWay_;
-        // The portal answers again, and what it has failed to answer may have to come first.
-        if (!lookup.tagsForOthers_.isEmpty())
-            lookup.RequestRetry();
-        lookup.Start();
-    });
     Turns turns;
     QMap<QString, QSet<QString>> byLocale;
     for (const auto& asset : assets) {
@@ -185,12 +171,10 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
         for (const QString& text : texts) {
             if (turns.IsOver())
                 co_await turns.Next();
-            if (!answer.contains(text)) {
+            if (!answer.contains(text))
                 refused = text;
-            } else if (&language == &KeywordText::Language()) {
+            else if (&language == &KeywordText::Language())
                 StoreTag(text, answer[text]);
-                lookup.tagsForOthers_ << text;
-            }
         }
         for (const auto& asset : assets) {
             // The edit that brings the keywords may not have reached all assets yet.
@@ -204,8 +188,10 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();
         if (asset->AllowEdit())
-            GiveMatchedTerms(asset, lookup.typedFor_.contains(asset->ID()));
+            GiveMatchedTerms(asset, Macros::LookupKeywords().typedFor_.contains(asset->ID()));
     }
+    // Others may wait for the same words, and for more that have to come before those.
+    Macros::MatchKeywords().Request();
     if (!refused.isEmpty())
         throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refused));
 }
@@ -224,20 +210,10 @@ void Macro_LookupKeywords::RetryTick() {
 
 Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
     const Run run(*this);
-    while (!queue_.isEmpty() || MayGiveToOthers()) {
-        // There may be thousands, and whoever types goes first.
-        if (queue_.isEmpty()) {
-            if (others_.isEmpty())
-                others_ = (co_await FindAssetsWithAsync(std::exchange(tagsForOthers_, {}))).values();
-            const auto next = others_.mid(0, MostInBatch);
-            others_.remove(0, next.size());
-            pendingAssets_.unite({next.begin(), next.end()});
-        }
+    while (!queue_.isEmpty()) {
         // What is known needs no answer, which may be long in coming.
         co_await ProcessAssets();
         const QStringList batch = queue_.mid(0, MostInBatch);
-        if (batch.isEmpty())
-            continue;
         queue_.remove(0, batch.size());
         for (const QString& text : batch)
             queued_.remove(text);

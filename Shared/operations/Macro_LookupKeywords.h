@@ -29,8 +29,8 @@ public:
     void RequestRetry();
 
     /// Gives assets the terms of their keywords that still wait, each looked up in the keyword language in which it
-    /// came: with one question for each language, however many assets there are. All others that wait for the same
-    /// words get them soon after. Throws as KRTCmd does, and at the end if the portal has refused a word.
+    /// came: with one question for each language, however many assets there are. All others that wait get theirs soon
+    /// after. Throws as KRTCmd does, and at the end if the portal has refused a word.
     static Task<> MatchWaitingAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop);
 
     /// Of the latest question.
@@ -40,11 +40,6 @@ public:
     RequestError ErrorFor(const QString& text) const;
 
 private:
-    void Start();
-
-    /// While others are being matched, more of their words may be on the way, and those may have to come first.
-    bool MayGiveToOthers() const { return matchesUnderWay_ == 0 && !(tagsForOthers_.isEmpty() && others_.isEmpty()); }
-
     Task<> ProcessKeywordsAsync();
     Task<> HandleAsync(QStringList batch);
     Task<> ProcessAssets();
@@ -54,10 +49,6 @@ private:
     QSet<QString> queued_;
     /// Those whose keywords may have got an answer.
     QSet<QUuid> pendingAssets_;
-    /// What MatchWaitingAsync has found, until it is known who else waits for it; and those who do.
-    QSet<QString> tagsForOthers_;
-    QList<QUuid> others_;
-    int matchesUnderWay_ = 0;
     /// Those for which the user has typed keywords in this run, until all are known.
     QSet<QUuid> typedFor_;
     QSet<QString> retrySet_;

@@ -42,16 +42,18 @@ Task<> MatchOnceAsync(std::stop_token stop) {
 } // namespace
 
 Macro_MatchKeywords::Macro_MatchKeywords()
-    : onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] {
-          if (!Running())
-              Forget(MatchAllAsync());
-      })) {}
+    : retryTimer_([this] { Request(); }), onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { Request(); })) {}
+
+void Macro_MatchKeywords::Request() {
+    if (!Running())
+        Forget(MatchAllAsync());
+}
 
 Task<> Macro_MatchKeywords::MatchAllAsync() {
     const Run run(*this);
     // What else it was has been reported, and each asset is asked for once more before its submission.
-    while (IsOutage(co_await FailureOf(MatchOnceAsync(run.Token()))))
-        co_await Delay(RetryMs, run.Token());
+    if (IsOutage(co_await FailureOf(MatchOnceAsync(run.Token()))))
+        retryTimer_.Start(RetryMs);
 }
 
 } // namespace Velmora

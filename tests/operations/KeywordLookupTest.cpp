@@ -239,15 +239,23 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     EXPECT_EQ(agency_.CountOf(LookupPath), 2);
 }
 
-TEST_F(KeywordLookupTest, WhatIsLookedUpForASubmissionReachesAllThatWaitForIt) {
+TEST_F(KeywordLookupTest, ASubmissionBringsTheTermsOfAllKeywordsThatWait) {
     SignIn(agency_);
-    AssetList waiting;
-    while (waiting.size() < 250)
-        waiting.push_back(Add({.tags = {"beach", "lake"}}));
-    Await(Macro_LookupKeywords::MatchWaitingAsync({waiting.back()}, {}));
-    WaitFor(lookup_);
-    for (const auto& asset : waiting)
-        ASSERT_EQ(TextsOf(asset->TermRefs()), (QStringList{"beach", "lake"}));
+    // They came in an earlier run, and the portal was away at the sign-in, too.
+    const QStringList texts{"river", "beach", "lake"};
+    const auto waiting = Add({.tags = texts}), german = Add({}), submitted = Add({.tags = {"beach"}});
+    Keywords tags;
+    tags.Add("wald", true, "de");
+    german->SetKeywords(tags);
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    Macros::AfterLogin().SignedIn();
+    WaitFor(Macros::MatchKeywords());
+
+    agency_.Behave();
+    Await(Macro_LookupKeywords::MatchWaitingAsync({submitted}, {}));
+    WaitFor(Macros::MatchKeywords());
+    EXPECT_EQ(TextsOf(waiting->TermRefs()), texts);
+    EXPECT_EQ(german->TermRefs().IDs, std::vector{IDOf("forest")});
 }
 
 TEST_F(KeywordLookupTest, ASubmissionBringsNoWordBeforeThoseThatAreStillToBeAnswered) {
@@ -268,6 +276,7 @@ TEST_F(KeywordLookupTest, ASubmissionBringsNoWordBeforeThoseThatAreStillToBeAnsw
     agency_.Release();
     Await(std::move(submission));
     WaitFor(lookup_);
+    WaitFor(Macros::MatchKeywords());
     EXPECT_EQ(TextsOf(failed->TermRefs()), ofFailed);
     EXPECT_EQ(TextsOf(typed->TermRefs()), ofTyped);
     EXPECT_EQ(TextsOf(submitted->TermRefs()), ofSubmitted);
