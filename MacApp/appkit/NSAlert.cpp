@@ -124,7 +124,7 @@ int NSAlert::RunModal() {
 }
 
 /// A message may come up while the user is typing, who would close it unread. Whoever types on in a question after Tab
-/// means neither of its buttons, and the next space must press the harmless one.
+/// means neither of its buttons, so the keyboard goes back to the first, which is Cancel where something would be gone.
 bool NSAlert::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress)
         return false;

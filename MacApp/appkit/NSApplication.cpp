@@ -41,11 +41,15 @@ bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
         return false;
 
     const QWidget* window = receiver.window();
-    const quint64 before = std::exchange(clickedAt_, static_cast<const QMouseEvent&>(event).timestamp());
-    const bool isQuick = clicked_ && clickedAt_ - before < quint64(doubleClickInterval());
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    const quint64 before = std::exchange(clickedAt_, click.timestamp());
+    const QPointF place = std::exchange(clickedPlace_, click.globalPosition());
+    // Whoever has moved the pointer since means what lies there.
+    const bool isOneMore = clicked_ && clickedAt_ - before < quint64(doubleClickInterval())
+                           && (clickedPlace_ - place).manhattanLength() < startDragDistance();
     // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
     const bool isPopup = window->windowType() == Qt::Popup;
-    wentAstray_ = isQuick && !isPopup && (cameUp_.contains(window) || (wasDoubleClick_ && window != clicked_));
+    wentAstray_ = isOneMore && !isPopup && (cameUp_.contains(window) || (wasDoubleClick_ && window != clicked_));
     if (!wentAstray_) {
         clicked_ = window;
         cameUp_.clear();

@@ -22,6 +22,7 @@ private:
     bool wasDoubleClick_ = false;
     /// Of the latest click, meant or not.
     quint64 clickedAt_ = 0;
+    QPointF clickedPlace_;
     bool wentAstray_ = false;
 };
 

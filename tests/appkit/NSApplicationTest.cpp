@@ -70,6 +70,12 @@ TEST_F(ClicksTest, TheThirdOneReachesNoOtherWindow) {
     Click(editor_, Slow);
     Click(list_, Quick);
     EXPECT_EQ(clicked_, QStringList({"list", "list", "editor", "list"})) << "both are meant";
+
+    editor_.move(list_.pos() + QPoint(50, 0));
+    Click(list_, Slow);
+    Click(list_, Quick);
+    Click(editor_, Quick);
+    EXPECT_EQ(clicked_.last(), "editor") << "whoever moves the pointer there means it";
 }
 
 TEST_F(ClicksTest, WhoeverChoosesFromAMenuMayBeAsQuickAsHeLikes) {
@@ -90,6 +96,7 @@ TEST_F(ClicksTest, WhoeverChoosesFromAMenuMayBeAsQuickAsHeLikes) {
     choose(1);
     Click(list_, Quick);
     EXPECT_EQ(clicked_, QStringList({"list", "Copy", "list"}));
+    question_.move(menu.actionGeometry(menu.actions()[0]).center() - question_.rect().center());
     choose(0);
     Click(question_, Quick);
     EXPECT_EQ(clicked_.sliced(3), QStringList("Delete…"));
