@@ -12,6 +12,9 @@ namespace Velmora {
 
 namespace {
 
+/// A hurried hand slides less than this between two clicks on the same thing.
+constexpr int MostSlide = 30;
+
 bool BringsFiles(const QEvent& event) {
     switch (event.type()) {
     case QEvent::DragEnter:
@@ -32,7 +35,8 @@ NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) 
 
 bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
     const auto type = event.type();
-    if (type == QEvent::Show && receiver.isWindow())
+    // One that is open already is only raised.
+    if ((type == QEvent::Show || type == QEvent::ZOrderChange) && receiver.isWindow())
         cameUp_ << &receiver;
     // Some widgets act only when the button is let go, or are dragged until then.
     if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease)
@@ -44,9 +48,9 @@ bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
     const auto& click = static_cast<const QMouseEvent&>(event);
     const quint64 before = std::exchange(clickedAt_, click.timestamp());
     const QPointF place = std::exchange(clickedPlace_, click.globalPosition());
-    // Whoever has moved the pointer since means what lies there.
+    // Whoever has moved the pointer on means what lies there.
     const bool isOneMore = clicked_ && clickedAt_ - before < quint64(doubleClickInterval())
-                           && (clickedPlace_ - place).manhattanLength() < startDragDistance();
+                           && (clickedPlace_ - place).manhattanLength() < MostSlide;
     // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
     const bool isPopup = window->windowType() == Qt::Popup;
     wentAstray_ = isOneMore && !isPopup && (cameUp_.contains(window) || (wasDoubleClick_ && window != clicked_));

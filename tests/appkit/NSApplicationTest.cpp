@@ -53,11 +53,20 @@ TEST_F(ClicksTest, OneTooManyPressesNothingInAQuestionThatComesUpUnderIt) {
     Click(list_, Slow);
     Click(question_, Quick);
     Click(question_, 300);
+    question_.move(question_.pos() + QPoint(15, 0));
     Click(question_, 300);
     EXPECT_EQ(clicked_, QStringList("list")) << "none has waited until the question can have been read";
     Click(question_, Slow);
     Click(question_, Quick);
     EXPECT_EQ(clicked_, QStringList({"list", "question", "question"}));
+}
+
+TEST_F(ClicksTest, OneTooManyReachesNoWindowThatIsRaisedUnderIt) {
+    editor_.show();
+    QObject::connect(&list_, &QPushButton::clicked, &editor_, &QWidget::raise);
+    Click(list_, Slow);
+    Click(editor_, Quick);
+    EXPECT_EQ(clicked_, QStringList("list"));
 }
 
 TEST_F(ClicksTest, TheThirdOneReachesNoOtherWindow) {
@@ -70,12 +79,17 @@ TEST_F(ClicksTest, TheThirdOneReachesNoOtherWindow) {
     Click(editor_, Slow);
     Click(list_, Quick);
     EXPECT_EQ(clicked_, QStringList({"list", "list", "editor", "list"})) << "both are meant";
+}
 
-    editor_.move(list_.pos() + QPoint(50, 0));
+TEST_F(ClicksTest, WhoeverMovesThePointerOnMeansTheOtherWindow) {
+    list_.DoubleClicked.connect([this] {
+        editor_.move(list_.pos() + QPoint(50, 0));
+        editor_.show();
+    });
     Click(list_, Slow);
     Click(list_, Quick);
     Click(editor_, Quick);
-    EXPECT_EQ(clicked_.last(), "editor") << "whoever moves the pointer there means it";
+    EXPECT_EQ(clicked_, QStringList({"list", "list", "editor"}));
 }
 
 TEST_F(ClicksTest, WhoeverChoosesFromAMenuMayBeAsQuickAsHeLikes) {
