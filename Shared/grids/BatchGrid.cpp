@@ -62,9 +62,9 @@ void AskAndDelete(const Selection& batches) {
         || !Env::Platform().UserConfirmsDialog(DeleteQuestion(asked), Phrase::Delete, Phrase::Cancel,
                                                Phrase::Attention))
         return;
+    // Where an upload has begun since, it must not go on to submit what the user has deleted.
     std::vector<QUuid> ids;
-    // An upload or a move may have begun since.
-    for (const auto& batch : Deletable(asked))
+    for (const auto& batch : asked)
         ids.push_back(batch->ID());
     Forget(DeleteBatches(std::move(ids)));
 }

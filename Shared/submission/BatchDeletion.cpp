@@ -14,10 +14,9 @@ namespace {
 Task<> DeleteWithAssets(QUuid id) {
     QSet<QUuid> deleted;
     while (const auto batch = Dbs::Batches()[id]) {
-        if (!batch->AllowDelete())
-            break;
         if (batch->AssetIDs().isEmpty() || batch->AssetIDs() == deleted) {
-            Dbs::Batches().Remove(batch);
+            if (batch->AllowDelete())
+                Dbs::Batches().Remove(batch);
             break;
         }
         deleted = batch->AssetIDs();

@@ -112,6 +112,14 @@ TEST_F(GridCommandsTest, WhatChangesWhileTheUserIsAskedIsNotDeletedForGoodUnless
     ASSERT_TRUE(brokenOff);
     EXPECT_FALSE(brokenOff->IsInQueue()) << "or the next upload submits it";
     EXPECT_TRUE(brokenOff->AllowUndelete());
+
+    const auto sea = AddBatch("Sea");
+    const auto waiting = AddAsset(sea, {}, Queued)->ID();
+    const auto begun = AddAsset(sea, {}, Queued);
+    platform->meanwhile = [&] { begun->SetCoreUploadPercentage(1); };
+    BatchGrid::CommandExec(BatchGridCommand::Delete, {sea});
+    EXPECT_TRUE(RunUntil([&] { return !Dbs::Assets().ContainsKey(waiting); }));
+    EXPECT_TRUE(begun->IsDeleted()) << "or its upload goes on to submit it";
 }
 
 TEST_F(GridCommandsTest, WhatWasTakenBackOutOfTheQueueStaysOutOfItWhenItIsRestored) {
