@@ -95,8 +95,11 @@ void AssetsFormVM::Localize() {
 }
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
-    StoreTyped();
-    Take(std::move(assets), ThrottleReason::OtherItems);
+    // A filter may hide what was just submitted. What is being typed goes on for the others.
+    const bool goesOn = Dbs::UndoHandler().Open() && HasEditable(assets);
+    if (!goesOn)
+        StoreTyped();
+    Take(std::move(assets), goesOn ? ThrottleReason::DataChanged : ThrottleReason::OtherItems);
     if (IsLoaded())
         Refresh();
 }
@@ -114,6 +117,12 @@ void AssetsFormVM::Take(AssetDigest::AssetList assets, ThrottleReason reason) {
 bool AssetsFormVM::HasAssets(const AssetDigest::AssetList& assets) const {
     const auto gone = mayBeGone_ ? std::ranges::count_if(assets_, IsGone) : 0;
     return assets.size() + size_t(gone) == assets_.size()
+           && std::ranges::all_of(assets, [this](const auto& asset) { return selected_.contains(asset.get()); });
+}
+
+bool AssetsFormVM::HasEditable(const AssetDigest::AssetList& assets) const {
+    const auto count = std::ranges::count_if(assets, std::mem_fn(&Asset::AllowEdit));
+    return count > 0 && count == std::ranges::count_if(assets_, std::mem_fn(&Asset::AllowEdit))
            && std::ranges::all_of(assets, [this](const auto& asset) { return selected_.contains(asset.get()); });
 }
 

@@ -98,6 +98,8 @@ private:
 
     void Localize();
     bool IsSelected(const QUuid& asset) const;
+    /// Whether these are its assets, but for some that can't be edited any more.
+    bool HasEditable(const AssetDigest::AssetList& assets) const;
     void Take(AssetDigest::AssetList assets, ThrottleReason reason);
     void CatalogueChanged(const CollectionChange<Asset>& change);
     void Note(Update update);

@@ -9,6 +9,7 @@
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
 #include "support/MadeUploads.h"
+#include "undo/UndoHandler.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -208,6 +209,39 @@ TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
         EXPECT_EQ(Count(list), 1);
         Dbs::Assets().Clear();
     }
+}
+
+TEST_F(ListPreviewsTest, ASlipIsGivenBackThoughAFilterHidesWhatIsSubmittedMeanwhile) {
+    AllowTitles();
+    const auto ash = AddAsset("Ash"), elm = AddAsset("Elm"), oak = AddAsset("Oak");
+    auto& list = Open(UISection::Assets);
+    Click("status", 2);
+    window_.Window().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ClickRow(list, "Ash");
+    Press(Qt::Key_E, Qt::ControlModifier);
+    list.selectAll();
+    Settle();
+    auto& title = Find<NSComboBox>(Pane(), "title");
+    title.setFocus();
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(&title, key);
+        clock_.Advance(1000);
+        Settle();
+    };
+    press(Qt::Key_W);
+    Dbs::UndoHandler().LastEditsDue(elm->ID());
+    elm->SetCoreStatus(AssetStatus::Submitted);
+    clock_.Advance(1000);
+    Settle();
+    ASSERT_EQ(Count(list), 2);
+    press(Qt::Key_Backspace);
+    EXPECT_EQ(ash->Title() + oak->Title(), "AshOak");
+
+    press(Qt::Key_W);
+    ClickRow(list, "w", Qt::ControlModifier);
+    press(Qt::Key_Backspace);
+    EXPECT_EQ(ash->Title() + oak->Title(), "w") << "another selection is another edit";
 }
 
 TEST_F(ListPreviewsTest, WithoutBoardsTheListLeadsToTheHelp) {
