@@ -155,10 +155,14 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
 
 bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                                    const QModelIndex& index) {
-    if (event->type() != QEvent::MouseButtonRelease || !index.flags().testFlag(Qt::ItemIsUserCheckable)
-        || !CheckBoxIn(option.rect).adjusted(-4, -4, 4, 4).contains(static_cast<QMouseEvent*>(event)->pos()))
+    // Not when the button is let go: the list may be loaded anew after the tick before, and Qt forgets the press then.
+    if (event->type() != QEvent::MouseButtonPress || !index.flags().testFlag(Qt::ItemIsUserCheckable))
         return false;
-    return model->setData(index, {}, Qt::CheckStateRole);
+    const auto& press = static_cast<const QMouseEvent&>(*event);
+    if (press.button() == Qt::LeftButton && CheckBoxIn(option.rect).adjusted(-4, -4, 4, 4).contains(press.pos()))
+        model->setData(index, {}, Qt::CheckStateRole);
+    // The row is selected, too.
+    return false;
 }
 
 } // namespace Velmora

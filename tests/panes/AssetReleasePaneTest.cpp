@@ -107,17 +107,23 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     EXPECT_EQ(countOf(ada), 2) << "the sold one is left alone";
     ClickBox(0);
     EXPECT_EQ(countOf(ada), 0) << "also when it comes at once";
-    DoubleClick(*List().viewport(), List().visualRect(List().model()->index(0, 0)).center());
+    const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
+    DoubleClick(*List().viewport(), box);
     EXPECT_EQ(countOf(ada), 0) << "two clicks";
+    QTest::mousePress(List().viewport(), Qt::LeftButton, {}, box);
+    Show(assets_);
+    QTest::mouseRelease(List().viewport(), Qt::LeftButton, {}, box);
+    EXPECT_EQ(countOf(ada), 2) << "though the list is loaded anew before the button is let go";
+    ClickBox(0);
     EXPECT_EQ(Platform().dialogs, QStringList());
     QTest::keyClick(&List(), Qt::Key_Space);
     EXPECT_EQ(countOf(ada), 2);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 5);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 7);
 
     Show({assets_[2]});
     EXPECT_EQ(Rows(), QStringList({" Ada", "xBen"}));
     ClickBox(0);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 5) << "nothing can be edited";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 7) << "nothing can be edited";
     EXPECT_FALSE(ShowAll().isVisible());
     Show({AddAsset(AssetStatus::Active)});
     EXPECT_EQ(List().EmptyText(), "") << "it would tell of that box";
