@@ -38,6 +38,9 @@ bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
     // One that is open already is only raised.
     if ((type == QEvent::Show || type == QEvent::ZOrderChange) && receiver.isWindow())
         cameUp_ << &receiver;
+    // Whoever closes a dialog with one click too many means nothing behind it.
+    if (type == QEvent::Hide && &receiver == clicked_ && receiver.windowType() != Qt::Popup)
+        isDone_ = true;
     // Some widgets act only when the button is let go, or are dragged until then.
     if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease)
         return wentAstray_ && (type != QEvent::MouseMove || static_cast<const QMouseEvent&>(event).buttons());
@@ -53,11 +56,11 @@ bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
                            && (clickedPlace_ - place).manhattanLength() < MostSlide;
     // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
     const bool isPopup = window->windowType() == Qt::Popup;
-    wentAstray_ = isOneMore && !isPopup && (cameUp_.contains(window) || (wasDoubleClick_ && window != clicked_));
+    wentAstray_ = isOneMore && !isPopup && (cameUp_.contains(window) || (isDone_ && window != clicked_));
     if (!wentAstray_) {
         clicked_ = window;
         cameUp_.clear();
-        wasDoubleClick_ = type == QEvent::MouseButtonDblClick && !isPopup;
+        isDone_ = type == QEvent::MouseButtonDblClick && !isPopup;
     }
     return wentAstray_;
 }

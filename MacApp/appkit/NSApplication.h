@@ -19,7 +19,8 @@ private:
     /// The window of the latest click that was meant, and those that have come up since.
     const QWidget* clicked_ = nullptr;
     QSet<const QWidget*> cameUp_;
-    bool wasDoubleClick_ = false;
+    /// Whether that was a double click, or has closed its window: the next one there means no other window.
+    bool isDone_ = false;
     /// Of the latest click, meant or not.
     quint64 clickedAt_ = 0;
     QPointF clickedPlace_;

@@ -81,6 +81,16 @@ TEST_F(ClicksTest, TheThirdOneReachesNoOtherWindow) {
     EXPECT_EQ(clicked_, QStringList({"list", "list", "editor", "list"})) << "both are meant";
 }
 
+TEST_F(ClicksTest, OneTooManyReachesNothingBehindAQuestionThatTheOneBeforeHasClosed) {
+    question_.show();
+    QObject::connect(&question_, &QPushButton::clicked, &question_, &QWidget::hide);
+    Click(question_, Slow);
+    Click(list_, Quick);
+    EXPECT_EQ(clicked_, QStringList("question"));
+    Click(list_, Slow);
+    EXPECT_EQ(clicked_, QStringList({"question", "list"}));
+}
+
 TEST_F(ClicksTest, WhoeverMovesThePointerOnMeansTheOtherWindow) {
     list_.DoubleClicked.connect([this] {
         editor_.move(list_.pos() + QPoint(50, 0));
