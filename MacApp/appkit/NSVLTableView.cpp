@@ -333,15 +333,17 @@ void NSVLTableView::ScrollRowTo(int row, int top) {
 void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return QTableView::mouseDoubleClickEvent(event);
-    if (indexAt(event->position().toPoint()).flags().testFlag(Qt::ItemIsUserCheckable)) {
+    // Another row may have come under the pointer since the first click, which chose the one that is meant. Below the
+    // rows it chose none, though what was selected may still be.
+    const int marked = anchor_.isValid() ? currentIndex().row() : -1;
+    if (const auto cell = indexAt(event->position().toPoint()); cell.flags().testFlag(Qt::ItemIsUserCheckable)) {
+        if (cell.row() != marked)
+            return;
         // Ticked and unticked again.
         QMouseEvent press(QEvent::MouseButtonPress, event->position(), event->scenePosition(), event->globalPosition(),
                           event->button(), event->buttons(), event->modifiers());
         return mousePressEvent(&press);
     }
-    // Another row may have come under the pointer since the first click, which chose the one that is meant. Below the
-    // rows it chose none, though what was selected may still be.
-    const int marked = anchor_.isValid() ? currentIndex().row() : -1;
     if (marked < 0 || !selectionModel()->isRowSelected(marked))
         return;
     SelectRow(marked);

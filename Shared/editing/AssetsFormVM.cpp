@@ -243,7 +243,7 @@ void AssetsFormVM::ShowPanes(Update update) {
     if (IsActive(Pane::Keywords) && size_t(digest_->TotalAssetCount()) <= MostAtOnce)
         controls_.keywordPane.ModelToView(update.reason, update.changeID, digest_);
     if (IsActive(Pane::Releases))
-        controls_.releasePane.ModelToView(digest_);
+        controls_.releasePane.ModelToView(update.reason, digest_);
 }
 
 void AssetsFormVM::ShowSingleThumbnail() {

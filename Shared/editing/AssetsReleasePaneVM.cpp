@@ -4,6 +4,7 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
+#include "runtime/Throttles.h"
 #include "settings/Options.h"
 #include "submission/Releases.h"
 #include "undo/UndoAssetReleases.h"
@@ -44,8 +45,10 @@ void AssetsReleasePaneVM::OnUnload() {
     connections_.clear();
 }
 
-void AssetsReleasePaneVM::ModelToView(std::shared_ptr<const AssetDigest> digest) {
+void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest) {
     digest_ = std::move(digest);
+    if (reason != ThrottleReason::DataChanged)
+        toggled_.clear();
     const bool canEdit = AllowToggle();
     const bool showAll = Dbs::Options().Data().*ShowAllOption(section_);
     controls_.status.SetVisible(canEdit);
@@ -67,6 +70,7 @@ std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) cons
 void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
     if (!AllowToggle())
         return;
+    toggled_ << release->ID();
     const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(digest_->EditableAssets(), edit));
     // The form learns of the change a moment later, and the next click may come before that.
@@ -77,6 +81,8 @@ void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& releas
 }
 
 bool AssetsReleasePaneVM::ReleaseMayShowInList(const Release& release) const {
+    if (toggled_.contains(release.ID()))
+        return true;
     if (showingAll_)
         return release.PassesFilter(filter_) || IsSelected(release) != false;
     return digest_->ReleaseIsInBatch(release.ID())
@@ -97,6 +103,7 @@ void AssetsReleasePaneVM::ShowAllChanged() {
 
 void AssetsReleasePaneVM::SearchChanged() {
     filter_.SetRawText(controls_.search.Text());
+    toggled_.clear();
     RefreshList();
 }
 

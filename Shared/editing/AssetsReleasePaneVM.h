@@ -11,6 +11,7 @@ namespace Velmora {
 
 class Release;
 enum class ReleaseType;
+enum class ThrottleReason;
 
 /// The releases of the selected assets: which of them all, some or none of the editable ones have. A click puts one on
 /// all of them or takes it off. Documents that are added here go on the assets that were shown then.
@@ -32,7 +33,7 @@ public:
 
     /// Shows the releases of another selection, or of one that has changed. Without editable assets there is nothing to
     /// choose.
-    void ModelToView(std::shared_ptr<const AssetDigest> digest);
+    void ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest);
 
     std::optional<bool> IsSelected(const Release& release) const override;
     void ToggleSelection(const std::shared_ptr<Release>& release) override;
@@ -63,6 +64,8 @@ private:
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     FilterData filter_;
     bool showingAll_ = false;
+    /// Ticked or unticked since the assets were shown. If one left the list for that, the next click would hit another.
+    QSet<QUuid> toggled_;
     std::vector<Connection> connections_;
 };
 

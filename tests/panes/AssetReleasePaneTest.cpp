@@ -9,6 +9,7 @@
 #include "operations/Macro_AddReleases.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
+#include "runtime/Throttles.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
@@ -56,8 +57,8 @@ protected:
         asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
     }
 
-    void Show(const AssetDigest::AssetList& assets) {
-        pane_.ViewModel().ModelToView(std::make_shared<AssetDigest>(assets));
+    void Show(const AssetDigest::AssetList& assets, ThrottleReason reason = ThrottleReason::OtherItems) {
+        pane_.ViewModel().ModelToView(reason, std::make_shared<AssetDigest>(assets));
         Settle();
     }
 
@@ -129,6 +130,45 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     EXPECT_EQ(List().EmptyText(), "") << "it would tell of that box";
 }
 
+TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMeanwhile) {
+    for (const char* name : {"Ada", "Ben", "Cleo"})
+        Give(assets_[0], AddRelease(name, 30));
+    const auto showNews = [this] { Show({assets_[0]}, ThrottleReason::DataChanged); };
+    Show({assets_[0]});
+    const QStringList before = Rows();
+    ClickBox(1);
+    showNews();
+    EXPECT_EQ(Rows().size(), 3) << "though no photo of the batch has it any more";
+    ClickBox(1);
+    showNews();
+    EXPECT_EQ(Rows(), before);
+
+    // By their boxes, each click changes the order.
+    ShowAll().click();
+    auto& header = List().Header();
+    for (int i = 0; i < 2; ++i) {
+        QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
+        Settle();
+        for (const int row : {0, 2}) {
+            const QPoint box = List().visualRect(List().model()->index(row, 0)).center();
+            QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, box);
+            showNews();
+            QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, box);
+            showNews();
+            EXPECT_GE(Rows().filter("x").size(), 2) << Rows().join(", ").toStdString();
+            EXPECT_EQ(Platform().dialogs, QStringList());
+            while (Dbs::UndoHandler().UndoIsPossible())
+                Dbs::UndoHandler().Undo();
+            showNews();
+        }
+    }
+    ShowAll().click();
+
+    ClickBox(0);
+    Show({assets_[0]});
+    EXPECT_EQ(Rows().size(), 2) << "once the user has come back to the photo";
+}
+
 TEST_F(AssetReleasePaneTest, TheKeyOfItsMenuDeletesAReleaseAndTheNextOneStaysOnTheAsset) {
     AddRelease("Ada", 0.1);
     Give(assets_[0], AddRelease("Ben", 0.2));
@@ -172,7 +212,7 @@ TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
     AssetReleasePane other(ViewSectionID::AssetListReleases);
     other.show();
     other.ViewModel().Load();
-    other.ViewModel().ModelToView(std::make_shared<AssetDigest>(assets_));
+    other.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets_));
     EXPECT_FALSE(Find<QCheckBox>(other, "showAllReleases").isChecked()) << "each host remembers its own";
     EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible());
 }

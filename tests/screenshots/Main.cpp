@@ -148,7 +148,7 @@ void ShootReleasePane() {
     pane.show();
     pane.ViewModel().Load();
     const auto shoot = [&](const QString& name, const AssetDigest::AssetList& selection) {
-        pane.ViewModel().ModelToView(std::make_shared<AssetDigest>(selection));
+        pane.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(selection));
         WaitForPictures();
         Shoot(pane, name);
     };
