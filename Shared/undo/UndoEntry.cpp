@@ -20,8 +20,9 @@ std::shared_ptr<Asset> FindEditable(const QUuid& id) {
     return asset && asset->AllowEdit() ? asset : nullptr;
 }
 
-void SetEditedStatus(Asset& copy, AssetStatus status) {
-    const bool wasInQueue = copy.IsInQueue();
+/// The edit may have changed the copy's status already.
+void SetEditedStatus(Asset& copy, const Asset& before, AssetStatus status) {
+    const bool wasInQueue = before.IsInQueue();
     copy.SetStatus(status);
     if (wasInQueue != copy.IsInQueue())
         copy.SetUnqueuedByEdit(wasInQueue);
@@ -75,7 +76,7 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
     copy->NoteEdit(*asset);
     const AssetStatus status = asset->Status();
     if (UpdatesStatus())
-        SetEditedStatus(*copy, copy->CalcStatusAfterEdit(EditsReleases()));
+        SetEditedStatus(*copy, *asset, copy->CalcStatusAfterEdit(EditsReleases()));
     const bool goesOn = target.status && target.status->to == status;
     if (!goesOn)
         target.status = {status, status};
@@ -114,9 +115,9 @@ bool UndoAssetsEntry::UndoOne(Target& target) {
     // What is queued by now as revised would be resubmitted as it was.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
-        SetEditedStatus(*copy, StatusBefore(*copy, change));
+        SetEditedStatus(*copy, *asset, StatusBefore(*copy, change));
     else if (UpdatesStatus())
-        SetEditedStatus(*copy, copy->CalcStatusAfterEdit(EditsReleases()));
+        SetEditedStatus(*copy, *asset, copy->CalcStatusAfterEdit(EditsReleases()));
     PostUndo(*Dbs::Assets().AddOrUpdate(copy, true));
     return changed || change.from != change.to;
 }

@@ -245,6 +245,16 @@ TEST_F(UndoTest, GivesBackTheStatusToo) {
     EXPECT_NE(oak->Status(), ReadySubmit);
     undo.Undo();
     EXPECT_EQ(oak->Status(), ReadySubmit);
+
+    // The releases come with an error.
+    Asset untitled;
+    untitled.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(ann->ID()); });
+    oak->SetCoreStatus(QueuedSubmit);
+    const auto what = PasteFlags(PasteFlag::Title) | PasteFlag::Releases;
+    undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{oak}, untitled, what));
+    EXPECT_FALSE(oak->IsInQueue());
+    undo.Undo();
+    EXPECT_TRUE(oak->IsInQueue());
 }
 
 TEST_F(UndoTest, WhatWasLookedUpSinceIsStillToBeSent) {
