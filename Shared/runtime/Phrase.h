@@ -1349,6 +1349,7 @@ enum class Phrase {
     MoveInterrupted = 1529,
     ReleaseNotAddedYet = 1530,
     OutOfQueueForRelease = 1531,
+    KeywordsNotSubmitted = 1532,
 };
 
 } // namespace Velmora

@@ -119,6 +119,19 @@ bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
     });
 }
 
+QStringList AssetMetadata::KeywordsWithoutTerm(const Asset& asset) {
+    QStringList texts = asset.Keywords().Texts;
+    texts.removeIf([&](const QString& text) {
+        const auto tag = Dbs::Tags()[text];
+        return std::ranges::any_of(asset.TermRefs().IDs, [&](qint32 id) {
+            // One that came in another keyword language has no tag.
+            return (tag && tag->TermRefs().Exists(id))
+                   || KeywordText::Fold(Dbs::Terms()[id]->EnglishText()) == KeywordText::Fold(text);
+        });
+    });
+    return texts;
+}
+
 bool AssetMetadata::HasUnsentEdits(const Asset& asset) {
     return AwaitsKeywords(asset) || asset.StockDirty() || asset.ReImported() || ReleaseUpload::HaveChanged(asset);
 }

@@ -20,6 +20,9 @@ public:
     static bool HasUnsentEdits(const Asset& asset);
     /// Whether keywords of it have yet to be looked up, and so can't be sent.
     static bool AwaitsKeywords(const Asset& asset);
+    /// Its keywords that can't be sent: those that the agency doesn't know, and those with several meanings of which
+    /// none was chosen.
+    static QStringList KeywordsWithoutTerm(const Asset& asset);
 
     /// Whether an asset has changed in more than its picture, with what follows from that, and its figures. Those come
     /// by themselves, and the portal is neither told nor asked about them.

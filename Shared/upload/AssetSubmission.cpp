@@ -38,15 +38,22 @@ bool AssetSubmission::IsKeptBack(const Asset& asset) {
 }
 
 bool AssetSubmission::EndJob(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted) {
-    if (!IsSubmittedAlready(failure)) {
+    const bool isSubmittedAlready = IsSubmittedAlready(failure);
+    if (failure && !isSubmittedAlready) {
         AddToHistory(job, failure);
-        return !failure;
+        return false;
     }
-    Dbs::History().Add(job, Env::rsc(Phrase::OK) % u", " % Env::rsc(Phrase::AlreadySubmitted));
-    if (const auto* already = FailureAs<SubmittedAlready>(failure))
-        TakeSubmission(already->Contribution());
-    else
-        MarkSubmitted(submitted);
+    QString result = Env::rsc(Phrase::OK);
+    if (isSubmittedAlready) {
+        result += u", " % Env::rsc(Phrase::AlreadySubmitted);
+        if (const auto* already = FailureAs<SubmittedAlready>(failure))
+            TakeSubmission(already->Contribution());
+        else
+            MarkSubmitted(submitted);
+    }
+    if (const QStringList left = AssetMetadata::KeywordsWithoutTerm(asset_); !left.isEmpty())
+        result += u", " % Env::rsc(Phrase::KeywordsNotSubmitted, left.join(u", "));
+    Dbs::History().Add(job, result);
     return true;
 }
 

@@ -224,6 +224,20 @@ TEST_F(OddPortalTest, TypedKeywordsAreSubmittedHoweverTheirLookUpWentBefore) {
     EXPECT_THAT(Jobs().last().toStdString(), HasSubstr(Env::rsc(Phrase::KeywordNotLookedUp, "lake").toStdString()));
 }
 
+TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    const auto meanings = Lexicon::LookUp("crane", "en");
+    ASSERT_GT(meanings.size(), 1U);
+    photo->Change([&](AssetFields& f) {
+        for (const char* text : {"beach", "crane", "qwzx", "bark"})
+            f.Keywords.Edit().Add(text, true);
+        f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(meanings[1].id, meanings[1].text))->ID());
+    });
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+    EXPECT_TRUE(Jobs().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << Told();
+}
+
 TEST_F(OddPortalTest, KeywordsArriveAsTheyWereMeantWhenTheirLanguageHasChanged) {
     const auto vocabulary = [](const char* locale) {
         const Language& language = Refs::Languages().GetForLocale(locale);
