@@ -113,7 +113,9 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     reader.Text(FieldDef::Copyright, row.Copyright());
     reader.Value(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
     reader.Text(FieldDef::ProvinceState, row.ProvinceState());
-    if (const QString rank = row.Rank(); !rank.isEmpty() && reader.IsAllowed(FieldDef::Rank))
+    if (const QString rank = row.Rank(); rank == u"0" && reader.IsAllowed(FieldDef::Rank))
+        SetRank(0);
+    else if (!rank.isEmpty() && reader.IsAllowed(FieldDef::Rank))
         reader.Number(FieldDef::Rank, rank, rank.toInt());
     reader.Text(FieldDef::ContentProviderName, row.ProviderName());
     reader.Value(FieldDef::ContentProviderTitle, row.ProviderTitle());

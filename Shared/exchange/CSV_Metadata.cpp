@@ -108,8 +108,11 @@ CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
     // The names of other columns may have either of them in their text.
     : fileName_(std::move(fileName)), separator_(SplitIntoCells(line, ';').contains(u"FileName") ? ';' : ',') {
     const QStringList names = SplitIntoCells(line, separator_);
-    for (int i = 0; i < names.size(); ++i)
+    for (int i = 0; i < names.size(); ++i) {
         columns_.insert(names[i], i);
+        if (!names[i].isEmpty() && std::ranges::count(SheetColumns, names[i].toStdString()) == 0)
+            unknown_ << names[i];
+    }
 }
 
 CSV_Metadata::CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line)
@@ -119,11 +122,11 @@ CSV_Metadata::CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, con
         cell.replace('|', ',');
 }
 
-QString CSV_Metadata::GetValue(const QString& column) const {
+QString CSV_Metadata::GetValue(SheetColumn column) const {
     return cells_.value(header_->Index(column));
 }
 
-std::optional<bool> CSV_Metadata::GetBooleanValue(const QString& column) const {
+std::optional<bool> CSV_Metadata::GetBooleanValue(SheetColumn column) const {
     const QString value = GetValue(column);
     const auto isOneOf = [&](const QStringList& texts) { return texts.contains(value, Qt::CaseInsensitive); };
     if (isOneOf({"true", "yes", "1"}))
@@ -133,7 +136,7 @@ std::optional<bool> CSV_Metadata::GetBooleanValue(const QString& column) const {
 
 #define COLUMN(Name)                                                                                                   \
     QString CSV_Metadata::Name() const {                                                                               \
-        return GetValue(QStringLiteral(#Name));                                                                        \
+        return GetValue(#Name);                                                                                        \
     }
 COLUMN(FileName)
 COLUMN(Title)

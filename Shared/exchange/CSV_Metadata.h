@@ -6,13 +6,37 @@
 #include <QHash>
 #include <QStringList>
 
+#include <algorithm>
 #include <memory>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 namespace Velmora {
 
 struct Country;
+
+/// The columns that a metadata CSV file may have.
+// clang-format off
+inline constexpr std::string_view SheetColumns[] = {
+    "FileName", "Title", "Description", "Keywords", "Country", "ProvinceState", "City", "CreatedDate", "Releases",
+    "BriefCode", "Copyright", "CreditLine", "AlternateId", "SpecialInstructions", "PosterTimecode", "Color",
+    "PreferredLicenseModel", "LicenseModel", "ProviderName", "ProviderTitle", "ParentSource", "RiskCategory", "Rank",
+    "ReadyForSale", "ExclusiveCoverage", "ExclusiveToQuarrin", "ImageCollection", "CallForImage", "ExclusionRoutes",
+    "InclusionRoutes", "SupplementalCategories", "PaidAssignment", "PaidAssignmentID", "PublicistApprovalRequired",
+    "EditorialSource",
+};
+// clang-format on
+
+/// The name of one of them. Any other doesn't compile.
+struct SheetColumn {
+    consteval SheetColumn(const char* name) : Name(name) {
+        if (std::ranges::count(SheetColumns, Name) == 0)
+            throw "There is no such column.";
+    }
+
+    std::string_view Name;
+};
 
 /// The columns of a metadata CSV file, by the names in its first line.
 class CSV_MetadataHeader {
@@ -25,7 +49,12 @@ public:
     QChar Separator() const { return separator_; }
 
     /// -1 when the file lacks the column.
-    int Index(const QString& name) const { return columns_.value(name, -1); }
+    int Index(SheetColumn column) const {
+        return columns_.value(QString::fromLatin1(column.Name.data(), qsizetype(column.Name.size())), -1);
+    }
+
+    /// The names that mean nothing here, as they stand there.
+    const QStringList& UnknownColumns() const { return unknown_; }
 
     /// Whether "06/03/2020" is a day in March. The month comes first, unless a date in the file says otherwise.
     bool DayComesFirst = false;
@@ -34,6 +63,7 @@ private:
     QString fileName_;
     QChar separator_;
     QHash<QString, int> columns_;
+    QStringList unknown_;
 };
 
 /// What a line of a metadata CSV file says about a media file. A column that the file lacks, and a cell that the line
@@ -44,7 +74,7 @@ public:
 
     const CSV_MetadataHeader& Header() const { return *header_; }
 
-    QString GetValue(const QString& column) const;
+    QString GetValue(SheetColumn column) const;
 
     QString FileName() const;
     QString Title() const;
@@ -96,7 +126,7 @@ public:
 private:
     /// Without the time behind it.
     QString CreatedDateText() const;
-    std::optional<bool> GetBooleanValue(const QString& column) const;
+    std::optional<bool> GetBooleanValue(SheetColumn column) const;
 
     std::shared_ptr<const CSV_MetadataHeader> header_;
     QStringList cells_;

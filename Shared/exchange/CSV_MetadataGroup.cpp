@@ -164,6 +164,10 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         told << Env::rsc(Phrase::MetadataFilesRead, read_.size(), rows_.size());
     for (const auto& [fileName, why] : unread_)
         told << fileName % Literals::LabelSeparator % why;
+    for (const auto& header : read_)
+        if (const QStringList& unknown = header->UnknownColumns(); !unknown.isEmpty())
+            told << header->FileName() % Literals::LabelSeparator
+                        % Env::rsc(Phrase::UnknownColumns, unknown.join(u", "));
     co_return told.join('\n');
 }
 

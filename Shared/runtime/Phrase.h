@@ -1350,6 +1350,7 @@ enum class Phrase {
     ReleaseNotAddedYet = 1530,
     OutOfQueueForRelease = 1531,
     KeywordsNotSubmitted = 1532,
+    UnknownColumns = 1533,
 };
 
 } // namespace Velmora

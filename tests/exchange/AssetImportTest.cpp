@@ -109,6 +109,8 @@ TEST_F(AssetImportTest, ABadCellOfAMetadataFileCostsNoOther) {
     EXPECT_TRUE(asset.ReadyForSale());
     EXPECT_EQ(asset.Rank(), 2);
     EXPECT_EQ(asset.City(), "Oslo");
+    EXPECT_EQ(asset.UpdateFromCSVMetadata(Row("FileName,Rank", "a,0")), QStringList());
+    EXPECT_EQ(asset.Rank(), 0) << "it has none";
 }
 
 TEST_F(AssetImportTest, WhoWantsToSellNothingLearnsThatTheSiteDoes) {

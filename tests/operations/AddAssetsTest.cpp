@@ -240,14 +240,15 @@ TEST_F(AddAssetsTest, ADuplicateComesInAndIsNoted) {
 }
 
 TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
-    const QString csv = Write("texts.csv", "FileName,Title,Description\nsea.jpg,The sea,\"Blue, wide\"\n");
+    const QString csv =
+        Write("texts.csv", "FileName,Title,Description,Relases,,Notes\nsea.jpg,The sea,\"Blue, wide\",Anna,,Nice\n");
     Add(AddBatch(BatchType::Photo), {csv, Paint("sea.jpg"), Paint("sand.jpg")});
     ASSERT_EQ(Dbs::Assets().Count(), 2);
     EXPECT_EQ(Find("sea.jpg")->Title(), "The sea");
     EXPECT_EQ(Find("sea.jpg")->Description(), "Blue, wide");
     EXPECT_EQ(Find("sand.jpg")->Title(), "");
-    EXPECT_EQ(ResultOf("CSV"), "Metadata files read: 1, rows: 1");
-    EXPECT_TRUE(Platform().alerts.isEmpty());
+    EXPECT_EQ(ResultOf("CSV"), "Metadata files read: 1, rows: 1\ntexts.csv: Unknown columns: Relases, Notes");
+    EXPECT_TRUE(Platform().alerts.isEmpty()) << "people keep notes there";
 }
 
 TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
