@@ -59,6 +59,9 @@ protected:
         lastValue_ = value;
         if (differed && value == T())
             return Dbs::UndoHandler().GiveBack();
+        // The latest edit was of assets that a sync has made differ since.
+        if (differed && edit_.lock() != Dbs::UndoHandler().Open())
+            Dbs::UndoHandler().EndEntry();
         Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
         edit_ = differed ? Dbs::UndoHandler().Open() : nullptr;
     }
