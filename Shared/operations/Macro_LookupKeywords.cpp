@@ -165,9 +165,11 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
                 byLocale[keywords.AutoMatch.value(text)] << text;
     }
     QString refused;
+    bool hasNews = false;
     for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
         const Language& language = Refs::Languages().GetForLocale(locale);
         const auto answer = co_await LookUpAsync(texts.values(), &language, stop);
+        hasNews |= !answer.isEmpty();
         for (const QString& text : texts) {
             if (turns.IsOver())
                 co_await turns.Next();
@@ -191,7 +193,8 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
             GiveMatchedTerms(asset, Macros::LookupKeywords().typedFor_.contains(asset->ID()));
     }
     // Others may wait for the same words, and for more that have to come before those.
-    Macros::MatchKeywords().Request();
+    if (hasNews)
+        Macros::MatchKeywords().Request();
     if (!refused.isEmpty())
         throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refused));
 }

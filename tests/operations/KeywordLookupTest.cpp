@@ -308,6 +308,19 @@ TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
     EXPECT_EQ(lookup_.LastError(), RequestError::None);
 }
 
+TEST_F(KeywordLookupTest, ARefusedWordCostsEachSubmissionOneQuestion) {
+    SignIn(agency_);
+    agency_.Answer(LookupPath, AgencyAnswer::Json("{}", 400));
+    std::vector<std::shared_ptr<Asset>> photos;
+    for (int i = 0; i < 10; ++i)
+        photos.push_back(Add({.tags = {"§" + QString::number(i)}}));
+    for (const auto& photo : photos) {
+        EXPECT_THROW(Await(Macro_LookupKeywords::MatchWaitingAsync({photo}, {})), Exception);
+        WaitFor(Macros::MatchKeywords());
+    }
+    EXPECT_EQ(agency_.CountOf(LookupPath), 10);
+}
+
 TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer) {
     SignIn(agency_);
     QStringList texts = {"beach"};
