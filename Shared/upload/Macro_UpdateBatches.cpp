@@ -36,7 +36,8 @@ void Log(const Batch& batch, const QString& action, Phrase result) {
 bool IsRefusal(const std::exception_ptr& failure) {
     if (const auto* http = FailureAs<APIHttpException>(failure))
         return !http->WorthRetrying();
-    return FailureAs<APIKRTException>(failure) || FailureAs<APIFatalException>(failure);
+    return FailureAs<APIKRTException>(failure)
+           || (FailureAs<APIFatalException>(failure) && !FailureAs<NotSaved>(failure));
 }
 
 /// The portal won't have them, or the name alone. An older catalogue doesn't tell what they were.

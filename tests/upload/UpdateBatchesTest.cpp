@@ -1,4 +1,5 @@
 #include "runtime/AppEvent.h"
+#include "support/FullDisk.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/Macro_UpdateBatches.h"
 #include "upload/UploadTest.h"
@@ -129,6 +130,20 @@ TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
         Macros::UpdateBatches().RequestIfNeeded();
     }
     EXPECT_EQ(CountOf(AppEvent::BatchNotUpdated), 3);
+}
+
+TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackArrivesOnceThereIsRoom) {
+    // The first tick of the retries is over.
+    Await(Delay(10'000));
+    {
+        const FullDisk full;
+        Rename(*batch_, "Quay");
+        Settle();
+    }
+    EXPECT_EQ(NameOnPortal(*batch_), "Harbor");
+    clock_.TimeOut();
+    Settle();
+    EXPECT_EQ(NameOnPortal(*batch_), "Quay");
 }
 
 TEST_F(UpdateBatchesTest, ANameThatIsTakenCountsAsARefusal) {
