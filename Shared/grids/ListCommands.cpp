@@ -60,6 +60,10 @@ QString DeleteTitle(size_t selected) {
            + Literals::Ellipsis.toString();
 }
 
+QString QuestionAbout(const QString& name, Phrase question) {
+    return Env::rsc(question) + "\n\n" + (name.isEmpty() ? name : name + '\n');
+}
+
 CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch) {
     return {batch != nullptr,
             batch ? Env::rsc(Phrase::NamedCommand, Env::rsc(Phrase::GoToBatch), batch->Name()) : QString()};

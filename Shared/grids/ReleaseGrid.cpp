@@ -23,13 +23,12 @@ QString DeleteQuestion(const Selection& releases) {
         used += count > 0;
     }
     const bool isOne = releases.size() == 1;
-    const QString question =
-        isOne ? Env::rsc(Phrase::AskDeleteRelease) : Env::rsc(Phrase::AskDeleteReleases, releases.size());
+    const QString question = isOne ? ListCommands::QuestionAbout(releases.front()->Name(), Phrase::AskDeleteRelease)
+                                   : Env::rsc(Phrase::AskDeleteReleases, releases.size()) + "\n\n";
     if (uses == 0)
-        return question + "\n\n" + Env::rsc(Phrase::NoAssetsAreAffected);
-    return question + "\n\n"
-           + (isOne ? Env::rsc(Phrase::ReleaseUsedBy, uses) : Env::rsc(Phrase::ReleasesUsedBy, used, uses)) + '\n'
-           + Env::rsc(Phrase::DeleteReleaseConsequence);
+        return question + Env::rsc(Phrase::NoAssetsAreAffected);
+    return question + (isOne ? Env::rsc(Phrase::ReleaseUsedBy, uses) : Env::rsc(Phrase::ReleasesUsedBy, used, uses))
+           + '\n' + Env::rsc(Phrase::DeleteReleaseConsequence);
 }
 
 Task<> DeleteAll(Selection releases) {

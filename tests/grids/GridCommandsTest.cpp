@@ -366,6 +366,9 @@ TEST_F(GridCommandsTest, DeletingBatchesTellsWhatGoesWithThem) {
     uploading->SetCoreUploadPercentage(50);
 
     EXPECT_EQ(BatchGrid::CommandAllow(BatchGridCommand::Delete, {sea, hills, empty}).Title, "Delete 2 of 3…");
+    BatchGrid::CommandExec(BatchGridCommand::Delete, {empty});
+    EXPECT_EQ(Platform().questions.takeLast(),
+              "Do you want to delete this batch?\n\nEmpty\nIt has no assets on this computer.");
     Platform().answers = {true};
     BatchGrid::CommandExec(BatchGridCommand::Delete, {sea, hills, empty});
     EXPECT_EQ(

@@ -35,17 +35,19 @@ TEST_F(ReleaseCommandsTest, DeletingReleasesTellsWhichAssetsLoseThem) {
     const auto unused = AddRelease("Unused");
     const auto twice = AddRelease("Twice", 2);
     const auto often = AddRelease("Often", 5);
+    const auto unnamed = AddRelease("");
 
     const struct {
         ReleaseGrid::Selection selection;
         const char* title;
         const char* question;
     } cases[] = {
-        {{unused}, "Delete…", "Do you want to delete this release?\n\nNo assets are affected."},
+        {{unused}, "Delete…", "Do you want to delete this release?\n\nUnused\nNo assets are affected."},
+        {{unnamed}, "Delete…", "Do you want to delete this release?\n\nNo assets are affected."},
         {{often},
          "Delete…",
-         "Do you want to delete this release?\n\nAssets that use it: 5\nDeleted releases are removed from these assets "
-         "at the agency, too, with their next submission."},
+         "Do you want to delete this release?\n\nOften\nAssets that use it: 5\nDeleted releases are removed from these "
+         "assets at the agency, too, with their next submission."},
         {{unused, twice, often},
          "Delete 3 Items…",
          "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7\nDeleted releases are "
@@ -57,11 +59,11 @@ TEST_F(ReleaseCommandsTest, DeletingReleasesTellsWhichAssetsLoseThem) {
         ReleaseGrid::CommandExec(Delete, selection);
         EXPECT_EQ(Platform().questions.takeLast(), question);
     }
-    EXPECT_EQ(Dbs::Releases().Count(), 3) << "The user said no";
+    EXPECT_EQ(Dbs::Releases().Count(), 4) << "The user said no";
     EXPECT_FALSE(ReleaseGrid::CommandAllow(Delete, {}).IsAllowed);
 
     Platform().answers = {true};
-    ReleaseGrid::CommandExec(Delete, {unused, often});
+    ReleaseGrid::CommandExec(Delete, {unused, often, unnamed});
     EXPECT_TRUE(RunUntil([] { return Dbs::Releases().Count() == 1; }));
     EXPECT_EQ(Dbs::Assets().Count(), 7);
     EXPECT_EQ(Dbs::Releases().UseCount(often->ID()), 0);
