@@ -103,6 +103,14 @@ TEST_F(BatchFormTest, ReturnIsEnoughForANewBatch) {
     Open();
     PressOk();
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), batch->DefaultName() + " – 2") << "the portal takes none twice";
+
+    Open(batch);
+    auto& name = Find<QLineEdit>(Window(), "name");
+    name.selectAll();
+    QTest::keyClick(&name, Qt::Key_Delete);
+    EXPECT_EQ(name.placeholderText(), batch->DefaultName());
+    PressOk();
+    EXPECT_EQ(batch->Name(), batch->DefaultName()) << "no other batch has it";
 }
 
 TEST_F(BatchFormTest, TheTypeDecidesWhatElseIsAsked) {
