@@ -35,7 +35,10 @@ void ReportMissing(const QString& language, Phrase phrase) {
 QStringList LinesOf(const QString& path) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
     // Not as other texts: to read a damaged one of those takes the language that these tell.
-    auto lines = QString::fromUtf8(ReadFileWhole(path)).split(lineEnd);
+    const QByteArray bytes = ReadFileWhole(path);
+    QStringDecoder decode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8),
+                          QStringConverter::Flag::Stateless);
+    auto lines = QString(decode(bytes)).split(lineEnd);
     if (lines.last().isEmpty())
         lines.removeLast();
     return lines;

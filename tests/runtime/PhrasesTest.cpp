@@ -75,6 +75,11 @@ TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOneButMayLackWhatAnUpgra
     EXPECT_EQ(phrases[Phrase(0)], "new");
     EXPECT_EQ(phrases[Phrase(1)], "filled");
     EXPECT_EQ(phrases[Phrase(2)], "added");
+
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("\xFF\xFEN\0e\0w\0\n\0", 10);
+    file.close();
+    EXPECT_EQ(Phrases()[Phrase(0)], "New") << "as some editors save it";
 }
 
 TEST_F(PhrasesTest, TheProgramsOwnTextsAreFilledIn) {
