@@ -124,10 +124,12 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     const bool withAgencyFields = Dbs::Admin().DomainIsQUARRIN();
     auto parts = co_await OnPool(
         [values = std::move(values), catalogue = Dbs::Assets().Values(), fields, keywords, withAgencyFields]() mutable {
-            AssetList copies;
-            for (auto& value : values)
-                copies.push_back(std::make_shared<Asset>(std::move(value)));
-            const AssetDigest own(copies);
+            // Without their kinds, which depend on the account.
+            AssetDigest own;
+            for (auto& value : values) {
+                const auto copy = std::make_shared<Asset>(std::move(value));
+                (copy->AllowEdit() ? own.editable_ : own.ignored_).push_back(copy);
+            }
             if (fields)
                 own.ProcessFields(withAgencyFields);
             if (keywords) {
