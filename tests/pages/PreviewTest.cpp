@@ -242,8 +242,12 @@ TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
                          "color('a[href=\"#\"]') !== color('a[href=\"#vl:Edit:\"]') }")
                     .toBool());
     Click("a[title='View on Portal']");
+    // The engine may tell of a click before it tells of the one before.
+    const auto hasOpened = [&](qsizetype count) { return RunUntil([&] { return Platform().opened.size() == count; }); };
     Click("a[href^='file:']");
+    ASSERT_TRUE(hasOpened(1));
     Click("a.quiet[href^='file:']");
+    ASSERT_TRUE(hasOpened(2));
     Click("a[href='#vl:Edit:']");
     ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
     EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
@@ -255,6 +259,7 @@ TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
     Select(UISection::Briefs, 1);
     ASSERT_TRUE(Shows("Not Interested"));
     Click(".prose a");
+    ASSERT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); }));
     Click("a[href='#vl:Interested:']");
     EXPECT_TRUE(Becomes("!!document.querySelector('a[href=\"#vl:NotInterested:\"]')"));
     EXPECT_EQ(Platform().browsed, QStringList{"https://a.example/#vl:Delete:"});
