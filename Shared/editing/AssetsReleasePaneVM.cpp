@@ -70,7 +70,8 @@ std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) cons
 void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
     if (!AllowToggle())
         return;
-    toggled_ << release->ID();
+    if (!toggled_.contains(release->ID()))
+        toggled_.insert(release->ID(), IsSelected(*release));
     const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(digest_->EditableAssets(), edit));
     // The form learns of the change a moment later, and the next click may come before that.
@@ -78,6 +79,11 @@ void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& releas
     assets.insert(assets.end(), digest_->IgnoredAssets().begin(), digest_->IgnoredAssets().end());
     digest_ = std::make_shared<AssetDigest>(assets);
     UpdateStatusInfo();
+}
+
+std::optional<bool> AssetsReleasePaneVM::SortsAsSelected(const Release& release) const {
+    const auto before = toggled_.constFind(release.ID());
+    return before == toggled_.cend() ? IsSelected(release) : *before;
 }
 
 bool AssetsReleasePaneVM::ReleaseMayShowInList(const Release& release) const {

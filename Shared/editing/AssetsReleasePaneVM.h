@@ -40,6 +40,8 @@ public:
 
     bool AllowToggle() const override { return digest_->EditableAssetCount() > 0; }
 
+    std::optional<bool> SortsAsSelected(const Release& release) const override;
+
     bool ReleaseMayShowInList(const Release& release) const;
 
 protected:
@@ -64,8 +66,9 @@ private:
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     FilterData filter_;
     bool showingAll_ = false;
-    /// Ticked or unticked since the assets were shown. If one left the list for that, the next click would hit another.
-    QSet<QUuid> toggled_;
+    /// Ticked or unticked since the assets were shown, and what each box said before. If they moved or left the list
+    /// for that, the next click would hit another.
+    QHash<QUuid, std::optional<bool>> toggled_;
     std::vector<Connection> connections_;
 };
 

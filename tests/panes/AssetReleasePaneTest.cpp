@@ -143,30 +143,34 @@ TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMe
     showNews();
     EXPECT_EQ(Rows(), before);
 
-    // By their boxes, each click changes the order.
-    ShowAll().click();
+    // One that comes in just now moves the others.
+    const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
+    QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, box);
+    AddRelease("Dan", 0);
+    Settle();
+    ASSERT_EQ(Rows()[0], " Dan");
+    QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, box);
+    EXPECT_EQ(Rows()[0], " Dan");
+    EXPECT_EQ(Platform().dialogs, QStringList());
+    ClickBox(1);
+    showNews();
+
+    // In the order of their boxes, too.
     auto& header = List().Header();
     for (int i = 0; i < 2; ++i) {
         QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
         Settle();
-        for (const int row : {0, 2}) {
-            const QPoint box = List().visualRect(List().model()->index(row, 0)).center();
-            QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, box);
-            showNews();
-            QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, box);
-            showNews();
-            EXPECT_GE(Rows().filter("x").size(), 2) << Rows().join(", ").toStdString();
-            EXPECT_EQ(Platform().dialogs, QStringList());
-            while (Dbs::UndoHandler().UndoIsPossible())
-                Dbs::UndoHandler().Undo();
+        const QStringList sorted = Rows();
+        for (const int row : {0, 2, 0, 2}) {
+            ClickBox(row);
             showNews();
         }
+        EXPECT_EQ(Rows(), sorted);
     }
-    ShowAll().click();
 
     ClickBox(0);
     Show({assets_[0]});
-    EXPECT_EQ(Rows().size(), 2) << "once the user has come back to the photo";
+    EXPECT_EQ(Rows().size(), 3) << "once the user has come back to the photo";
 }
 
 TEST_F(AssetReleasePaneTest, TheKeyOfItsMenuDeletesAReleaseAndTheNextOneStaysOnTheAsset) {
