@@ -41,12 +41,12 @@ protected:
         const T common = CommonValue();
         if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllEditedHave(lastValue_))) {
             // What the user is typing is about to replace it, too.
-            if (!IsEditWaiting())
+            if (!IsEditWaiting()) {
                 Show(common);
+                edit_.reset();
+            }
             lastValue_ = common;
         }
-        if (reason != ThrottleReason::DataChanged)
-            edit_.reset();
         UpdateUI();
     }
 

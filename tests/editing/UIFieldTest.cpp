@@ -243,19 +243,24 @@ TEST_F(UIFieldTest, WhatWasTypedBeforeASyncHasMadeTheAssetsDifferIsGivenBackToo)
     AllowPlainFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    EditorOver editor(FieldDef::Description, {shed, lane});
-    editor.box.Type("A shed in a lane");
-    editor.Wait(1000);
-    const auto news = std::make_shared<Asset>(*lane);
-    news->SetDescription("Their lane");
-    Dbs::Assets().AddOrUpdate(news, false);
-    editor.Wait(100);
-    for (const char* text : {"wo", ""}) {
-        editor.box.Type(text);
+    for (const char* before : {"", "A lane"}) {
+        SCOPED_TRACE(before);
+        shed->SetDescription({});
+        lane->SetDescription(before);
+        EditorOver editor(FieldDef::Description, {shed, lane});
+        editor.box.Type("A shed in a lane");
         editor.Wait(1000);
+        const auto news = std::make_shared<Asset>(*lane);
+        news->SetDescription("Their lane");
+        Dbs::Assets().AddOrUpdate(news, false);
+        editor.Wait(100);
+        for (const char* text : {"wo", ""}) {
+            editor.box.Type(text);
+            editor.Wait(1000);
+        }
+        EXPECT_EQ(shed->Description(), "A shed in a lane");
+        EXPECT_EQ(lane->Description(), "Their lane");
     }
-    EXPECT_EQ(shed->Description(), "A shed in a lane");
-    EXPECT_EQ(lane->Description(), "Their lane");
 }
 
 TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
