@@ -120,14 +120,15 @@ bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
 }
 
 QStringList AssetMetadata::KeywordsWithoutTerm(const Asset& asset) {
+    const auto& terms = asset.TermRefs();
     QStringList texts = asset.Keywords().Texts;
     texts.removeIf([&](const QString& text) {
         const auto tag = Dbs::Tags()[text];
-        return std::ranges::any_of(asset.TermRefs().IDs, [&](qint32 id) {
-            // One that came in another keyword language has no tag.
-            return (tag && tag->TermRefs().Exists(id))
-                   || KeywordText::Fold(Dbs::Terms()[id]->EnglishText()) == KeywordText::Fold(text);
-        });
+        // Nobody knows any more what it meant in another keyword language.
+        if (!tag || terms.Exists(text))
+            return true;
+        const auto& meanings = tag->TermRefs();
+        return std::ranges::any_of(meanings.IDs, [&](qint32 id) { return terms.Find(id, meanings).has_value(); });
     });
     return texts;
 }
