@@ -113,10 +113,11 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     reader.Text(FieldDef::Copyright, row.Copyright());
     reader.Value(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
     reader.Text(FieldDef::ProvinceState, row.ProvinceState());
-    if (const QString rank = row.Rank(); rank == u"0" && reader.IsAllowed(FieldDef::Rank))
-        SetRank(0);
-    else if (!rank.isEmpty() && reader.IsAllowed(FieldDef::Rank))
-        reader.Number(FieldDef::Rank, rank, rank.toInt());
+    if (const QString rank = row.Rank(); !rank.isEmpty() && reader.IsAllowed(FieldDef::Rank)) {
+        bool isNumber = false;
+        const qint32 number = rank.toInt(&isNumber);
+        isNumber ? SetRank(number) : reader.Misread(FieldDef::Rank, rank);
+    }
     reader.Text(FieldDef::ContentProviderName, row.ProviderName());
     reader.Value(FieldDef::ContentProviderTitle, row.ProviderTitle());
     reader.Text(FieldDef::CreditLine, row.CreditLine());

@@ -24,7 +24,7 @@ inline constexpr std::string_view SheetColumns[] = {
     "PreferredLicenseModel", "LicenseModel", "ProviderName", "ProviderTitle", "ParentSource", "RiskCategory", "Rank",
     "ReadyForSale", "ExclusiveCoverage", "ExclusiveToQuarrin", "ImageCollection", "CallForImage", "ExclusionRoutes",
     "InclusionRoutes", "SupplementalCategories", "PaidAssignment", "PaidAssignmentID", "PublicistApprovalRequired",
-    "EditorialSource",
+    "EditorialSource", "ContentWarnings", "IptcCaptionWriter", "Category", "PulledReason", "SiteDestination",
 };
 // clang-format on
 
