@@ -40,11 +40,12 @@ QString DeleteQuestion(const Selection& batches) {
         withAssets += own > 0;
     }
     const bool isOne = batches.size() == 1;
-    const QString question = isOne ? ListCommands::QuestionAbout(batches.front()->Name(), Phrase::AskDeleteBatch)
-                                   : Env::rsc(Phrase::AskDeleteBatches, batches.size()) + "\n\n";
+    const QString question =
+        isOne ? Env::rsc(Phrase::AskDeleteBatch) : Env::rsc(Phrase::AskDeleteBatches, batches.size());
+    const QString name = isOne ? ListCommands::LineWithName(batches.front()->Name()) : QString();
     if (assets == 0)
-        return question + Env::rsc(isOne ? Phrase::BatchHasNoAssets : Phrase::BatchesHaveNoAssets);
-    return question
+        return question + "\n\n" + name + Env::rsc(isOne ? Phrase::BatchHasNoAssets : Phrase::BatchesHaveNoAssets);
+    return question + "\n\n" + name
            + (isOne ? Env::rsc(Phrase::BatchTakesAssetsAlong, assets)
                     : Env::rsc(Phrase::BatchesTakeAssetsAlong, withAssets, assets))
            + '\n' + Env::rsc(Phrase::DeletionIsFinal);

@@ -60,8 +60,8 @@ QString DeleteTitle(size_t selected) {
            + Literals::Ellipsis.toString();
 }
 
-QString QuestionAbout(const QString& name, Phrase question) {
-    return Env::rsc(question) + "\n\n" + (name.isEmpty() ? name : name + '\n');
+QString LineWithName(const QString& name) {
+    return name.isEmpty() ? name : name + '\n';
 }
 
 CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch) {

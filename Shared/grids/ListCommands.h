@@ -20,8 +20,8 @@ CommandState AllowExport(size_t selected);
 /// The title of deleting: always allowed, as the question before it tells what will happen.
 QString DeleteTitle(size_t selected);
 
-/// What is asked before one record is deleted, with its name below, since the list may have moved under the mouse.
-QString QuestionAbout(const QString& name, Phrase question);
+/// Stands below the question whether to delete a record, since the list may have moved under the mouse.
+QString LineWithName(const QString& name);
 
 /// Shows the asset that a link names: in its batch, or among all assets when it has none.
 void GoToAsset(const QString& id);

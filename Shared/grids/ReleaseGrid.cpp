@@ -23,12 +23,14 @@ QString DeleteQuestion(const Selection& releases) {
         used += count > 0;
     }
     const bool isOne = releases.size() == 1;
-    const QString question = isOne ? ListCommands::QuestionAbout(releases.front()->Name(), Phrase::AskDeleteRelease)
-                                   : Env::rsc(Phrase::AskDeleteReleases, releases.size()) + "\n\n";
+    const QString question =
+        isOne ? Env::rsc(Phrase::AskDeleteRelease) : Env::rsc(Phrase::AskDeleteReleases, releases.size());
+    const QString name = isOne ? ListCommands::LineWithName(releases.front()->Name()) : QString();
     if (uses == 0)
-        return question + Env::rsc(Phrase::NoAssetsAreAffected);
-    return question + (isOne ? Env::rsc(Phrase::ReleaseUsedBy, uses) : Env::rsc(Phrase::ReleasesUsedBy, used, uses))
-           + '\n' + Env::rsc(Phrase::DeleteReleaseConsequence);
+        return question + "\n\n" + name + Env::rsc(Phrase::NoAssetsAreAffected);
+    return question + "\n\n" + name
+           + (isOne ? Env::rsc(Phrase::ReleaseUsedBy, uses) : Env::rsc(Phrase::ReleasesUsedBy, used, uses)) + '\n'
+           + Env::rsc(Phrase::DeleteReleaseConsequence);
 }
 
 Task<> DeleteAll(Selection releases) {
