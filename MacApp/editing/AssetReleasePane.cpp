@@ -57,6 +57,8 @@ protected:
         list_->UpdateContent();
     }
 
+    void ExtendList() override { list_->AddMissing(); }
+
 private:
     bool KeyDown(const QKeyEvent& event) {
         if (event.key() != Qt::Key_Space)

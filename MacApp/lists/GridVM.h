@@ -67,6 +67,19 @@ public:
         ReadAgain(Because::OfTheFilter);
     }
 
+    /// Lists what passes the filter by now, too, and draws all anew. The rows that are there stay.
+    void AddMissing() {
+        if (reloading_)
+            return UpdateContent();
+        const auto filter = FilterData();
+        const std::unordered_set<Item> listed(rows_.begin(), rows_.end());
+        const auto next = records_();
+        while (const Item record = next())
+            if (!listed.contains(record) && PassesFilter(*record, filter))
+                Follow({Change::Changed, record, {}});
+        Table().viewport()->update();
+    }
+
     void LocalizeColumns() override {
         GridBinding::LocalizeColumns();
         ShowSearch(FilterData().RawText());

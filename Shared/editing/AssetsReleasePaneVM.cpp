@@ -46,6 +46,7 @@ void AssetsReleasePaneVM::OnUnload() {
 }
 
 void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest) {
+    const bool couldEdit = AllowToggle(), wasShowingAll = showingAll_;
     digest_ = std::move(digest);
     if (reason != ThrottleReason::DataChanged)
         toggled_.clear();
@@ -60,7 +61,10 @@ void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<con
     showingAll_ = canEdit && showAll;
     UpdateSearchInfo();
     UpdateStatusInfo();
-    RefreshList();
+    if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll)
+        ExtendList();
+    else
+        RefreshList();
 }
 
 std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) const {
@@ -70,8 +74,7 @@ std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) cons
 void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
     if (!AllowToggle())
         return;
-    if (!toggled_.contains(release->ID()))
-        toggled_.insert(release->ID(), IsSelected(*release));
+    toggled_ << release->ID();
     const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(digest_->EditableAssets(), edit));
     // The form learns of the change a moment later, and the next click may come before that.
@@ -79,11 +82,6 @@ void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& releas
     assets.insert(assets.end(), digest_->IgnoredAssets().begin(), digest_->IgnoredAssets().end());
     digest_ = std::make_shared<AssetDigest>(assets);
     UpdateStatusInfo();
-}
-
-std::optional<bool> AssetsReleasePaneVM::SortsAsSelected(const Release& release) const {
-    const auto before = toggled_.constFind(release.ID());
-    return before == toggled_.cend() ? IsSelected(release) : *before;
 }
 
 bool AssetsReleasePaneVM::ReleaseMayShowInList(const Release& release) const {

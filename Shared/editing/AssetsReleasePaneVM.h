@@ -40,8 +40,6 @@ public:
 
     bool AllowToggle() const override { return digest_->EditableAssetCount() > 0; }
 
-    std::optional<bool> SortsAsSelected(const Release& release) const override;
-
     bool ReleaseMayShowInList(const Release& release) const;
 
 protected:
@@ -50,6 +48,9 @@ protected:
 
     /// Lists the releases anew. The list follows the catalogue's own changes by itself.
     virtual void RefreshList() = 0;
+
+    /// Lists those that may show by now, too. All others stay where they are: the next click may be on its way to one.
+    virtual void ExtendList() = 0;
 
     bool IsShowingAll() const { return showingAll_; }
 
@@ -66,9 +67,8 @@ private:
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     FilterData filter_;
     bool showingAll_ = false;
-    /// Ticked or unticked since the assets were shown, and what each box said before. If they moved or left the list
-    /// for that, the next click would hit another.
-    QHash<QUuid, std::optional<bool>> toggled_;
+    /// Ticked or unticked since the assets were shown. If one left the list for that, the next click would hit another.
+    QSet<QUuid> toggled_;
     std::vector<Connection> connections_;
 };
 

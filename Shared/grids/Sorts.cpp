@@ -9,7 +9,7 @@ namespace {
 
 FastSort<Release>::KeyReader BySelection(const ISelectionHandler<Release>& selection) {
     return [&selection](const Release& release) {
-        const auto selected = selection.SortsAsSelected(release);
+        const auto selected = selection.IsSelected(release);
         return SortKey(!selected ? 1 : *selected ? 2 : 0).ThenBy(release.Data().AddedAt);
     };
 }

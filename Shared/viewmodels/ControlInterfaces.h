@@ -293,9 +293,6 @@ public:
     virtual std::optional<bool> IsSelected(const T& record) const = 0;
     virtual bool AllowToggle() const = 0;
     virtual void ToggleSelection(const std::shared_ptr<T>& record) = 0;
-
-    /// IsSelected for the order of the list, which is to stay while boxes are clicked.
-    virtual std::optional<bool> SortsAsSelected(const T& record) const { return IsSelected(record); }
 };
 
 /// A few records side by side, by their pictures.
