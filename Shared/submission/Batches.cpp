@@ -12,8 +12,9 @@ Batches::Item Batches::GetForKRTID(const QString& id) const {
     return byKRTID_.Find(id);
 }
 
-bool Batches::HasName(const QString& name) const {
-    return std::any_of(begin(), end(), [&](const Item& batch) { return batch->Name() == name; });
+bool Batches::HasName(const QString& name, const QUuid& except) const {
+    return std::any_of(begin(), end(),
+                       [&](const Item& batch) { return batch->Name() == name && batch->ID() != except; });
 }
 
 QString Batches::FreeName(QString name) const {

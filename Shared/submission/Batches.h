@@ -15,8 +15,8 @@ public:
     /// The batch with this ID on the portal, or none.
     Item GetForKRTID(const QString& id) const;
 
-    /// Whether a batch has this name. The portal takes none twice for one type.
-    bool HasName(const QString& name) const;
+    /// Whether a batch has this name, not counting one of them. The portal takes none twice for one type.
+    bool HasName(const QString& name, const QUuid& except = {}) const;
 
     /// The name, with a number when a batch has it already.
     QString FreeName(QString name) const;

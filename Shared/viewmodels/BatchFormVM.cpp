@@ -16,12 +16,12 @@ namespace {
 
 constexpr BatchEventType EventTypes[] = {BatchEventType::News, BatchEventType::Entertainment, BatchEventType::Sports};
 
-/// The next ones of a day are numbered. The batch's own name counts as free.
-QString DefaultName(BatchType type, const QString& own) {
+/// The next ones of a day are numbered.
+QString DefaultName(BatchType type, const QUuid& batchID) {
     Batch unnamed;
     unnamed.Change([type](BatchFields& f) { f.Type = type; });
     QString name = unnamed.DefaultName();
-    for (int number = 2; name != own && Dbs::Batches().HasName(name); ++number)
+    for (int number = 2; Dbs::Batches().HasName(name, batchID); ++number)
         name = QStringLiteral("%1 – %2").arg(unnamed.DefaultName(), QString::number(number));
     return name;
 }
@@ -46,6 +46,7 @@ void BatchFormVM::OnUnload() {
 
 void BatchFormVM::ModelToView(const Batch& batch) {
     isNew_ = !Dbs::Batches().ContainsKey(batch.ID());
+    id_ = batch.ID();
     name_ = batch.Name();
     Localize();
     controls_.type.ModelToView(batch.Type());
@@ -83,7 +84,7 @@ void BatchFormVM::ViewToModel(Batch& batch, const Batch* shown) const {
                 f.*field = entered;
         };
         put(&BatchFields::Type, type);
-        put(&BatchFields::Name, name.isEmpty() ? DefaultName(type, name_) : name);
+        put(&BatchFields::Name, name.isEmpty() ? DefaultName(type, id_) : name);
         put(&BatchFields::Note, controls_.note.Text().trimmed());
         put(&BatchFields::EventID, isEditorial ? id : QString());
         put(&BatchFields::BriefID, isEditorial ? QString() : id);
@@ -123,7 +124,7 @@ void BatchFormVM::UpdateUI() {
     const BatchType type = SelectedBatchType();
     const bool isEditorial = Batch::IsEditorialFromType(type);
     const bool isValid = EventIDIsValid();
-    controls_.name.SetPlaceholder(DefaultName(type, name_));
+    controls_.name.SetPlaceholder(DefaultName(type, id_));
     controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID)
                                           % Literals::LabelEnd);
     const QString error = isValid ? QString() : Env::rsc(isEditorial ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid);

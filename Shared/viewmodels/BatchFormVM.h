@@ -66,6 +66,7 @@ private:
 
     Controls controls_;
     bool isNew_ = true;
+    QUuid id_;
     QString name_;
     Connection onType_;
     Connection onID_;

@@ -102,7 +102,8 @@ TEST_F(BatchFormTest, ReturnIsEnoughForANewBatch) {
 
     Open();
     PressOk();
-    EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), batch->DefaultName() + " – 2") << "the portal takes none twice";
+    const auto second = Dbs::Admin().ActiveBatch();
+    EXPECT_EQ(second->Name(), batch->DefaultName() + " – 2") << "the portal takes none twice";
 
     Open(batch);
     auto& name = Find<QLineEdit>(Window(), "name");
@@ -111,6 +112,12 @@ TEST_F(BatchFormTest, ReturnIsEnoughForANewBatch) {
     EXPECT_EQ(name.placeholderText(), batch->DefaultName());
     PressOk();
     EXPECT_EQ(batch->Name(), batch->DefaultName()) << "no other batch has it";
+
+    Open(second);
+    Type("name", batch->DefaultName());
+    PressOk();
+    Open(batch);
+    EXPECT_EQ(Find<QLineEdit>(Window(), "name").placeholderText(), batch->DefaultName() + " – 2");
 }
 
 TEST_F(BatchFormTest, TheTypeDecidesWhatElseIsAsked) {
