@@ -57,7 +57,9 @@ protected:
         list_->UpdateContent();
     }
 
-    void ExtendList() override { list_->AddMissing(); }
+    void ExtendList() override {
+        list_->AddMissing([this](const Release& release) { return IsSelected(release) != false; });
+    }
 
 private:
     bool KeyDown(const QKeyEvent& event) {

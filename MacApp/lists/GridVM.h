@@ -67,15 +67,14 @@ public:
         ReadAgain(Because::OfTheFilter);
     }
 
-    /// Lists what passes the filter by now, too, and draws all anew. The rows that are there stay.
-    void AddMissing() {
+    /// Lists also those of these that pass the filter by now, and draws all anew. The rows that are there stay.
+    void AddMissing(const std::function<bool(const T&)>& which) {
         if (reloading_)
             return UpdateContent();
-        const auto filter = FilterData();
         const std::unordered_set<Item> listed(rows_.begin(), rows_.end());
         const auto next = records_();
         while (const Item record = next())
-            if (!listed.contains(record) && PassesFilter(*record, filter))
+            if (which(*record) && !listed.contains(record))
                 Follow({Change::Changed, record, {}});
         Table().viewport()->update();
     }

@@ -49,7 +49,8 @@ protected:
     /// Lists the releases anew. The list follows the catalogue's own changes by itself.
     virtual void RefreshList() = 0;
 
-    /// Lists those that may show by now, too. All others stay where they are: the next click may be on its way to one.
+    /// Lists those that the assets have by now, too. All others stay where they are: the next click may be on its way
+    /// to one.
     virtual void ExtendList() = 0;
 
     bool IsShowingAll() const { return showingAll_; }

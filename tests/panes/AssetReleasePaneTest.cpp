@@ -133,15 +133,21 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
 TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMeanwhile) {
     for (const char* name : {"Ada", "Ben", "Cleo"})
         Give(assets_[0], AddRelease(name, 30));
+    const auto eve = AddRelease("Eve", 29);
     const auto showNews = [this] { Show({assets_[0]}, ThrottleReason::DataChanged); };
     Show({assets_[0]});
     const QStringList before = Rows();
     ClickBox(1);
     showNews();
     EXPECT_EQ(Rows().size(), 3) << "though no photo of the batch has it any more";
+    // What another photo gets in another window can wait.
+    Give(assets_[1], eve);
     ClickBox(1);
     showNews();
     EXPECT_EQ(Rows(), before);
+    Give(assets_[0], eve);
+    showNews();
+    EXPECT_EQ(Rows(), QStringList("xEve") + before) << "an Undo may have brought it";
 
     // One that comes in just now moves the others.
     const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
@@ -168,9 +174,9 @@ TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMe
         EXPECT_EQ(Rows(), sorted);
     }
 
-    ClickBox(0);
+    ClickBox(int(Rows().indexOf("xCleo")));
     Show({assets_[0]});
-    EXPECT_EQ(Rows().size(), 3) << "once the user has come back to the photo";
+    EXPECT_TRUE(Rows().filter("Cleo").isEmpty()) << "once the user has come back to the photo";
 }
 
 TEST_F(AssetReleasePaneTest, TheKeyOfItsMenuDeletesAReleaseAndTheNextOneStaysOnTheAsset) {
