@@ -6,6 +6,8 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
+#include "operations/Macro_UpdateRuntime.h"
+#include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Crypto.h"
 #include "runtime/Dbs.h"
@@ -99,6 +101,22 @@ Task<> Macro_LoadTermData::LoadAsync() {
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::TermDataNotLoaded, std::current_exception());
     }
+}
+
+Task<> Macro_LoadTermData::AwaitAsync(std::stop_token stop) {
+    const auto isMissing = [] { return !Dbs::Terms().KnowsKeywordLanguage(); };
+    auto& update = Macros::UpdateRuntime();
+    const auto& items = Singleton<RuntimeItems>::Instance();
+    const int language = KeywordText::Language().Index;
+    // It is fetched as soon as its language is chosen, but the store may have been away.
+    if (isMissing() && !update.Running() && items.LacksTermData(language))
+        update.Request();
+    while (isMissing() && update.Running())
+        co_await Delay(100, stop);
+    if (isMissing() && items.GetTermData(language).IsActive())
+        co_await LoadAsync();
+    while (Running())
+        co_await Delay(100, stop);
 }
 
 void Macro_LoadTermData::SendMissingTermData() {

@@ -11,6 +11,10 @@ public:
     /// Loads what isn't loaded yet and gives the catalogue's terms their texts. Ends at once when it runs already.
     Task<> LoadAsync();
 
+    /// Ends once the vocabulary of the keyword language is there, or can't be had. Without it, a term goes by the name
+    /// that the portal has used last, in whatever language, and that may be the bare word of one of several meanings.
+    Task<> AwaitAsync(std::stop_token stop);
+
     /// Reports the terms here that the vocabulary lacks.
     void SendMissingTermData();
 };

@@ -7,6 +7,7 @@
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "operations/Macro_AfterLogin.h"
+#include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_MatchKeywords.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
@@ -186,6 +187,7 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
                 GiveForeignTerms(asset, answer, language);
         }
     }
+    co_await Macros::LoadTermData().AwaitAsync(stop);
     for (const auto& asset : assets) {
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await turns.Next();

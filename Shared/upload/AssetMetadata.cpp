@@ -1,12 +1,10 @@
 #include "upload/AssetMetadata.h"
 
-#include "backend/RuntimeItems.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/PortalFields.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "operations/Macro_LoadTermData.h"
-#include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "portal/KRT.h"
 #include "portal/KRTCmd.h"
@@ -16,7 +14,6 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
-#include "runtime/Singleton.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "submission/Batch.h"
@@ -83,23 +80,6 @@ bool HasTaken(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTe
 
 QString Labelled(const char* label, const KRT_Contribution& answer) {
     return QStringLiteral("\n%1: %2").arg(label, QString::fromUtf8(Json::Write(answer)));
-}
-
-/// Without the vocabulary of today's language, keywords go by the texts that they had in another one.
-Task<> LoadVocabularyAsync(std::stop_token stop) {
-    const auto isMissing = [] { return !Dbs::Terms().KnowsKeywordLanguage(); };
-    auto& update = Macros::UpdateRuntime();
-    const auto& items = Singleton<RuntimeItems>::Instance();
-    const int language = KeywordText::Language().Index;
-    // It is fetched as soon as its language is chosen, but the store may have been away.
-    if (isMissing() && !update.Running() && items.LacksTermData(language))
-        update.Request();
-    while (isMissing() && update.Running())
-        co_await Delay(100, stop);
-    if (isMissing() && items.GetTermData(language).IsActive())
-        co_await Macros::LoadTermData().LoadAsync();
-    while (Macros::LoadTermData().Running())
-        co_await Delay(100, stop);
 }
 
 } // namespace
@@ -205,7 +185,7 @@ Task<KRT_Contribution> AssetMetadata::WriteAsync() {
 Task<> AssetMetadata::CheckKeywordsAsync(TermRefs terms) {
     if (checked_ == terms)
         co_return;
-    co_await LoadVocabularyAsync(stop_);
+    co_await Macros::LoadTermData().AwaitAsync(stop_);
     // Those that the contribution has come with their texts.
     if (const auto batch = asset_->Batch(); batch && LacksTexts(terms)) {
         const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);

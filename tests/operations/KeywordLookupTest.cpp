@@ -1,4 +1,5 @@
 #include "StandIn/keywords/Lexicon.h"
+#include "backend/RuntimeItems.h"
 #include "catalogue/Tags.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AfterLogin.h"
@@ -6,8 +7,10 @@
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Singleton.h"
 #include "settings/Options.h"
 #include "support/KeywordWorld.h"
+#include "support/MadeUploads.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
@@ -237,6 +240,25 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     Macros::AfterLogin().SignedIn();
     WaitFor(Macros::MatchKeywords());
     EXPECT_EQ(agency_.CountOf(LookupPath), 2);
+}
+
+TEST_F(KeywordLookupTest, NoMeaningIsChosenBeforeTheVocabularyTellsThemApart) {
+    SignIn(agency_);
+    const auto asset = Add({.tags = {"crane"}});
+    LookUp(asset);
+    const auto lifting = Lexicon::LookUp("crane", "en")[0];
+    // So the portal calls it in a photo whose file it has read.
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(lifting.id, "crane"));
+
+    const Language& english = Refs::Languages().DefaultLanguage();
+    auto vocabulary = MadeVocabulary::In(english);
+    vocabulary.insert(lifting.id, {lifting.text});
+    MadeUploads::WriteFile(Env::DataPathRuntime() + "/tdata0-1.data", MadeVocabulary::File(vocabulary, english));
+    Singleton<RuntimeItems>::Instance().ScanFolder();
+    Dbs::Terms().SetDefaultTermData({});
+    Macros::AfterLogin().SignedIn();
+    WaitFor(Macros::MatchKeywords());
+    EXPECT_EQ(asset->TermRefs().Count(), 0);
 }
 
 TEST_F(KeywordLookupTest, ASubmissionBringsTheTermsOfAllKeywordsThatWait) {
