@@ -133,8 +133,13 @@ AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& ch
         return before.CalcStatusAfterEdit(false);
     // An upload that was under way may have got further.
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
-    if (!restored.HasErrors() && restored.UnqueuedByEdit())
-        restored.MoveToUploadQueue(false);
+    if (restored.HasErrors() || !restored.UnqueuedByEdit())
+        return restored.Status();
+    // Who has queued it for its releases alone doesn't want it submitted, and the submission brings them along.
+    if (change.from != AssetStatus::Queued
+        && IsOneOf(restored.Status(), {AssetStatus::ReadyReleases, AssetStatus::ReadySubmit}))
+        return change.from;
+    restored.MoveToUploadQueue(false);
     return restored.Status();
 }
 

@@ -249,12 +249,17 @@ TEST_F(UndoTest, GivesBackTheStatusToo) {
     // The releases come with an error.
     Asset untitled;
     untitled.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(ann->ID()); });
-    oak->SetCoreStatus(QueuedSubmit);
     const auto what = PasteFlags(PasteFlag::Title) | PasteFlag::Releases;
-    undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{oak}, untitled, what));
-    EXPECT_FALSE(oak->IsInQueue());
-    undo.Undo();
-    EXPECT_TRUE(oak->IsInQueue());
+    for (const AssetStatus queued : {QueuedReleases, QueuedSubmit}) {
+        oak->SetCoreStatus(queued);
+        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{oak}, untitled, what));
+        EXPECT_FALSE(oak->IsInQueue());
+        undo.Undo();
+        EXPECT_EQ(oak->Status(), queued);
+        SetTitle({oak}, "");
+        undo.Undo();
+        EXPECT_EQ(oak->Status(), queued);
+    }
 }
 
 TEST_F(UndoTest, WhatWasLookedUpSinceIsStillToBeSent) {
