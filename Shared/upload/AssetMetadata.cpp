@@ -100,11 +100,12 @@ bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
 }
 
 QStringList AssetMetadata::KeywordsWithoutTerm(const Asset& asset) {
+    // What they meant in the keyword language in which they were looked up counts, also if that is another one now.
+    const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     const auto& terms = asset.TermRefs();
     QStringList texts = asset.Keywords().Texts;
     texts.removeIf([&](const QString& text) {
-        const auto tag = Dbs::Tags()[text];
-        // Nobody knows any more what it meant in another keyword language.
+        const auto tag = tags[text];
         if (!tag || terms.Exists(text))
             return true;
         const auto& meanings = tag->TermRefs();

@@ -236,6 +236,15 @@ TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_TRUE(Jobs().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << Told();
+
+    const auto later = AddAsset(*AddBatch("Two"), "Cranes", "other file");
+    later->Change([&](AssetFields& f) {
+        f.Keywords = photo->Keywords();
+        f.TermRefs = photo->TermRefs();
+    });
+    Dbs::Options().Change([](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale("de"); });
+    Upload({later});
+    EXPECT_TRUE(Jobs().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << Told();
 }
 
 TEST_F(OddPortalTest, KeywordsArriveAsTheyWereMeantWhenTheirLanguageHasChanged) {
