@@ -67,7 +67,8 @@ public:
         ReadAgain(Because::OfTheFilter);
     }
 
-    /// Lists also those of these that pass the filter by now, and draws all anew. The rows that are there stay.
+    /// Lists the records that have come to pass the filter, as far as this holds for them, and draws all anew. The rows
+    /// that are there stay.
     void AddMissing(const std::function<bool(const T&)>& which) {
         if (reloading_)
             return UpdateContent();
