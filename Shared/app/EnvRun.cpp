@@ -244,6 +244,9 @@ void Env::HandleTimerTick() {
     const int tick = ++Current().TickCount;
     Forget(SaveWhatChanged());
     Macros::FormLogin().OnTimerTick();
+    // Keywords that are typed now rest on it, and the store may be long in answering.
+    if (tick == 1)
+        Forget(Macros::LoadTermData().AwaitAsync({}));
     // The start itself is to be quick, so all that can wait comes later.
     if (tick == 5)
         Macros::UpdateRuntime().Request();

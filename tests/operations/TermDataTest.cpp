@@ -86,6 +86,15 @@ TEST_F(TermDataTest, TermsSpeakTheKeywordLanguage) {
     EXPECT_EQ(CountOf(AppEvent::TermDataNotLoaded), 0);
 }
 
+TEST_F(TermDataTest, TheVocabularyOfTheLastRunIsThereThoughTheStoreDoesNotAnswer) {
+    OfferVocabulary();
+    Update();
+    Dbs::Terms().SetDefaultTermData({});
+    agency_.Answer("blob", AgencyAnswer::Stall());
+    Env::HandleTimerTick();
+    EXPECT_TRUE(RunUntil([] { return Dbs::Terms().KnowsKeywordLanguage(); }));
+}
+
 TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
     OfferVocabulary();
     Macros::UpdateRuntime().Request();
