@@ -9,7 +9,7 @@ namespace Velmora {
 
 void Terms::SetDefaultTermData(Vocabulary vocabulary) {
     ++revision_;
-    defaultTermData_ = std::move(vocabulary);
+    Pool::Discard(std::exchange(defaultTermData_, std::move(vocabulary)));
 }
 
 void Terms::SetLocalTermData(const Language& language, Vocabulary vocabulary) {

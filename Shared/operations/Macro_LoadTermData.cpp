@@ -83,24 +83,37 @@ Task<Terms::Vocabulary> LoadForLanguage(const Language& language) {
 } // namespace
 
 Task<> Macro_LoadTermData::LoadAsync() {
+    isDue_ = true;
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
     const Run run(*this);
-    try {
-        const Language& standard = Refs::Languages().DefaultLanguage();
-        if (!Dbs::Terms().IsVocabularyLoaded()) {
-            auto vocabulary = co_await LoadForLanguage(standard);
-            Dbs::Terms().SetDefaultTermData(std::move(vocabulary));
+    while (std::exchange(isDue_, false))
+        try {
+            co_await LoadOnceAsync();
+        } catch (const std::exception&) {
+            VL::ReportAppEvent(AppEvent::TermDataNotLoaded, std::current_exception());
         }
-        const Language& language = Dbs::Options().KeywordLanguage();
-        if (&language != &standard && &language != Dbs::Terms().LocalTermLanguage()) {
-            auto vocabulary = co_await LoadForLanguage(language);
-            Dbs::Terms().SetLocalTermData(language, std::move(vocabulary));
-        }
-        co_await Dbs::Terms().AdoptVocabulary();
-    } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent::TermDataNotLoaded, std::current_exception());
+}
+
+Task<> Macro_LoadTermData::LoadOnceAsync() {
+    auto& terms = Dbs::Terms();
+    const auto versionOf = [](const Language& language) {
+        return Singleton<RuntimeItems>::Instance().GetTermData(language.Index).activeVersion;
+    };
+    const Language& standard = Refs::Languages().DefaultLanguage();
+    if (const int version = versionOf(standard); !terms.IsVocabularyLoaded() || version != versions_.value(&standard)) {
+        auto vocabulary = co_await LoadForLanguage(standard);
+        terms.SetDefaultTermData(std::move(vocabulary));
+        versions_[&standard] = version;
     }
+    const Language& language = Dbs::Options().KeywordLanguage();
+    if (const int version = versionOf(language);
+        &language != &standard && (&language != terms.LocalTermLanguage() || version != versions_.value(&language))) {
+        auto vocabulary = co_await LoadForLanguage(language);
+        terms.SetLocalTermData(language, std::move(vocabulary));
+        versions_[&language] = version;
+    }
+    co_await terms.AdoptVocabulary();
 }
 
 Task<> Macro_LoadTermData::AwaitAsync(std::stop_token stop) {

@@ -4,11 +4,14 @@
 
 namespace Velmora {
 
+struct Language;
+
 /// Loads the vocabulary from its files: in the default language, which tells category and popularity too, and in the
 /// keyword language.
 class Macro_LoadTermData final : public Macro {
 public:
-    /// Loads what isn't loaded yet and gives the catalogue's terms their texts. Ends at once when it runs already.
+    /// Loads what isn't loaded yet, or has come in a newer version since, and gives the catalogue's terms their texts.
+    /// Ends at once when it runs already, which then looks once more.
     Task<> LoadAsync();
 
     /// Ends once the vocabulary of the keyword language is there, or can't be had. Without it, a term goes by the name
@@ -17,6 +20,13 @@ public:
 
     /// Reports the terms here that the vocabulary lacks.
     void SendMissingTermData();
+
+private:
+    Task<> LoadOnceAsync();
+
+    /// Of what was loaded.
+    QHash<const Language*, int> versions_;
+    bool isDue_ = false;
 };
 
 } // namespace Velmora

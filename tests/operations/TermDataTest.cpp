@@ -95,6 +95,25 @@ TEST_F(TermDataTest, TheVocabularyOfTheLastRunIsThereThoughTheStoreDoesNotAnswer
     EXPECT_TRUE(RunUntil([] { return Dbs::Terms().KnowsKeywordLanguage(); }));
 }
 
+TEST_F(TermDataTest, ANewerVocabularyCountsAtOnce) {
+    OfferVocabulary();
+    SetKeywordLanguage(german_);
+    Update();
+    agency_.Ask<Blob>([this](Blob& blob) {
+        for (const Language* language : {&english_, &german_}) {
+            auto vocabulary = MadeVocabulary::In(*language);
+            vocabulary[77].Text = "kite";
+            blob.Put("td" + QString::number(3 + language->Index), 9, MadeVocabulary::File(vocabulary, *language));
+        }
+    });
+    // As after a start, which has loaded the older one from the disk.
+    Singletons::DropAll();
+    Singleton<RuntimeItems>::Instance().ScanFolder();
+    Update();
+    EXPECT_TRUE(Dbs::Terms().GetTermData(77));
+    EXPECT_TRUE(Dbs::Terms().GetDefaultTermData(77));
+}
+
 TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
     OfferVocabulary();
     Macros::UpdateRuntime().Request();
