@@ -67,6 +67,12 @@ std::vector<qint32> IndexesOf(FieldDef field, const std::vector<QString>& texts)
     return indexes;
 }
 
+/// Whether a name tells one meaning of a word from its others: "crane - lifting device".
+bool IsMeaningOf(const QString& name, const QString& word) {
+    const QStringView rest = QStringView(name).sliced(std::min(word.size(), name.size())).trimmed();
+    return name.startsWith(word, Qt::CaseInsensitive) && rest.size() > 1 && rest.startsWith(u'-');
+}
+
 /// The portal must not be able to name a file on this machine.
 QString LastSegment(QString path) {
     return path.replace(u'\\', u'/').section(u'/', -1);
@@ -150,8 +156,14 @@ std::optional<DateTime> KRT_Contribution::ShootDate() const {
 std::vector<std::shared_ptr<Term>> KRT_Contribution::Terms() const {
     std::vector<std::shared_ptr<Term>> terms;
     for (const KRT_SubmissionTermUpdate& keyword : keywords)
-        if (auto term = keyword.AsTerm())
+        if (auto term = keyword.AsTerm()) {
+            // It calls a meaning by the bare word that it has read in the file. By that name, the term would be taken
+            // for every other "crane".
+            const QString known = Dbs::Terms()[term->ID()]->EnglishText();
+            if (IsMeaningOf(known, term->EnglishText()))
+                term->Change([&](TermFields& f) { f.EnglishText = known; });
             terms.push_back(std::move(term));
+        }
     return terms;
 }
 

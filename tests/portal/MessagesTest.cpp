@@ -149,6 +149,30 @@ TEST_F(MessagesTest, KeywordsWithoutANumberAreNoTerms) {
     EXPECT_TRUE(terms[1]->IsCandidate());
 }
 
+TEST_F(MessagesTest, AMeaningKeepsItsNameWhenThePortalTellsTheBareWord) {
+    const struct {
+        const char* known;
+        const char* told;
+        const char* name;
+    } cases[] = {
+        {"crane - lifting device", "Crane", "crane - lifting device"},
+        {"t-shirt - garment", "t-shirt", "t-shirt - garment"},
+        // The agency has given it another.
+        {"crane - lifting device", "derrick", "derrick"},
+        {"crane", "crane - lifting device", "crane - lifting device"},
+        {"cranes", "crane", "crane"},
+        {"crane -", "crane", "crane"},
+    };
+
+    for (const auto& [known, told, name] : cases) {
+        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7, known));
+        KRT_Contribution contribution;
+        contribution.keywords = {{.term_id = "7", .term = told, .valid = true}};
+        TermRefs().RegisterAndAddTerms(contribution.Terms());
+        EXPECT_EQ(Dbs::Terms()[7]->EnglishText(), name) << known << ", " << told;
+    }
+}
+
 TEST_F(MessagesTest, EveryKindOfBatchOfASiteGoesThereAndBack) {
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
         SignIn(agency_, site);
