@@ -69,7 +69,8 @@ MetadataFile Parse(const QString& text, const QString& fileName) {
 
 /// A media file's name as its path or a line has it, and the keys by which the two find each other.
 struct MediaName {
-    explicit MediaName(QString path) : whole(Util::Comparable(QFileInfo(path.replace('\\', '/')).fileName())) {
+    explicit MediaName(QString path)
+        : whole(QFileInfo(path.replace('\\', '/')).fileName().normalized(QString::NormalizationForm_C)) {
         const QFileInfo name(whole);
         const QString suffix = name.suffix();
         // "Beach 1.2" has none.
@@ -99,9 +100,9 @@ struct MediaName {
     QStringList relatives;
 };
 
-/// Names that differ only in their case may be those of two files.
+/// Names that differ only in their case, or in the dots of an i, may be those of two files.
 QString InAnyCase(const QString& key) {
-    return '/' + key.toCaseFolded();
+    return '/' + Util::Comparable(key).toCaseFolded();
 }
 
 /// Each as it is written, and then in any case.

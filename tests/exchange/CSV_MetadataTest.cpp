@@ -66,6 +66,10 @@ TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
         {{"Beach.jpg", "Beach.eps"}, "Beach.jpg", 1, "Beach.eps"},
         {{"Beach.tif", "Beach.jpg"}, "Beach.jpg", 1, "Beach.eps"},
         {{"", "*", "Dune.jpg"}, "Beach.jpg", 1},
+        {{"kır.jpg", "kir.jpg"}, "kir.jpg", 1},
+        {{"kir.jpg", "kır.jpg"}, "kır.jpg", 1},
+        {{"kır", "kir"}, "kir.jpg", 1},
+        {{"KIR.JPG"}, "kır.jpg", 0},
     };
 
     for (const auto& [lines, file, line, vectorFile] : cases) {
