@@ -57,6 +57,7 @@ bool IsPhoto(const QString& name, const Asset& asset, const CSV_MetadataGroup& r
 /// The digest of the document of that name that lies beside the file by now.
 QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
     const QString wanted = Util::Comparable(name);
+    QString found;
     for (QDirIterator files(QFileInfo(filePath).path(), QDir::Files); files.hasNext();) {
         const QString path = files.next();
         const QFileInfo own(Util::Comparable(files.fileName()));
@@ -64,10 +65,11 @@ QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
         const bool isMeant =
             Util::StringEquals(own.fileName(), wanted)
             || (FileKindOf(path) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
-        if (isMeant)
-            return Util::CalcMD5FileHash(path);
+        // Sıla's may lie beside Sila's.
+        if (isMeant && (found.isEmpty() || files.fileName().startsWith(name, Qt::CaseInsensitive)))
+            found = path;
     }
-    return {};
+    return found.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(found);
 }
 
 /// None when several documents come from different folders.

@@ -19,11 +19,13 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
     return found == end() ? Item() : *found;
 }
 
-bool Releases::IsMeant(const QString& name, const QString& text) {
-    const QString own = Util::Comparable(name);
-    const QString wanted = Util::Comparable(text);
+static bool HasName(const QString& own, const QString& wanted) {
     return Util::StringEquals(own, wanted)
            || (Util::StringEquals(own.left(own.lastIndexOf('.')), wanted) && FileKindOf(own) != FileKind::Other);
+}
+
+bool Releases::IsMeant(const QString& name, const QString& text) {
+    return HasName(Util::Comparable(name), Util::Comparable(text));
 }
 
 std::vector<Releases::Item> Releases::Named(const QString& name) const {
@@ -34,7 +36,9 @@ std::vector<Releases::Item> Releases::Named(const QString& name) const {
     });
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
         const bool isCalledSo = Util::StringEquals(Util::Comparable(release->Name()), Util::Comparable(name));
-        return std::pair(isCalledSo, release->Data().AddedAt);
+        // Sıla isn't Sila.
+        const bool isWrittenSo = HasName(release->Name(), name) || HasName(release->FileName(), name);
+        return std::tuple(isCalledSo, isWrittenSo, release->Data().AddedAt);
     });
     return found;
 }

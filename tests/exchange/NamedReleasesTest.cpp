@@ -38,6 +38,8 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
     const Document anna{"anna/release.pdf", "Anna"}, berta{"berta/release.pdf", "Berta"};
     const Document bia{"all/form.pdf", "Bia", "Bia"}, lopes{"all/bia.pdf", "Lopes", "Bia Lopes"};
     const Document scan{"all/1.jpg", "Scan", "1.jpg"};
+    const std::vector<Document> bothBeside{{"work/Sila.pdf", "Sila"}, {"work/Sıla.pdf", "Sıla"}};
+    const Document sila{"all/a.pdf", "Sıla", "Sıla"}, dotted{"all/b.pdf", "Sila", "Sila"};
 
     const struct {
         const char* what;
@@ -76,6 +78,16 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "",
          Phrase::ReleaseNotBeside},
         {"None", {anna}, {}, "anna/1.jpg", "Otto", "", Phrase::ReleaseNotFound},
+        {"A dotless i is another letter", {sila, dotted}, {}, "work/1.jpg", "sıla", "Sıla"},
+        {"And so is one with a dot", {dotted, sila}, {}, "work/1.jpg", "Sila", "Sila"},
+        {"In a document's name, too",
+         {{sila.path, "Sıla", "Sıla.pdf"}, {dotted.path, "Sila", "Sila.pdf"}},
+         {},
+         "work/1.jpg",
+         "Sıla",
+         "Sıla"},
+        {"Both lie beside, and were added from elsewhere", {sila, dotted}, bothBeside, "work/1.jpg", "Sıla", "Sıla"},
+        {"Whatever order the disk gives them in", {sila, dotted}, bothBeside, "work/1.jpg", "Sila.pdf", "Sila"},
         {"A name that goes on is another",
          {{"", "", "Ana M. Sousa"}},
          {},
