@@ -157,11 +157,14 @@ StatementFile::StatementFile(const QString& path) {
     headerLine_ = TakeLine(rest);
     const TSV_SaleHeader header = ReadHeader(path, headerLine_);
     SaleReader reader(header, headerLine_);
+    const auto columns = headerLine_.trimmed().count(u'\t');
+    const bool hasEnd = text_.endsWith(u'\n') || text_.endsWith(u'\r');
     // The user looks for the line in a spreadsheet, where the names of the columns are the first.
     for (int number = 2; !rest.isEmpty(); ++number) {
         const QStringView line = TakeLine(rest);
-        // Where a disk or a download lost a part of the file, zeros stand for its sales.
-        const bool isDamaged = line.contains(QChar::Null);
+        // A disk or a download may have lost a part: zeros stand for its sales, or the file ends in the middle of one.
+        const bool isCutOff = rest.isEmpty() && !hasEnd && !line.trimmed().isEmpty() && line.count(u'\t') < columns;
+        const bool isDamaged = isCutOff || line.contains(QChar::Null);
         // Spreadsheets write rows of empty cells too.
         if (!isDamaged && (!line.contains(u'\t') || line.trimmed().isEmpty()))
             continue;

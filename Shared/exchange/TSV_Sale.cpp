@@ -220,7 +220,7 @@ Decimal TSV_Sale::RoyaltyRate() const {
 Decimal TSV_Sale::GrossRoyalty() const {
     const QString column = QStringLiteral("GrossRoyalty");
     const Decimal royalty = GetDecimalValue(column);
-    if (royalty != royalty.Truncate())
+    if (GetValue(column).contains(u'.'))
         return royalty;
     // A spreadsheet in German takes the point of "2.852" for one between thousands, and saves 2852.
     const Decimal expected = (GetDecimalValue(QStringLiteral("LicenseFee")) * RoyaltyRate()).Abs();

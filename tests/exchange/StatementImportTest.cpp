@@ -216,6 +216,7 @@ TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
         {{{"GrossRoyalty", "\"1,234,567 \""}, {"LicenseFee", "6,000,000"}}, DateTime(2021, 7, 5), "1234567"},
         {{{"GrossRoyalty", "2852"}, {"LicenseFee", ""}}, DateTime(2021, 7, 5), "2852"},
         {{{"GrossRoyalty", "0.01"}, {"LicenseFee", "0.001"}}, DateTime(2021, 7, 5), "0.01"},
+        {{{"GrossRoyalty", "-3.00"}, {"LicenseFee", "-0.25"}}, DateTime(2021, 7, 5), "-3"},
     };
 
     for (const auto& [cells, date, royalty, type] : cases) {
@@ -252,6 +253,8 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     // A download that was resumed too late has lost the end of one line and the beginning of the next.
     QByteArray halves = three.Text();
     halves.remove(halves.lastIndexOf("\r\n", halves.size() - 3) - 10, 30);
+    // A copy that ran out of room ends in the middle of a sale.
+    const QByteArray cutOff = three.Text().chopped(80);
     MadeStatement total;
     total.Add({});
     total.AddLine("\t\t\t\t");
@@ -264,6 +267,7 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
         {zeros.WriteTo(Folder("zeros.txt")), "Line 3 of the file could not be read. A part of the file is missing."},
         {Write("halves.txt", halves),
          "Line 3 of the file could not be read. It was damaged on its way. Download the statement again."},
+        {Write("cut-off.txt", cutOff), "Line 4 of the file could not be read. A part of the file is missing."},
         {total.WriteTo(Folder("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
         {with("dollars.txt", {{"LicenseFee", "$5"}}),
          "Line 3 of the file could not be read. Invalid value for LicenseFee: $5"},
@@ -302,11 +306,11 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 15)));
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 16)));
     EXPECT_TRUE(Platform().alerts[0].contains("site.txt: Line 1 of the file could not be read. Site is required."));
-    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 15);
+    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 16);
     EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);
-    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 11);
+    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 12);
 }
 
 TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
