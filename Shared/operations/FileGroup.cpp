@@ -60,9 +60,9 @@ std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, 
         groups.push_back(isRaster ? FileGroup{type, {}, path} : FileGroup{type, path, {}});
     }
     if (type == BatchType::Illustration) {
-        // Names that differ in case alone may be those of two drawings.
+        // Names that differ in case alone, or in how their accents are written, may be those of two drawings.
         PairUp(groups, [](const QString& name) { return name; });
-        PairUp(groups, [](const QString& name) { return name.toLower(); });
+        PairUp(groups, [](const QString& name) { return name.normalized(QString::NormalizationForm_C).toLower(); });
     }
     return groups;
 }

@@ -15,7 +15,9 @@ QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, c
     // be guessed.
     static const QRegularExpression clearSeparators(QStringLiteral("[\t，、]"));
 
-    QString keywords = keywordLanguage.toLower(text).remove(unseen).replace(lineEnd, ",");
+    // A Mac keeps accents apart from their letters.
+    const QString whole = text.normalized(QString::NormalizationForm_C);
+    QString keywords = keywordLanguage.toLower(whole).remove(unseen).replace(lineEnd, ",");
     keywords.remove(bullets).remove(outerCommas);
     if (keywords.contains(clearSeparators))
         keywords.replace(clearSeparators, ",").replace(u';', u',');

@@ -103,6 +103,7 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
         {" , \n ,, ", {}},
         // Web pages have what nobody sees.
         {"\u200Bchild\uFEFF, child, sea\u00ADside", {"child", "seaside"}},
+        {"Cafe\u0301, u\u0308ber, café", {"café", "über"}},
         {"•\tbeach\n• old man of the sea\n·\u00A0sand\n•", {"beach", "old man of the sea", "sand"}},
     };
     for (const auto& [text, keywords] : cases)
