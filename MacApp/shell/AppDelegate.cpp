@@ -5,6 +5,7 @@
 #include "appkit/NSImage.h"
 #include "appkit/Theme.h"
 #include "base/Failure.h"
+#include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "dialogs/AssetsWindowController.h"
 #include "dialogs/PreferencesController.h"
@@ -197,12 +198,15 @@ Task<> AppDelegate::Launch() {
 
 void AppDelegate::TellOfDamage() const {
     const QStringList& lost = Dbs::Sales().IncompleteStatements();
-    if (!dataDamaged_ && lost.isEmpty())
-        return;
-    QStringList message = {Env::rsc(Phrase::CatalogPartlyDamaged)};
+    QStringList message;
+    if (dataDamaged_ || !lost.isEmpty())
+        message << Env::rsc(Phrase::CatalogPartlyDamaged);
     if (!lost.isEmpty())
         message << Env::rsc(Phrase::ImportStatements) % Literals::LabelSeparator % lost.join(QStringLiteral(", "));
-    Env::Platform().ShowAlertDialog(message.join(QStringLiteral("\n\n")), AlertStyle::Warning);
+    if (const int unqueued = Dbs::Assets().LeftQueueForRelease(); unqueued > 0)
+        message << Env::rsc(Phrase::OutOfQueueForRelease, unqueued);
+    if (!message.isEmpty())
+        Env::Platform().ShowAlertDialog(message.join(QStringLiteral("\n\n")), AlertStyle::Warning);
 }
 
 void AppDelegate::Attach(MenuCommand command, UIEvent event, std::function<void()> action) {

@@ -40,6 +40,9 @@ public:
 
     void SetProcessingQueue(bool on) { isProcessingQueue_ = on; }
 
+    /// How many left the queue as the catalogue was loaded, because it has lost a release of theirs.
+    int LeftQueueForRelease() const { return leftQueueForRelease_; }
+
     /// Stores a new asset, or gives the stored one the values of an edited copy. Returns the stored one. Unless the
     /// undo history is to be kept, it is cleared, since it would bring back what was before. `changeID` is passed on to
     /// those who listen to changes.
@@ -77,12 +80,14 @@ private:
 
     struct Survey;
     static Survey SurveyAll(const RecordTable<AssetFields>& assets);
+    void LoseRelease(Asset& asset, const QUuid& releaseID);
     void Recover(const std::vector<QUuid>& assetIDs);
 
     mutable Indexes indexes_;
     /// The highest place that any asset ever had in the upload queue.
     qint32 lastUploadOrder_ = 0;
     bool isProcessingQueue_ = false;
+    int leftQueueForRelease_ = 0;
 };
 
 } // namespace Velmora

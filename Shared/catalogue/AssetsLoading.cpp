@@ -108,6 +108,7 @@ std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
 
 Task<> Assets::Loaded() {
     indexes_ = {};
+    leftQueueForRelease_ = 0;
     auto surveying = OnPool([assets = Values()] { return SurveyAll(assets); });
     indexes_ = co_await Indexes::MakeAsync(Values());
     Survey survey = co_await std::move(surveying);
@@ -131,7 +132,7 @@ Task<> Assets::Loaded() {
     for (auto release = survey.byRelease.cbegin(); release != survey.byRelease.cend(); ++release)
         if (!Dbs::Releases().ContainsKey(release.key()))
             for (const QUuid& id : *release)
-                (*this)[id]->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(release.key()); });
+                LoseRelease(*(*this)[id], release.key());
 
     std::vector<QUuid> lost;
     for (auto [batchID, assets] : survey.byBatch.asKeyValueRange()) {
@@ -143,6 +144,15 @@ Task<> Assets::Loaded() {
     if (!lost.empty())
         Recover(lost);
     UnownedFiles::DeleteLeft([this](const QUuid& id) { return ContainsKey(id) || Dbs::Releases().ContainsKey(id); });
+}
+
+void Assets::LoseRelease(Asset& asset, const QUuid& releaseID) {
+    asset.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(releaseID); });
+    // Nobody means to submit it without.
+    if (asset.IsInQueue()) {
+        asset.RemoveFromUploadQueue();
+        ++leftQueueForRelease_;
+    }
 }
 
 /// Assets without a batch would be seen nowhere: they get one of their kind.

@@ -147,6 +147,51 @@ TEST_F(AssetsTest, ForgetReleasesThatTheCatalogueLacks) {
     EXPECT_EQ(All()[asset->ID()]->ReleaseRefs().IDs(), std::vector{held});
 }
 
+TEST_F(AssetsTest, LeaveTheUploadQueueWithoutAReleaseThatTheCatalogueHasLost) {
+    using enum AssetStatus;
+
+    const struct {
+        AssetStatus before, after;
+    } cases[] = {
+        {Queued, Ready},  {QueuedReleases, ReadyReleases}, {QueuedSubmit, ReadySubmit}, {QueuedResubmit, ReadyResubmit},
+        {Revise, Revise}, {Submitted, Submitted},
+    };
+
+    const auto batch = AddBatch(BatchType::Photo);
+    const QUuid held = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
+    const auto add = [&](AssetStatus status, const std::vector<QUuid>& lost) {
+        return AddAsset(batch,
+                        [&](AssetFields& f) {
+                            f.Status = status;
+                            f.ReleaseRefs.Edit().Add(held);
+                            for (const QUuid& id : lost)
+                                f.ReleaseRefs.Edit().Add(id);
+                        })
+            ->ID();
+    };
+    const QUuid whole = add(Queued, {});
+    std::vector<QUuid> ids;
+    for (const auto& [before, after] : cases)
+        ids.push_back(add(before, {QUuid::createUuid(), QUuid::createUuid()}));
+    const auto check = [&] {
+        for (size_t i = 0; i < ids.size(); ++i)
+            EXPECT_EQ(All()[ids[i]]->Status(), cases[i].after) << i;
+        ASSERT_EQ(All().UploadQueue().size(), 1);
+        EXPECT_EQ(All().UploadQueue().front()->ID(), whole);
+    };
+    Restart();
+    check();
+    EXPECT_EQ(All().LeftQueueForRelease(), 4);
+    // The program is killed before it saves.
+    Dbs::Close();
+    Load();
+    check();
+    EXPECT_EQ(All().LeftQueueForRelease(), 4);
+    Restart();
+    check();
+    EXPECT_EQ(All().LeftQueueForRelease(), 0) << "the user knows";
+}
+
 TEST_F(AssetsTest, TheAgencysOwnSiteHasNoIllustrations) {
     const QUuid id = AddAsset(AddBatch(BatchType::Illustration))->ID();
     Restart();

@@ -29,7 +29,9 @@
 #include "settings/Options.h"
 #include "shell/MainWindowController.h"
 #include "shell/NSVLViewController.h"
+#include "store/RootFiles.h"
 #include "submission/Batches.h"
+#include "submission/Releases.h"
 #include "support/Await.h"
 #include "support/FullDisk.h"
 #include "support/PlainRules.h"
@@ -530,6 +532,30 @@ TEST_F(AppDelegateTest, TellsOfADamagedFileAndOpensTheCopyBeforeIt) {
     ASSERT_TRUE(QFile::rename(DbFile("Admin.db"), DbFile("Admin.db.old")));
     Write(DbFile("Admin.db"), "cut sho");
     EXPECT_EQ(Run(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
+}
+
+TEST_F(AppDelegateTest, TellsHowManyLeftTheUploadQueueForAReleaseThatAnOlderFileLacks) {
+    Run([] {
+        Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
+        Await(Dbs::SaveAsync());
+        const auto release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
+        const auto photo = std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+        photo->Change([&](AssetFields& f) {
+            f.Status = AssetStatus::Queued;
+            f.ReleaseRefs.Edit().Add(release->ID());
+        });
+        Dbs::Assets().AddOrUpdate(photo, false);
+        Quit();
+    });
+    const QString told = Env::rsc(Phrase::OutOfQueueForRelease, 1);
+    const QByteArray assets = ReadFileWhole(DbFile("Assets.db"));
+    Write(DbFile("Releases.db"), "cut sho");
+    EXPECT_EQ(Run(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged) + "\n\n" + told));
+    EXPECT_THAT(Run(Quit), IsEmpty());
+
+    // The user has put a single file back.
+    Write(DbFile("Assets.db"), assets);
+    EXPECT_EQ(Run(Quit), QStringList(told));
 }
 
 TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
