@@ -20,17 +20,17 @@ namespace Velmora {
 namespace {
 
 void PassOnBriefOrEventID(const Batch& batch) {
-    if (Dbs::Options().Is(Switch::SkipAutoEventIDUpdate))
-        return;
     for (const auto& asset : batch.Assets()) {
-        if (!asset->AllowEdit() || asset->EventID() == batch.BriefOrEventID())
+        if (!asset->AllowEdit())
             continue;
         const auto copy = std::make_shared<Asset>(*asset);
         copy->UpdateEventIDFromBatchIfAllowed();
-        if (copy->EventID() == asset->EventID())
+        if (copy->EventID() != asset->EventID())
+            copy->NoteEdit(*asset);
+        // Who has corrected the asset first was told until now that the two don't match.
+        else if (copy->EventID() != batch.BriefOrEventID() || !asset->StockDirty())
             continue;
-        copy->NoteEdit(*asset);
-        Dbs::Assets().AddOrUpdate(copy, false);
+        Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     }
 }
 

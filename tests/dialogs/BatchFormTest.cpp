@@ -9,6 +9,7 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "submission/Batches.h"
 #include "support/MadeUploads.h"
 #include "support/SignedIn.h"
@@ -288,6 +289,57 @@ TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
     EXPECT_EQ(fresh->EventID(), "2222222");
     EXPECT_TRUE(fresh->StockDirty()) << "or the next sync would bring the old one back";
     EXPECT_EQ(submitted->EventID(), "1111111");
+}
+
+TEST_F(BatchFormTest, WhatCameBackCanBeResubmittedOnceItsBatchHasTheRightBrief) {
+    using enum AssetStatus;
+    AgencyServer agency;
+    agency.Deploy();
+    SignIn(agency);
+    const auto batch = AddBatch(BatchType::Photo, "1111111");
+    const auto add = [&](AssetStatus status, const QString& brief, bool isEdited) {
+        const auto asset = MadeUploads::AddAsset(*batch, "Harbour", "photo");
+        asset->SetEventID(brief);
+        asset->SetStockDirty(isEdited);
+        asset->SetCoreStatus(status);
+        return asset;
+    };
+
+    const struct {
+        AssetStatus before;
+        QString brief;
+        bool isEdited;
+        AssetStatus after;
+    } cases[] = {
+        {Revise, "1111111", false, ReadyResubmit},
+        // The user has corrected the asset first, which was an error until now.
+        {Revise, "2222222", true, ReadyResubmit},
+        {New, "2222222", true, Ready},
+        // Nothing has changed in it.
+        {Revise, "2222222", false, Revise},
+        {Queued, "1111111", false, Queued},
+        {QueuedSubmit, "1111111", false, QueuedSubmit},
+        {Submitted, "1111111", false, Submitted},
+        {Active, "2222222", true, Active},
+    };
+
+    std::vector<std::shared_ptr<Asset>> assets;
+    for (const auto& one : cases)
+        assets.push_back(add(one.before, one.brief, one.isEdited));
+    Open(batch);
+    Type("briefOrEventID", "2222222");
+    PressOk();
+    for (size_t i = 0; i < assets.size(); ++i)
+        EXPECT_EQ(assets[i]->Status(), cases[i].after) << i;
+
+    Dbs::Options().Set(Switch::SkipAutoEventIDUpdate, true);
+    const auto corrected = add(Revise, "3333333", true), other = add(Revise, "2222222", true);
+    Open(batch);
+    Type("briefOrEventID", "3333333");
+    PressOk();
+    EXPECT_EQ(corrected->Status(), ReadyResubmit);
+    EXPECT_EQ(other->Status(), Revise);
+    EXPECT_EQ(other->EventID(), "2222222");
 }
 
 TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {
