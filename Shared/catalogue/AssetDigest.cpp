@@ -136,7 +136,8 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
                 own.Terms().Values();
                 own.Keywords().Values();
             }
-            ReleasePart releases = {.counts = {}, .inBatches = ReleasesIn(BatchesOf(own), catalogue)};
+            ReleasePart releases = {.counts = {}, .batches = BatchesOf(own), .inBatches = {}};
+            releases.inBatches = ReleasesIn(releases.batches, catalogue);
             CountReleases(releases.counts, own);
             return std::tuple(std::move(own.fields_), std::move(own.keywords_), std::move(releases));
         });
@@ -245,7 +246,8 @@ auto AssetDigest::ReleasesOfAll() const -> const ReleasePart& {
     if (!releases_) {
         releases_.emplace();
         CountReleases(releases_->counts, *this);
-        for (const QUuid& id : BatchesOf(*this))
+        releases_->batches = BatchesOf(*this);
+        for (const QUuid& id : releases_->batches)
             if (const auto batch = Dbs::Batches()[id])
                 for (const auto& release : batch->Releases())
                     releases_->inBatches.insert(release->ID());

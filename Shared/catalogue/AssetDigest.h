@@ -98,6 +98,10 @@ public:
     int GetReleaseCount(const QUuid& releaseID) const;
     /// Whether the editable assets have it, or all where none is editable. None when only some do.
     std::optional<bool> GetReleaseSelection(const QUuid& releaseID) const;
+
+    /// The batches of the selected assets.
+    const QSet<QUuid>& BatchIDs() const { return ReleasesOfAll().batches; }
+
     /// Whether any asset in the batches of the selected ones has it.
     bool ReleaseIsInBatch(const QUuid& releaseID) const;
     /// The releases with errors that the selected assets have.
@@ -119,6 +123,7 @@ private:
 
     struct ReleasePart {
         QHash<QUuid, ReleaseCount> counts;
+        QSet<QUuid> batches;
         QSet<QUuid> inBatches;
     };
 

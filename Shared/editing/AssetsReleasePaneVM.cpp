@@ -61,7 +61,8 @@ void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<con
     showingAll_ = canEdit && showAll;
     UpdateSearchInfo();
     UpdateStatusInfo();
-    if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll)
+    const bool haveMoved = std::exchange(batchIDs_, digest_->BatchIDs()) != digest_->BatchIDs();
+    if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll && !haveMoved)
         ExtendList();
     else
         RefreshList();

@@ -66,6 +66,8 @@ private:
     const ViewSectionID section_;
     const Controls controls_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
+    /// Those whose releases are listed: the assets themselves tell where they are by now.
+    QSet<QUuid> batchIDs_;
     FilterData filter_;
     bool showingAll_ = false;
     /// Ticked or unticked since the assets were shown. If one left the list for that, the next click would hit another.

@@ -3,6 +3,7 @@
 #include "appkit/NSButton.h"
 #include "appkit/NSVLImageView.h"
 #include "appkit/NSVLTableView.h"
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/Menus.h"
@@ -225,6 +226,22 @@ TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
     other.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets_));
     EXPECT_FALSE(Find<QCheckBox>(other, "showAllReleases").isChecked()) << "each host remembers its own";
     EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible());
+}
+
+TEST_F(AssetReleasePaneTest, AnAssetThatIsMovedMeanwhileShowsThoseOfItsNewBatch) {
+    const auto port = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto other = AddAsset(AssetStatus::New);
+    other->SetBatchID(port->ID());
+    const auto ben = AddRelease("Ben", 29);
+    Give(other, AddRelease("Ada", 30));
+    Show({assets_[0]});
+    ASSERT_EQ(Rows(), QStringList());
+    Await(MoveAsset(assets_[0]->ID(), port->ID()));
+    Show({assets_[0]}, ThrottleReason::DataChanged);
+    EXPECT_EQ(Rows(), QStringList(" Ada"));
+    Give(other, ben);
+    Show({assets_[0]}, ThrottleReason::DataChanged);
+    EXPECT_EQ(Rows(), QStringList(" Ada")) << "the next click may be on its way";
 }
 
 TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsThatWereShownThen) {
