@@ -8,6 +8,8 @@
 #include "controls/TextFieldVM.h"
 #include "controls/TextViewVM.h"
 #include "interface/ui_BatchFields.h"
+#include "operations/Macro_AfterLogin.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 
@@ -72,14 +74,20 @@ BatchFormPane::BatchFormPane(QWidget* parent) : QWidget(parent), ui_(std::make_u
     ui_->type->SetImage(0, QStringLiteral("TypeCreativeStill"));
     ui_->type->SetImage(1, QStringLiteral("TypeEditorialStill"));
     ui_->type->SetImage(2, QStringLiteral("TypeCreativeVideo"));
-    ui_->type->SetImage(3, Dbs::Admin().DomainIsQUARRIN() ? QStringLiteral("TypeEditorialVideo")
-                                                          : QStringLiteral("TypeCreativeIllustration"));
+    ShowFourthType();
+    // A newcomer's site is known from then on.
+    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { ShowFourthType(); });
     ui_->exclusive->SetImage(NSImage::Named(QStringLiteral("ImgCrown"), NSImage::Ink::Accent));
     adapters_ = std::make_unique<Adapters>(*ui_);
     adapters_->idError.SetColor(ColorName::Error.toString());
 }
 
 BatchFormPane::~BatchFormPane() = default;
+
+void BatchFormPane::ShowFourthType() {
+    ui_->type->SetImage(3, Dbs::Admin().DomainIsQUARRIN() ? QStringLiteral("TypeEditorialVideo")
+                                                          : QStringLiteral("TypeCreativeIllustration"));
+}
 
 BatchFormVM& BatchFormPane::ViewModel() {
     return adapters_->form;

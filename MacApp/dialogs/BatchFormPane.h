@@ -25,8 +25,11 @@ public:
 private:
     struct Adapters;
 
+    void ShowFourthType();
+
     std::unique_ptr<Ui::BatchFields> ui_;
     std::unique_ptr<Adapters> adapters_;
+    Connection onSignedIn_;
 };
 
 } // namespace Velmora

@@ -1,6 +1,8 @@
 #include "viewmodels/BatchFormVM.h"
 
 #include "agency/Brief.h"
+#include "operations/Macro_AfterLogin.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -36,11 +38,16 @@ void BatchFormVM::OnLoad() {
         UpdateUI();
     });
     onID_ = controls_.briefOrEventID.Changed.connect([this] { UpdateUI(); });
+    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] {
+        controls_.type.Localize();
+        UpdateUI();
+    });
 }
 
 void BatchFormVM::OnUnload() {
     onType_.disconnect();
     onID_.disconnect();
+    onSignedIn_.disconnect();
     controls_.type.Unload();
 }
 

@@ -70,6 +70,7 @@ private:
     QString name_;
     Connection onType_;
     Connection onID_;
+    Connection onSignedIn_;
 };
 
 } // namespace Velmora

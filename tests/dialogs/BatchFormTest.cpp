@@ -5,6 +5,8 @@
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "dialogs/BatchFormController.h"
+#include "operations/Macro_AfterLogin.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
@@ -340,6 +342,27 @@ TEST_F(BatchFormTest, WhatCameBackCanBeResubmittedOnceItsBatchHasTheRightBrief) 
     EXPECT_EQ(corrected->Status(), ReadyResubmit);
     EXPECT_EQ(other->Status(), Revise);
     EXPECT_EQ(other->EventID(), "2222222");
+}
+
+TEST_F(BatchFormTest, ASignInThatEndsMeanwhileTellsWhatMayBeUploaded) {
+    Grant({});
+    Open();
+    Type("name", "Old harbour");
+    ASSERT_FALSE(OkIsEnabled());
+    const auto picture = [this] {
+        return Find<NSSegmentedControl>(Window(), "type").findChildren<QAbstractButton*>()[3]->grab().toImage();
+    };
+    const QImage before = picture();
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+    Grant({"quarrin_photo"});
+    Macros::AfterLogin().SignedIn();
+    EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), Env::rsc(Phrase::CanUploadType));
+    EXPECT_FALSE(IsShown("errors"));
+    EXPECT_TRUE(OkIsEnabled());
+    EXPECT_NE(picture(), before) << "the fourth type is another one there";
+    PressOk();
+    ASSERT_TRUE(OnlyBatch());
+    EXPECT_EQ(OnlyBatch()->Name(), "Old harbour");
 }
 
 TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {
