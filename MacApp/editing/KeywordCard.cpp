@@ -81,7 +81,11 @@ KeywordCard CardOf(const std::shared_ptr<TagsBoxVM>& box) {
                        .icon = QStringLiteral("Tag"),
                        .remove = [box] { box->OnRemoveClicked(); },
                        .removeToolTip = Env::rsc(Phrase::RemoveTag)};
-    if (box->Controller().CandidateIsInTermPanel(box->Key()) != TermPresence::OnAll) {
+    const bool isOnAll = box->Controller().CandidateIsInTermPanel(box->Key()) == TermPresence::OnAll;
+    const QString refusal = isOnAll ? QString() : box->WhyNoOwnKeyword();
+    if (!refusal.isEmpty()) {
+        heading.toolTip = refusal;
+    } else if (!isOnAll) {
         heading.toolTip = Env::rsc(Phrase::AddAsOwnKeyword);
         heading.click = [box](Keys keys) { box->OnLabelClicked(keys & Qt::ShiftModifier); };
     }
@@ -103,6 +107,8 @@ KeywordCard CardOf(const std::shared_ptr<TagsBoxVM>& box) {
         if (card.rows.size() == 1 && heading.click) {
             card.rows.front().toolTip = Env::rsc(Phrase::NotInVocabularyClickToAdd);
             card.rows.push_back({.kind = KeywordRow::Button, .text = heading.toolTip, .click = heading.click});
+        } else if (card.rows.size() == 1 && !refusal.isEmpty()) {
+            card.rows.push_back({.kind = KeywordRow::Note, .text = refusal});
         }
         break;
     }

@@ -14,20 +14,6 @@
 
 namespace Velmora {
 
-namespace {
-
-std::optional<Phrase> WhyNoOwnKeyword(const QString& text) {
-    if (Dbs::Options().Is(Switch::ForbidCandidateTerms))
-        return Phrase::OwnKeywordsTurnedOff;
-    if (!KeywordText::Language().AllowsCandidates())
-        return Phrase::NoOwnKeywordsInLanguage;
-    if (Util::IsCJKText(text))
-        return Phrase::NoOwnKeywordsInCJK;
-    return {};
-}
-
-} // namespace
-
 auto TagsBoxVM::DetermineStatus() const -> Status {
     if (Dbs::Tags().ContainsKey(Key()))
         return Status::Known;
@@ -49,9 +35,17 @@ qsizetype TagsBoxVM::PendingCandidates() const {
     });
 }
 
+QString TagsBoxVM::WhyNoOwnKeyword() const {
+    if (Dbs::Options().Is(Switch::ForbidCandidateTerms))
+        return Env::rsc(Phrase::OwnKeywordsTurnedOff);
+    if (!KeywordText::Language().AllowsCandidates())
+        return Env::rsc(Phrase::NoOwnKeywordsInLanguage);
+    return Util::IsCJKText(Key()) ? Env::rsc(Phrase::NoOwnKeywordsInCJK) : QString();
+}
+
 void TagsBoxVM::OnLabelClicked(bool addToAll) {
-    if (const auto refusal = WhyNoOwnKeyword(Key()))
-        Env::Platform().ShowAlertDialog(Env::rsc(*refusal), AlertStyle::Warning);
+    if (const QString refusal = WhyNoOwnKeyword(); !refusal.isEmpty())
+        Env::Platform().ShowAlertDialog(refusal, AlertStyle::Warning);
     else
         Controller().AddTermRemoveTag(Dbs::Terms().FindOrAddTerm(Key())->ID(), addToAll, Key());
 }

@@ -19,6 +19,9 @@ public:
     /// The tag's meanings. None until they are known.
     std::vector<qint32> TermIDs() const;
 
+    /// Why the keyword itself can't become a term. Empty when it can.
+    QString WhyNoOwnKeyword() const;
+
     /// Makes the keyword itself a term.
     void OnLabelClicked(bool addToAll);
     /// Adds one of the meanings, or takes off one that all assets have. The keyword goes with the last one added.

@@ -318,6 +318,35 @@ TEST_F(KeywordPaneTest, AMeaningGoesToTheAssetsThatHaveItsTag) {
     EXPECT_EQ(pane.Tags(), QStringList());
 }
 
+TEST_F(KeywordPaneTest, ACardOffersNoOwnKeywordWhereThereCanBeNoneButSaysWhy) {
+    const auto teachAll = [] {
+        Teach("my dog", {});
+        Teach("water", {"lake"});
+        Teach("犬小屋", {});
+    };
+    teachAll();
+    const auto asset = Add({.tags = {"my dog", "water", "犬小屋"}});
+    Pane pane({asset});
+    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", Env::rsc(Phrase::AddAsOwnKeyword), "water", "+lake", "犬小屋",
+                                         Env::rsc(Phrase::NoOwnKeywordsInCJK)));
+
+    const Language& german = Refs::Languages().GetForLocale("de");
+    Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
+    Dbs::Terms().SetLocalTermData(german, MadeVocabulary::In(german));
+    Await(Dbs::Terms().AdoptVocabulary());
+    teachAll();
+    Settle();
+    const QString reason = Env::rsc(Phrase::NoOwnKeywordsInLanguage);
+    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason, "water", "+see", "犬小屋", reason));
+    const QStringList before = pane.Tags();
+    for (const char* line : {"my dog", "water"}) {
+        Pane::Click(pane.tags, line);
+        EXPECT_EQ(Pane::Rows(pane.tags)[size_t(before.indexOf(line))].row->toolTip, reason);
+    }
+    EXPECT_EQ(pane.Tags(), before);
+    EXPECT_EQ(Platform().alerts, QStringList());
+}
+
 TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     SignIn(agency_);
     Publish(Qt::red, {"sunset"});
