@@ -369,18 +369,21 @@ TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps
 
 TEST_F(AssetGeneralPaneTest, NamesAndTheDateThatWasUnderstoodAreWholeInNarrowColumns) {
     const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
-    Refs::Phrases().Load("de");
     const auto oak = Add("Oak");
     oak->SetShootDate(DateTime(2025, 9, 23));
-    Show({oak});
-    pane->resize(400, 900);
-    RunDue();
     const auto fits = [&](const char* name, const QString& text) {
         const auto& label = Control<QLabel>(name);
         EXPECT_LE(label.fontMetrics().horizontalAdvance(text), label.contentsRect().width()) << qPrintable(text);
     };
-    fits("preferredLicenseLabel", Control<QLabel>("preferredLicenseLabel").text());
-    fits("shootDateReflect", "Sep 23, 2025");
+    for (const auto& [language, name] : {std::pair("de", "preferredLicenseLabel"), std::pair("tr", "shootDateLabel")}) {
+        Refs::Phrases().Load(language);
+        pane.reset();
+        Show({oak});
+        pane->resize(400, 900);
+        RunDue();
+        fits(name, Control<QLabel>(name).text());
+        fits("shootDateReflect", "Sep 23, 2025");
+    }
 }
 
 } // namespace
