@@ -375,13 +375,14 @@ TEST_F(AssetGeneralPaneTest, NamesAndTheDateThatWasUnderstoodAreWholeInNarrowCol
         const auto& label = Control<QLabel>(name);
         EXPECT_LE(label.fontMetrics().horizontalAdvance(text), label.contentsRect().width()) << qPrintable(text);
     };
-    for (const auto& [language, name] : {std::pair("de", "preferredLicenseLabel"), std::pair("tr", "shootDateLabel")}) {
+    for (const char* language : {"de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
         Refs::Phrases().Load(language);
         pane.reset();
         Show({oak});
         pane->resize(400, 900);
         RunDue();
-        fits(name, Control<QLabel>(name).text());
+        for (const char* name : {"preferredLicenseLabel", "shootDateLabel"})
+            fits(name, Control<QLabel>(name).text());
         fits("shootDateReflect", "Sep 23, 2025");
     }
 }
