@@ -1,6 +1,8 @@
 #include "sync/Macro_DownloadAssetThumbs.h"
 
 #include "agency/SitePages.h"
+#include "backend/API.h"
+#include "base/Failure.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "runtime/AppEvent.h"
@@ -14,9 +16,33 @@
 
 namespace Velmora {
 
+namespace {
+
+constexpr qint64 RetryMs = 600'000;
+
+/// Whether no answer came, or one that may be another later.
+bool MayPass(const std::exception_ptr& failure) {
+    const auto* http = FailureAs<HttpException>(failure);
+    return FailureAs<HttpTimeout>(failure) || (http && (!http->Status() || API::WorthRetrying(*http->Status())));
+}
+
+} // namespace
+
 void Macro_DownloadAssetThumbs::SupplyNonWatermarkedUrl(const QString& masterID, const QString& url) {
     if (!url.isEmpty())
         nonWatermarkedUrls_.insert(masterID, url);
+}
+
+void Macro_DownloadAssetThumbs::Cancel() {
+    retryTimer_.Stop();
+    toRetry_ = {};
+    ThumbMacro::Cancel();
+}
+
+void Macro_DownloadAssetThumbs::Retry() {
+    for (const QUuid& id : std::exchange(toRetry_, {}))
+        Enqueue(id);
+    Start();
 }
 
 Task<> Macro_DownloadAssetThumbs::RequestMissingAsync() {
@@ -46,6 +72,7 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
     const bool replaces = toReplace_.remove(assetID);
+    toRetry_.remove(assetID);
     if (!asset)
         co_return;
     const qsizetype toGo = CountQueued() + 1;
@@ -65,6 +92,13 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
         // The portal's address is forgotten at every exit, and what is not on sale has no other.
         if (!isClean && !asset->KRTID().isEmpty())
             MarkPullDue(asset->BatchID());
+        // No sync would ask for it again.
+        if (isClean && MayPass(std::current_exception())) {
+            toRetry_.insert(assetID);
+            if (replaces)
+                toReplace_.insert(assetID);
+            retryTimer_.Start(RetryMs);
+        }
         // Every asset that was taken off sale ends here, at every start.
         if (Dbs::Options().Is(Switch::LogThumbDownloadErrors))
             VL::ReportAppEvent(AppEvent::ThumbDownloadDetails, std::current_exception(),

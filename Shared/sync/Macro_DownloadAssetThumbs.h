@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Clock.h"
 #include "runtime/AppEvent.h"
 #include "sync/ThumbMacro.h"
 
@@ -7,10 +8,11 @@
 
 namespace Velmora {
 
-/// Fetches the pictures of assets that were not added on this computer.
+/// Fetches the pictures of assets that were not added on this computer. Those whose own address gave none, for a reason
+/// that may pass, are asked for again after a while.
 class Macro_DownloadAssetThumbs final : public ThumbMacro {
 public:
-    Macro_DownloadAssetThumbs() : ThumbMacro(AppEvent::ThumbDownloadDetails) {}
+    Macro_DownloadAssetThumbs() : ThumbMacro(AppEvent::ThumbDownloadDetails), retryTimer_([this] { Retry(); }) {}
 
     /// Requests all of the catalogue that lack a picture.
     void RequestIfNeeded() { Forget(RequestMissingAsync()); }
@@ -24,6 +26,8 @@ public:
     /// Where a published asset's picture is to be had without a watermark. An empty address changes nothing.
     void SupplyNonWatermarkedUrl(const QString& masterID, const QString& url);
 
+    void Cancel() override;
+
 protected:
     Task<> HandleAsync(QUuid assetID) override;
 
@@ -31,11 +35,14 @@ protected:
 
 private:
     Task<> RequestMissingAsync();
+    void Retry();
     static void MakePictures(const QString& file, const QUuid& assetID, bool replaces);
 
     QSet<QUuid> toReplace_;
     /// By master ID.
     QHash<QString, QString> nonWatermarkedUrls_;
+    QSet<QUuid> toRetry_;
+    Timer retryTimer_;
 };
 
 } // namespace Velmora

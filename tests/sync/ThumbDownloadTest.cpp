@@ -103,6 +103,45 @@ TEST_F(ThumbDownloadTest, APictureThatTheAssetGotMeanwhileIsReplacedOnlyOnPurpos
         EXPECT_NE(QImage(asset->GetImagePath(size)).size(), own.size());
 }
 
+TEST_F(ThumbDownloadTest, APictureWhoseKnownAddressFailedForAMomentIsAskedForAgainAfterTenMinutes) {
+    const auto pathOf = [](const Asset& asset) { return "library/" + asset.MasterID(); };
+    const auto makeKnown = [&](const std::shared_ptr<Asset>& asset, const AgencyAnswer& trouble) {
+        thumbs_.SupplyNonWatermarkedUrl(asset->MasterID(),
+                                        agency_->The<Library>()->PictureAddress(asset->MasterID(), 612, false));
+        agency_->Answer(pathOf(*asset), trouble, 1);
+        return asset;
+    };
+    const auto marked = AddPublished();
+    thumbs_.Request(marked->ID());
+    Finish();
+    ASSERT_TRUE(marked->ThumbsExist() && !marked->HasThumbWithoutWatermark());
+    makeKnown(marked, AgencyAnswer::Fail());
+    thumbs_.Replace(marked->ID());
+    const auto busy = makeKnown(AddPublished(), AgencyAnswer::Fail());
+    const auto cutOff = makeKnown(AddPublished(), AgencyAnswer::CutOff());
+    const auto deleted = makeKnown(AddPublished(), AgencyAnswer::Fail());
+    const auto lost = makeKnown(AddPublished(), AgencyAnswer{.status = 404});
+    for (const auto& asset : {busy, cutOff, deleted, lost})
+        thumbs_.Request(asset->ID());
+    Finish();
+    deleted->Delete();
+    clock_.Advance(599'000);
+    EXPECT_FALSE(thumbs_.Running());
+    clock_.Advance(1'000);
+    Finish();
+    for (const auto& asset : {marked, busy, cutOff})
+        EXPECT_TRUE(asset->ThumbsExist() && asset->HasThumbWithoutWatermark());
+    for (const auto& asset : {deleted, lost})
+        EXPECT_EQ(agency_->CountOf(pathOf(*asset)), 1);
+
+    const auto cancelled = makeKnown(AddPublished(), AgencyAnswer::Fail());
+    thumbs_.Request(cancelled->ID());
+    Finish();
+    thumbs_.Cancel();
+    clock_.Advance(600'000);
+    EXPECT_FALSE(thumbs_.Running());
+}
+
 } // namespace
 
 } // namespace Velmora
