@@ -102,7 +102,10 @@ Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chun
                                .arg(API::GetHttpErrorString(response ? &*response : nullptr), address,
                                     QString::number(chunk.size()), NamesOf(headers),
                                     response ? QString::fromUtf8(response->body) : QString()));
-        API::Rethrow(std::current_exception(), Env::rsc(Phrase::FileNotSentToStorage));
+        const QString text = Env::rsc(Phrase::FileNotSentToStorage);
+        if (response && response->status == 403)
+            throw AddressRefused(response->status, text);
+        API::Rethrow(std::current_exception(), text);
     }
     // One that is marked as weak, as W/"…", is known by the quoted text too.
     const QString tag = QString::fromUtf8(response->headers.Get("ETag"));

@@ -1,9 +1,17 @@
 #pragma once
 
+#include "backend/APIExceptions.h"
 #include "base/HttpClient.h"
 #include "base/Json.h"
 
 namespace Velmora {
+
+/// The storage refuses the address that the portal signed for a part. It runs out while the computer sleeps, and
+/// another attempt gets a new one.
+class AddressRefused : public APIHttpException {
+public:
+    using APIHttpException::APIHttpException;
+};
 
 /// The object storage, through which files reach the agency: in parts, each to an address that the portal signed for
 /// it.
@@ -29,7 +37,8 @@ public:
     /// By this the backend's proxy knows that a part comes from this program.
     static QString createVLSignature(const QString& address, const Headers& headers);
 
-    /// Returns the part's entity tag, which may be empty. Where the storage can't be reached, the proxy often can.
+    /// Returns the part's entity tag, which may be empty. Throws AddressRefused. Where the storage can't be reached,
+    /// the proxy often can.
     Task<QString> UploadWithProxyRetryAsync(QString address, Headers headers, QByteArray chunk, bool allowProxy,
                                             std::stop_token stop, OnSent onSent = {});
 

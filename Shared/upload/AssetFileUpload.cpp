@@ -30,8 +30,9 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
             co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
                 target.upload_url, target.headers, chunk.Bytes, allowProxy, stop, chunk.OnSent);
         } catch (...) {
-            VL::ReportAppEvent(AppEvent::ChunkNotUploaded, std::current_exception());
-            if (!attempts.MayFollow(std::current_exception()))
+            const auto failure = std::current_exception();
+            VL::ReportAppEvent(AppEvent::ChunkNotUploaded, failure);
+            if (!attempts.MayFollow(FailureAs<AddressRefused>(failure) || Attempts::IsWorthRetrying(failure)))
                 throw;
         }
     }

@@ -17,9 +17,10 @@ public:
     bool IsLast() const { return failed_ == int(pauses_.size()); }
 
     /// Notes a failed attempt. False when that was the last, or another would not help.
-    bool MayFollow(const std::exception_ptr& failure) {
-        return failed_++ < int(pauses_.size()) && IsWorthRetrying(failure);
-    }
+    bool MayFollow(const std::exception_ptr& failure) { return MayFollow(IsWorthRetrying(failure)); }
+
+    /// For who knows better whether another would help.
+    bool MayFollow(bool isWorthRetrying) { return failed_++ < int(pauses_.size()) && isWorthRetrying; }
 
     Task<> PauseAsync(std::stop_token stop) const { return Delay(pauses_[size_t(failed_) - 1], std::move(stop)); }
 

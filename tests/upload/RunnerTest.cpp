@@ -114,6 +114,50 @@ TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {
     EXPECT_THAT(buckets, ElementsAre("virginia", backup, backup));
 }
 
+TEST_F(RunnerTest, AnAddressThatRanOutDuringASleepIsReplacedByANewOne) {
+    const auto refusal = AgencyAnswer::Json("{}", 403);
+
+    const struct {
+        const char* path;
+        int refusals;
+        AssetStatus status;
+        int addresses;
+    } cases[] = {
+        {"storage/", 1, AssetStatus::Submitted, 2},
+        {"storage/", 2, AssetStatus::Submitted, 3},
+        {"storage/", 3, AssetStatus::Ready, 3},
+        // The portal's own no is final.
+        {"portal/api/contributions/", 9, AssetStatus::Ready, 1},
+    };
+
+    OpenBatch();
+    for (const auto& [path, refusals, status, addresses] : cases) {
+        SCOPED_TRACE(path + std::to_string(refusals));
+        const auto photo = AddPhotos(1)[0];
+        const auto asked = [&] {
+            return std::ranges::count_if(agency_.Requests("portal/api/contributions/"),
+                                         [](const auto& request) { return request.path.endsWith("/authorize"); });
+        };
+        const auto before = asked();
+        agency_.Behave();
+        agency_.Answer(path, refusal, refusals);
+        Upload({photo});
+        EXPECT_EQ(photo->Status(), status) << Told();
+        EXPECT_EQ(asked() - before, addresses);
+    }
+
+    agency_.Behave();
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photo = AddPhotos(1)[0];
+    Upload({photo});
+    Cover({photo}, *AddRelease("Quay", "signed"));
+    for (const char* path : {"storage/", "upload-proxy"})
+        agency_.Answer(path, refusal, 1);
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+}
+
 TEST_F(RunnerTest, TheProxyTakesWhatTheStorageCannotBeReachedWith) {
     const auto photo = AddPhotos(1)[0];
     Cover({photo}, *AddRelease("Quay", "signed"));
