@@ -17,6 +17,8 @@ struct RuntimeItem {
     QString name;
     /// The version in use. 0: there is none.
     int activeVersion = 0;
+    /// Whether the update that runs, if any, has yet to get to it.
+    bool isDue = false;
 
     bool IsActive() const { return activeVersion > 0; }
 

@@ -44,13 +44,15 @@ void Install(const QString& archive, const QString& folder, const QString& name,
 
 RuntimeItems::RuntimeItems() {
     using Kind = RuntimeItem::Kind;
-    items_ = {{Kind::Tool, "ffm", "ffmpeg"}, {Kind::Tool, "ffp", "ffprobe"}};
     for (int i = 0; i < KeywordLanguages; ++i)
         items_.push_back({Kind::TermData, QStringLiteral("td%1").arg(i + 3), QStringLiteral("tdata%1").arg(i)});
     int number = 0;
     for (const auto* language : InterfaceLanguages)
         items_.push_back({Kind::Phrases, QStringLiteral("txt%1").arg(++number, 2, 10, QChar(u'0')),
                           QStringLiteral("text") + language});
+    // They are large, and the keywords of the first photos rest on the vocabularies.
+    items_.push_back({Kind::Tool, "ffm", "ffmpeg"});
+    items_.push_back({Kind::Tool, "ffp", "ffprobe"});
 }
 
 void RuntimeItems::ScanFolder() {
@@ -78,10 +80,14 @@ void RuntimeItems::ScanFolder() {
     }
 }
 
+const RuntimeItem& RuntimeItems::GetExeItem(RuntimeExe which) const {
+    return items_[KeywordLanguages + std::size(InterfaceLanguages) + size_t(which)];
+}
+
 const RuntimeItem& RuntimeItems::GetTermData(int language) const {
     if (language < 0 || language >= KeywordLanguages)
         throw Exception(QStringLiteral("There is no vocabulary %1").arg(language));
-    return items_[size_t(2 + language)];
+    return items_[size_t(language)];
 }
 
 bool RuntimeItems::LacksTermData(int language) const {
@@ -105,6 +111,8 @@ Task<bool> RuntimeItems::TestIfValidAsync(RuntimeExe which, std::stop_token stop
 }
 
 Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
+    for (auto& item : items_)
+        item.isDue = true;
     try {
         if (!index_)
             index_ = co_await Singleton<AZU>::Instance().RequestBlobAsync<AZU::RuntimeItems>("runtime.json", stop);
@@ -117,6 +125,7 @@ Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
                 co_await DownloadAsync(&item, offer);
                 downloaded[item.key] = offer;
             }
+            item.isDue = false;
             if (stop.stop_requested())
                 break;
         }

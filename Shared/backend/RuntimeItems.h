@@ -15,7 +15,7 @@ public:
     /// Finds the newest version of each item in the run-time folder and deletes the older ones. Once, at start-up.
     void ScanFolder();
 
-    const RuntimeItem& GetExeItem(RuntimeExe which) const { return items_[size_t(which)]; }
+    const RuntimeItem& GetExeItem(RuntimeExe which) const;
 
     FFMpeg CreateFFMpeg() const { return FFMpeg(GetExeItem(RuntimeExe::FFMpeg).FullActivePath()); }
 

@@ -2,6 +2,7 @@
 
 #include "backend/API.h"
 #include "backend/RuntimeItems.h"
+#include "base/Clock.h"
 #include "base/Json.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
@@ -121,15 +122,22 @@ Task<> Macro_LoadTermData::AwaitAsync(std::stop_token stop) {
     auto& update = Macros::UpdateRuntime();
     const auto& items = Singleton<RuntimeItems>::Instance();
     const int language = KeywordText::Language().Index;
+    const int standard = Refs::Languages().DefaultLanguage().Index;
+    const bool isOffered = items.LacksTermData(language) || items.LacksTermData(standard);
+    const qint64 start = Clock::Current().Elapsed();
     // It is fetched as soon as its language is chosen, but the store may have been away.
-    if (isMissing() && !update.Running() && items.LacksTermData(language))
+    if (isMissing() && !update.Running() && isOffered && start >= restsUntil_)
         update.Request();
-    while (isMissing() && update.Running())
+    while (isMissing() && update.Running() && items.GetTermData(language).isDue)
         co_await Delay(100, stop);
-    if (isMissing() && items.GetTermData(language).IsActive())
+    // That in the default language is of use alone, and no other is.
+    if (isMissing() && items.GetTermData(standard).IsActive()
+        && (items.GetTermData(language).IsActive() || !Dbs::Terms().IsVocabularyLoaded()))
         co_await LoadAsync();
     while (Running())
         co_await Delay(100, stop);
+    if (const qint64 end = Clock::Current().Elapsed(); isMissing())
+        restsUntil_ = std::max(restsUntil_, end + 5 * (end - start));
 }
 
 void Macro_LoadTermData::SendMissingTermData() {

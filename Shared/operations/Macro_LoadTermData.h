@@ -14,8 +14,9 @@ public:
     /// Ends at once when it runs already, which then looks once more.
     Task<> LoadAsync();
 
-    /// Ends once the vocabulary of the keyword language is there, or can't be had. Without it, a term goes by the name
-    /// that the portal has used last, in whatever language, and that may be the bare word of one of several meanings.
+    /// Ends once the vocabulary of the keyword language is there, or can't be had now. Without it, a term goes by the
+    /// name that the portal has used last, in whatever language, and that may be the bare word of one of several
+    /// meanings.
     Task<> AwaitAsync(std::stop_token stop);
 
     /// Reports the terms here that the vocabulary lacks.
@@ -27,6 +28,9 @@ private:
     /// Of what was loaded.
     QHash<const Language*, int> versions_;
     bool isDue_ = false;
+    /// By Clock::Elapsed. Until then nobody asks for a vocabulary, or a store that doesn't answer would hold up each
+    /// photo.
+    qint64 restsUntil_ = 0;
 };
 
 } // namespace Velmora

@@ -2,6 +2,7 @@
 #include "StandIn/Blob.h"
 #include "StandIn/MadeVocabulary.h"
 #include "backend/RuntimeItems.h"
+#include "base/Clock.h"
 #include "catalogue/Refs.h"
 #include "operations/Macro_LoadTermData.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -112,6 +113,59 @@ TEST_F(TermDataTest, ANewerVocabularyCountsAtOnce) {
     Update();
     EXPECT_TRUE(Dbs::Terms().GetTermData(77));
     EXPECT_TRUE(Dbs::Terms().GetDefaultTermData(77));
+}
+
+TEST_F(TermDataTest, AfterAnAttemptInVainNobodyWaitsForTheVocabularyForFiveTimesAsLong) {
+    ManualClock clock;
+    OfferVocabulary();
+    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    Update();
+    agency_.Answer("blob/runtime/td3", AgencyAnswer::Stall(), 1);
+    const auto requests = [&] { return agency_.CountOf("blob/runtime/td3"); };
+    const auto finish = [&](const Task<>& wait) {
+        EXPECT_TRUE(RunUntil([&] {
+            agency_.Release();
+            // It looks ten times a second.
+            if (const qint64 due = clock.NextDue(); due >= 0 && due <= 100)
+                clock.Advance(due);
+            return wait.isReady() && !Macros::UpdateRuntime().Running();
+        }));
+    };
+    const qint64 start = clock.Elapsed();
+    const auto first = Macros::LoadTermData().AwaitAsync({});
+    ASSERT_TRUE(RunUntil([&] { return requests() == 2; }));
+    clock.Advance(60'000);
+    finish(first);
+    for (const qint64 rest : {qint64(0), 5 * (clock.Elapsed() - start) - 1}) {
+        clock.Advance(rest);
+        EXPECT_TRUE(Macros::LoadTermData().AwaitAsync({}).isReady());
+        EXPECT_EQ(requests(), 2);
+    }
+    EXPECT_FALSE(Dbs::Terms().KnowsKeywordLanguage());
+    clock.Advance(1);
+    finish(Macros::LoadTermData().AwaitAsync({}));
+    EXPECT_TRUE(Dbs::Terms().KnowsKeywordLanguage());
+}
+
+TEST_F(TermDataTest, WhenTheDefaultVocabularyAloneFailedToComeItIsFetchedForTheOther) {
+    OfferVocabulary();
+    SetKeywordLanguage(german_);
+    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    Update();
+    EXPECT_FALSE(Dbs::Terms().KnowsKeywordLanguage());
+    Await(Macros::LoadTermData().AwaitAsync({}));
+    EXPECT_EQ(TextOf(700'001), "strand");
+}
+
+TEST_F(TermDataTest, WhoWaitsForTheVocabularyWaitsForNoVideoTools) {
+    OfferVocabulary();
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    agency_.Answer("blob/runtime/ff", AgencyAnswer::Stall());
+    Macros::UpdateRuntime().Request();
+    Await(Macros::LoadTermData().AwaitAsync({}));
+    EXPECT_TRUE(Dbs::Terms().KnowsKeywordLanguage());
+    EXPECT_TRUE(Macros::UpdateRuntime().Running());
+    EXPECT_TRUE(RunUntil([&] { return agency_.Release(), !Macros::UpdateRuntime().Running(); }));
 }
 
 TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
