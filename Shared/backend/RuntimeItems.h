@@ -33,6 +33,9 @@ public:
     /// Waits up to 30 seconds for a tool, or until it is told to stop. False when the tool hasn't come.
     Task<bool> TestIfValidAsync(RuntimeExe which, std::stop_token stop = {}) const;
 
+    /// Whether the store has told in this run what it has.
+    bool KnowsOffers() const { return index_.has_value(); }
+
     /// Downloads every item that is wanted and of which the store has a newer version. Reports its failures.
     Task<> DownloadMissingItemsAsync(std::stop_token stop);
 

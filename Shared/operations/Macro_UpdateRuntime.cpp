@@ -9,6 +9,12 @@
 
 namespace Velmora {
 
+namespace {
+
+constexpr qint64 RetryMs = 600'000;
+
+} // namespace
+
 void Macro_UpdateRuntime::Request() {
     requested_ = true;
     if (!Running())
@@ -26,9 +32,12 @@ Task<> Macro_UpdateRuntime::RequestAsync() {
     const Run run(*this);
     try {
         while (std::exchange(requested_, false)) {
-            co_await Singleton<RuntimeItems>::Instance().DownloadMissingItemsAsync(run.Token());
+            auto& items = Singleton<RuntimeItems>::Instance();
+            co_await items.DownloadMissingItemsAsync(run.Token());
             if (run.Token().stop_requested())
                 co_return;
+            if (!items.KnowsOffers())
+                retryTimer_.Start(RetryMs);
             co_await Macros::LoadTermData().LoadAsync();
         }
     } catch (const std::exception&) {

@@ -1,13 +1,17 @@
 #pragma once
 
 #include "backend/RuntimeItem.h"
+#include "base/Clock.h"
 #include "operations/Macro.h"
 
 namespace Velmora {
 
-/// Brings the run-time items up to date: video tools, vocabularies and phrases. Then it loads the vocabulary.
+/// Brings the run-time items up to date: vocabularies, phrases and video tools. Then it loads the vocabulary. A store
+/// that doesn't tell what it has is asked again after a while.
 class Macro_UpdateRuntime final : public Macro {
 public:
+    Macro_UpdateRuntime() : retryTimer_([this] { Request(); }) {}
+
     /// Starts it. While it runs, it goes on with one more round then: the settings may ask for other items by now.
     void Request();
 
@@ -19,6 +23,7 @@ private:
     Task<> RequestAsync();
 
     bool requested_ = false;
+    Timer retryTimer_;
 };
 
 } // namespace Velmora

@@ -168,6 +168,19 @@ TEST_F(TermDataTest, WhoWaitsForTheVocabularyWaitsForNoVideoTools) {
     EXPECT_TRUE(RunUntil([&] { return agency_.Release(), !Macros::UpdateRuntime().Running(); }));
 }
 
+TEST_F(TermDataTest, AStoreThatHasNotToldWhatItOffersIsAskedAgainAfterTenMinutes) {
+    ManualClock clock;
+    OfferVocabulary();
+    agency_.Answer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
+    Update();
+    EXPECT_FALSE(Dbs::Terms().KnowsKeywordLanguage());
+    clock.Advance(600'000);
+    EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
+    EXPECT_TRUE(Dbs::Terms().KnowsKeywordLanguage());
+    clock.Advance(600'000);
+    EXPECT_EQ(agency_.CountOf("blob/runtime.json"), 2);
+}
+
 TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
     OfferVocabulary();
     Macros::UpdateRuntime().Request();
