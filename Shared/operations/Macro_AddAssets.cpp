@@ -127,10 +127,12 @@ Task<std::optional<Phrase>> Macro_AddAssets::FindLackAsync(MediaType type, std::
         co_await FetchFieldRestrictionsFromKRTAsync(stop);
     if (!hasFieldRules())
         co_return Phrase::FieldRulesNotThereYet;
-    const bool hasTools = type != MediaType::Video
-                          || Singleton<RuntimeItems>::Instance().GetExeItem(RuntimeExe::FFProbe).IsActive()
-                          || (!lacks_.contains(Phrase::VideoToolsNotThereYet)
-                              && co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFProbe, stop));
+    const auto& items = Singleton<RuntimeItems>::Instance();
+    const bool hasTools =
+        type != MediaType::Video
+        || (items.GetExeItem(RuntimeExe::FFMpeg).IsActive() && items.GetExeItem(RuntimeExe::FFProbe).IsActive())
+        || (!lacks_.contains(Phrase::VideoToolsNotThereYet)
+            && co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop));
     co_return hasTools ? std::nullopt : std::optional(Phrase::VideoToolsNotThereYet);
 }
 

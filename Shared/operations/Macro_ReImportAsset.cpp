@@ -150,7 +150,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(QUuid assetID, QString path)
     if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
         throw NotReplaced(refusal);
 
-    if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFProbe, stop))
+    if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop))
         throw NotReplaced(Phrase::VideoToolsNotThereYet);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.

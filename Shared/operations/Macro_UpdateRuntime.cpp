@@ -28,6 +28,10 @@ Task<bool> Macro_UpdateRuntime::HasToolAsync(RuntimeExe which, std::stop_token s
     return items.TestIfValidAsync(which, stop);
 }
 
+Task<bool> Macro_UpdateRuntime::HasVideoToolsAsync(std::stop_token stop) {
+    co_return co_await HasToolAsync(RuntimeExe::FFMpeg, stop) && co_await HasToolAsync(RuntimeExe::FFProbe, stop);
+}
+
 Task<> Macro_UpdateRuntime::RequestAsync() {
     const Run run(*this);
     try {

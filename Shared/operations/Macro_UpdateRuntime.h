@@ -19,6 +19,9 @@ public:
     /// That is waited for up to 30 seconds, or until it is told to stop.
     Task<bool> HasToolAsync(RuntimeExe which, std::stop_token stop = {});
 
+    /// The same for both: one tells the facts of a clip, the other makes its picture.
+    Task<bool> HasVideoToolsAsync(std::stop_token stop);
+
 private:
     Task<> RequestAsync();
 

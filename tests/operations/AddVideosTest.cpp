@@ -1,4 +1,5 @@
 #include "StandIn/AgencyServer.h"
+#include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
@@ -8,6 +9,7 @@
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "support/MadeVideo.h"
@@ -167,6 +169,28 @@ TEST_F(AddVideosTest, ToolsThatFailedToComeAreFetchedWhenAVideoIsAdded) {
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
     Add(Film("red.mp4", "2"));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
+}
+
+TEST_F(AddVideosTest, AClipGetsItsPictureAlsoWhenOneToolAloneFailedToCome) {
+    AgencyServer agency;
+    agency.Deploy();
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    const auto loseOne = [] {
+        ASSERT_TRUE(QFile::remove(Env::DataPathRuntime() + "/ffmpeg-1"));
+        Singletons::DropAll();
+        Singleton<RuntimeItems>::Instance().ScanFolder();
+    };
+    MakeVideo(Folder("red.mp4"), 2, "red", "red");
+    MakeVideo(Folder("blue.mp4"), 2, "blue", "blue");
+    loseOne();
+    Add(Folder("red.mp4"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto asset = Dbs::Assets().AsList().at(0);
+    EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).red(), 200);
+    loseOne();
+    Macros::ReImportAsset().Request(asset->ID(), Folder("blue.mp4"));
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).blue(), 200);
 }
 
 TEST_F(AddVideosTest, AToolThatCannotRunIsNoDamagedVideo) {
