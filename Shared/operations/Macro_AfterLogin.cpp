@@ -1,5 +1,6 @@
 #include "operations/Macro_AfterLogin.h"
 
+#include "base/Failure.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "portal/AccountRefresh.h"
@@ -29,7 +30,12 @@ Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
         co_await FetchFieldRestrictionsFromKRTAsync(run.Token());
         ThrowIfStopped(run.Token());
         SignedIn();
-        co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), run.Token());
+        const auto failure =
+            co_await FailureOf(KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), run.Token()));
+        ThrowIfStopped(run.Token());
+        // What follows goes without it.
+        if (failure)
+            VL::ReportAppEvent(AppEvent::AfterSignInFailed, failure);
         if (Dbs::Admin().Data().Flags.Is(AdminFlag::AutoSync))
             co_await Macros::Sync().StartAsync();
         ThrowIfStopped(run.Token());

@@ -111,6 +111,27 @@ TEST_F(SignInTest, ThroughTheBrowserAndByItselfAtTheNextStart) {
     EXPECT_EQ(CountOf(AppEvent::AfterSignInFailed), 0);
 }
 
+TEST_F(SignInTest, TheSyncFollowsThoughThePortalCannotBeToldTheKeywordLanguage) {
+    Await(Dbs::UnpersistFromFileAsync());
+    SignIn(agency_);
+    Dbs::Admin().Change([](AdminFields& f) {
+        f.Flags = {};
+        f.Flags.Set(AdminFlag::AutoSync, true);
+    });
+    Say("keywords/locale/", "{}", 403);
+    Macros::AfterLogin().Request(false);
+    ASSERT_TRUE(RunUntil([this] {
+        // The sync pauses between its requests.
+        if (const qint64 due = clock_.NextDue(); due >= 0 && due < 30'000)
+            clock_.Advance(due);
+        return !Macros::AfterLogin().Running();
+    }));
+    AwaitWhatFollows();
+    EXPECT_EQ(CountOf(AppEvent::AfterSignInFailed), 1);
+    EXPECT_EQ(CountOf(AppEvent::SyncFinished), 1);
+    EXPECT_EQ(agency_.CountOf("blob/runtime.json"), 1);
+}
+
 TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
     const auto signInAsOther = [this] {
         OpenPage();
