@@ -404,14 +404,15 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     Macros::ReImportAsset().Request(other->ID(), Folder("network/f.jpg"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
-    int seconds = 0;
+    const qint64 start = clock.Elapsed();
     EXPECT_TRUE(RunUntil([&] {
-        if (!Dbs::IsSaving() && !Dbs::Batches().DiskDirty() && ++seconds)
-            clock.Advance(1000);
+        // In small steps, or the last save would seem to take seconds.
+        if (!Dbs::IsSaving() && !Dbs::Batches().DiskDirty())
+            clock.Advance(20);
         return closing.isReady();
     }));
-    EXPECT_GE(seconds, 5);
-    EXPECT_LT(seconds, 10);
+    EXPECT_GE(clock.Elapsed() - start, 5'000);
+    EXPECT_LT(clock.Elapsed() - start, 10'000);
     EXPECT_FALSE(import.isReady());
     EXPECT_EQ(Platform().alerts, (QStringList{Env::rsc(Phrase::FilesNotAdded, 3) + "\n\n• a.jpg, b.jpg, c.jpg",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• d.jpg\n\n"
