@@ -100,18 +100,20 @@ struct MediaName {
     QStringList relatives;
 };
 
-/// Names that differ only in their case, or in the dots of an i, may be those of two files.
-QString InAnyCase(const QString& key) {
+/// Names that differ only in the dots of an i may be those of two files.
+QString WithAnyDots(const QString& key) {
     return '/' + Util::Comparable(key).toCaseFolded();
 }
 
-/// Each as it is written, and then in any case.
+/// Each as it is written and then in any case, which may be that of another file too, before any has other dots.
 QStringList Spellings(const QStringList& keys) {
-    QStringList spellings;
+    QStringList spellings, withAnyDots;
     for (const QString& key : keys)
-        if (!key.isEmpty())
-            spellings << key << InAnyCase(key);
-    return spellings;
+        if (!key.isEmpty()) {
+            spellings << key << "//" + key.toCaseFolded();
+            withAnyDots << WithAnyDots(key);
+        }
+    return spellings + withAnyDots;
 }
 
 } // namespace
@@ -185,14 +187,14 @@ const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const
 }
 
 QStringList CSV_MetadataGroup::FindUnrelated(const QStringList& mediaPaths) const {
-    QSet<QString> keys = {InAnyCase("*")};
+    QSet<QString> keys = {WithAnyDots("*")};
     for (const QString& path : mediaPaths)
         for (const QString& key : MediaName(path).KeysOfFile())
-            keys << InAnyCase(key);
+            keys << WithAnyDots(key);
     QSet<const CSV_MetadataHeader*> related;
     for (const CSV_Metadata& row : rows_)
         if (std::ranges::any_of(MediaName(row.FileName()).KeysOfLine(),
-                                [&](const QString& key) { return keys.contains(InAnyCase(key)); }))
+                                [&](const QString& key) { return keys.contains(WithAnyDots(key)); }))
             related << &row.Header();
     QStringList unrelated;
     for (const auto& header : read_)

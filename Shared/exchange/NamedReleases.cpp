@@ -66,7 +66,7 @@ QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
             Util::StringEquals(own.fileName(), wanted)
             || (FileKindOf(path) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
         // Sıla's may lie beside Sila's.
-        if (isMeant && (found.isEmpty() || files.fileName().startsWith(name, Qt::CaseInsensitive)))
+        if (isMeant && (found.isEmpty() || Releases::IsWritten(files.fileName(), name)))
             found = path;
     }
     return found.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(found);

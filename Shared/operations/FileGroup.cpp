@@ -18,7 +18,8 @@ void PairUp(std::vector<FileGroup>& groups, Form form) {
         if (!group.MainPath.isEmpty() && !group.RasterPath.isEmpty())
             continue;
         const auto role = group.RasterPath.isEmpty() ? &FileGroup::MainPath : &FileGroup::RasterPath;
-        const QFileInfo file(group.*role);
+        // A Mac keeps accents apart from their letters.
+        const QFileInfo file((group.*role).normalized(QString::NormalizationForm_C));
         auto& same = alone[form(file.path() + '/' + file.completeBaseName())];
         const auto partner = std::ranges::find_if(same, [&](FileGroup* other) { return (other->*role).isEmpty(); });
         if (partner == same.end()) {
@@ -60,9 +61,9 @@ std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, 
         groups.push_back(isRaster ? FileGroup{type, {}, path} : FileGroup{type, path, {}});
     }
     if (type == BatchType::Illustration) {
-        // Names that differ in case alone, or in how their accents are written, may be those of two drawings.
+        // Names that differ in case alone may be those of two drawings.
         PairUp(groups, [](const QString& name) { return name; });
-        PairUp(groups, [](const QString& name) { return name.normalized(QString::NormalizationForm_C).toLower(); });
+        PairUp(groups, [](const QString& name) { return name.toLower(); });
     }
     return groups;
 }

@@ -1,8 +1,10 @@
 #include "portal/KRT_Contribution.h"
 
 #include "catalogue/Asset.h"
+#include "catalogue/KeywordText.h"
 #include "catalogue/PortalFields.h"
 #include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
@@ -67,10 +69,10 @@ std::vector<qint32> IndexesOf(FieldDef field, const std::vector<QString>& texts)
     return indexes;
 }
 
-/// Whether a name tells one meaning of a word from its others: "crane - lifting device".
-bool IsMeaningOf(const QString& name, const QString& word) {
-    const QStringView rest = QStringView(name).sliced(std::min(word.size(), name.size())).trimmed();
-    return name.startsWith(word, Qt::CaseInsensitive) && rest.size() > 1 && rest.startsWith(u'-');
+/// Whether a word was looked up here, and this is one of its meanings.
+bool IsKnownMeaning(const Term& term) {
+    const auto tag = Dbs::Tags()[KeywordText::Lower(term.EnglishText())];
+    return tag && tag->TermRefs().Exists(term.ID()) && Dbs::Terms().ContainsKey(term.ID());
 }
 
 /// The portal must not be able to name a file on this machine.
@@ -157,11 +159,10 @@ std::vector<std::shared_ptr<Term>> KRT_Contribution::Terms() const {
     std::vector<std::shared_ptr<Term>> terms;
     for (const KRT_SubmissionTermUpdate& keyword : keywords)
         if (auto term = keyword.AsTerm()) {
-            // It calls a meaning by the bare word that it has read in the file. By that name, the term would be taken
-            // for every other "crane".
-            const QString known = Dbs::Terms()[term->ID()]->EnglishText();
-            if (IsMeaningOf(known, term->EnglishText()))
-                term->Change([&](TermFields& f) { f.EnglishText = known; });
+            // It calls a meaning by the word that it has read in the file. By that name, the term would be taken for
+            // every other "crane".
+            if (IsKnownMeaning(*term))
+                term = Dbs::Terms()[term->ID()];
             terms.push_back(std::move(term));
         }
     return terms;

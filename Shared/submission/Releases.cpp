@@ -24,6 +24,10 @@ static bool HasName(const QString& own, const QString& wanted) {
            || (Util::StringEquals(own.left(own.lastIndexOf('.')), wanted) && FileKindOf(own) != FileKind::Other);
 }
 
+bool Releases::IsWritten(const QString& name, const QString& text) {
+    return HasName(name.normalized(QString::NormalizationForm_C), text.normalized(QString::NormalizationForm_C));
+}
+
 bool Releases::IsMeant(const QString& name, const QString& text) {
     return HasName(Util::Comparable(name), Util::Comparable(text));
 }
@@ -36,10 +40,13 @@ std::vector<Releases::Item> Releases::Named(const QString& name) const {
     });
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
         const bool isCalledSo = Util::StringEquals(Util::Comparable(release->Name()), Util::Comparable(name));
-        // Sıla isn't Sila.
-        const bool isWrittenSo = HasName(release->Name(), name) || HasName(release->FileName(), name);
-        return std::tuple(isCalledSo, isWrittenSo, release->Data().AddedAt);
+        return std::pair(isCalledSo, release->Data().AddedAt);
     });
+    const auto isWritten = [&](const Item& release) {
+        return IsWritten(release->Name(), name) || IsWritten(release->FileName(), name);
+    };
+    if (std::ranges::any_of(found, isWritten))
+        std::erase_if(found, std::not_fn(isWritten));
     return found;
 }
 

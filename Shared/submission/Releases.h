@@ -21,7 +21,11 @@ public:
     /// file. "Ana M" is not "Ana M. Sousa".
     static bool IsMeant(const QString& name, const QString& text);
 
-    /// By their own name first, then by that of their document, and the newest first of each.
+    /// The same where the dots of an i count: "Sila" is not "Sıla".
+    static bool IsWritten(const QString& name, const QString& text);
+
+    /// By their own name first, then by that of their document, and the newest first of each. One with other dots on an
+    /// i counts only where none is written so.
     std::vector<Item> Named(const QString& name) const;
 
     /// The first of those.

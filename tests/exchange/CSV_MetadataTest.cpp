@@ -70,6 +70,8 @@ TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
         {{"kir.jpg", "kır.jpg"}, "kır.jpg", 1},
         {{"kır", "kir"}, "kir.jpg", 1},
         {{"KIR.JPG"}, "kır.jpg", 0},
+        {{"kır.jpg", "kir.jpg"}, "kir.JPG", 1},
+        {{"kir.jpg", "kır.jpg"}, "Kır.jpg", 1},
     };
 
     for (const auto& [lines, file, line, vectorFile] : cases) {

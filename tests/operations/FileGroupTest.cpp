@@ -27,6 +27,8 @@ TEST(FileGroup, AVectorFileFindsItsPicture) {
         {{"/a/sun.eps", "/b/sun.jpg"}, {"/a/sun.eps| invalid", "|/b/sun.jpg"}},
         {{"/a/Sun.eps", "/a/sun.eps", "/a/sun.jpg", "/a/Sun.jpg"}, {"/a/Sun.eps|/a/Sun.jpg", "/a/sun.eps|/a/sun.jpg"}},
         {{"/a/sun.jpg", "/a/Sun.eps", "/a/Sun.jpeg"}, {"|/a/sun.jpg", "/a/Sun.eps|/a/Sun.jpeg"}},
+        {{u"/a/Bu\u0308ro.eps"_qs, u"/a/bu\u0308ro.eps"_qs, "/a/büro.jpg", "/a/Büro.jpg"},
+         {u"/a/Bu\u0308ro.eps|/a/Büro.jpg"_qs, u"/a/bu\u0308ro.eps|/a/büro.jpg"_qs}},
         {{u"/a/Bu\u0308ro.eps"_qs, "/a/büro.jpg"}, {u"/a/Bu\u0308ro.eps|/a/büro.jpg"_qs}},
         // Nothing that was dropped is lost, whatever the names.
         {{"/a/sun.jpg", "/a/sun.jpeg", "/a/sun.eps", "/a/SUN.eps", "/a/Sun.eps"},

@@ -1,3 +1,4 @@
+#include "catalogue/Tags.h"
 #include "portal/KRTCmd.h"
 #include "portal/KRT_Contribution_PUT.h"
 #include "portal/PortalTest.h"
@@ -149,27 +150,25 @@ TEST_F(MessagesTest, KeywordsWithoutANumberAreNoTerms) {
     EXPECT_TRUE(terms[1]->IsCandidate());
 }
 
-TEST_F(MessagesTest, AMeaningKeepsItsNameWhenThePortalTellsTheBareWord) {
-    const struct {
-        const char* known;
-        const char* told;
-        const char* name;
-    } cases[] = {
-        {"crane - lifting device", "Crane", "crane - lifting device"},
-        {"t-shirt - garment", "t-shirt", "t-shirt - garment"},
-        // The agency has given it another.
-        {"crane - lifting device", "derrick", "derrick"},
-        {"crane", "crane - lifting device", "crane - lifting device"},
-        {"cranes", "crane", "crane"},
-        {"crane -", "crane", "crane"},
+TEST_F(MessagesTest, AWordThatIsReadInAFileNamesNoMeaning) {
+    const auto lookUp = [](std::initializer_list<const char*> words, std::vector<std::shared_ptr<Term>> meanings) {
+        TermRefs refs;
+        refs.RegisterAndAddTerms(meanings);
+        for (const char* word : words)
+            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(word, refs));
     };
+    lookUp({"cranes", "crane"},
+           {std::make_shared<Term>(7, "crane - lifting device"), std::make_shared<Term>(8, "crane - wading bird")});
+    lookUp({"trees", "tree"}, {std::make_shared<Term>(9, "tree")});
 
-    for (const auto& [known, told, name] : cases) {
-        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7, known));
+    for (const auto& [id, word] : {std::pair{"7", "cranes"}, {"7", "crane"}, {"9", "trees"}}) {
         KRT_Contribution contribution;
-        contribution.keywords = {{.term_id = "7", .term = told, .valid = true}};
+        contribution.keywords = {{.term_id = id, .term = word, .valid = true}};
         TermRefs().RegisterAndAddTerms(contribution.Terms());
-        EXPECT_EQ(Dbs::Terms()[7]->EnglishText(), name) << known << ", " << told;
+        // What the next photos would get.
+        EXPECT_FALSE(Dbs::Tags()["cranes"]->AutoMatchTerm()) << word;
+        EXPECT_FALSE(Dbs::Tags()["crane"]->AutoMatchTerm()) << word;
+        EXPECT_TRUE(Dbs::Tags()["tree"]->AutoMatchTerm()) << word;
     }
 }
 
