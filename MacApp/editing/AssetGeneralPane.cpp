@@ -76,7 +76,7 @@ private:
     /// Its name stands above it, its state beside it.
     FieldControls AddField(const Row& row, QGridLayout& grid) {
         grid.setContentsMargins(0, 0, Theme::Spacing, 0);
-        grid.setHorizontalSpacing(6);
+        grid.setHorizontalSpacing(3);
         grid.setVerticalSpacing(Theme::Grid);
         auto& label = New<NSLabel>(row, "Label");
         grid.addWidget(&label, 0, 0);

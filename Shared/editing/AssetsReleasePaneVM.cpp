@@ -61,8 +61,8 @@ void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<con
     showingAll_ = canEdit && showAll;
     UpdateSearchInfo();
     UpdateStatusInfo();
-    const bool haveMoved = std::exchange(batchIDs_, digest_->BatchIDs()) != digest_->BatchIDs();
-    if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll && !haveMoved)
+    const bool listsOthers = std::exchange(batchIDs_, digest_->BatchIDs()) != digest_->BatchIDs() && !showingAll_;
+    if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll && !listsOthers)
         ExtendList();
     else
         RefreshList();

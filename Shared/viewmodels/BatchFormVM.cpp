@@ -39,6 +39,8 @@ void BatchFormVM::OnLoad() {
     });
     onID_ = controls_.briefOrEventID.Changed.connect([this] { UpdateUI(); });
     onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] {
+        if (isNew_)
+            controls_.type.TakeSelection();
         controls_.type.Localize();
         UpdateUI();
     });

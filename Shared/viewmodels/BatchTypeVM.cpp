@@ -61,6 +61,11 @@ void BatchTypeVM::ModelToView(BatchType type) {
     UpdateSelectedLabels();
 }
 
+void BatchTypeVM::TakeSelection() {
+    selected_ = BatchTypeForIndex(controls_.typeSelect.SelectedIndex());
+    UpdateSelectedLabels();
+}
+
 void BatchTypeVM::Localize() {
     UpdateSelectedLabels();
     for (int index = 0; index <= Fourth; ++index) {
@@ -79,8 +84,7 @@ void BatchTypeVM::UpdateSelectedLabels() {
 
 void BatchTypeVM::OnLoad() {
     listeners_.push_back(controls_.typeSelect.SelectionChanged.connect([this] {
-        selected_ = BatchTypeForIndex(controls_.typeSelect.SelectedIndex());
-        UpdateSelectedLabels();
+        TakeSelection();
         SelectionChanged();
     }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));

@@ -37,6 +37,8 @@ public:
     void SetEnabled(bool enabled) { controls_.typeSelect.SetEnabled(enabled); }
 
     void ModelToView(BatchType type);
+    /// What the chosen segment stands for, now that the site is known.
+    void TakeSelection();
     void Localize();
 
 protected:

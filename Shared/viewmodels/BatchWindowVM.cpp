@@ -28,7 +28,7 @@ void PassOnBriefOrEventID(const Batch& batch) {
         if (copy->EventID() != asset->EventID())
             copy->NoteEdit(*asset);
         // Who has corrected the asset first was told until now that the two don't match.
-        else if (copy->EventID() != batch.BriefOrEventID() || !asset->StockDirty())
+        else if (!asset->StockDirty())
             continue;
         Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     }

@@ -348,13 +348,14 @@ TEST_F(BatchFormTest, ASignInThatEndsMeanwhileTellsWhatMayBeUploaded) {
     Grant({});
     Open();
     Type("name", "Old harbour");
+    ChooseType(3);
     ASSERT_FALSE(OkIsEnabled());
     const auto picture = [this] {
         return Find<NSSegmentedControl>(Window(), "type").findChildren<QAbstractButton*>()[3]->grab().toImage();
     };
     const QImage before = picture();
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    Grant({"quarrin_photo"});
+    Grant({"quarrin_editorial_video"});
     Macros::AfterLogin().SignedIn();
     EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), Env::rsc(Phrase::CanUploadType));
     EXPECT_FALSE(IsShown("errors"));
@@ -363,6 +364,7 @@ TEST_F(BatchFormTest, ASignInThatEndsMeanwhileTellsWhatMayBeUploaded) {
     PressOk();
     ASSERT_TRUE(OnlyBatch());
     EXPECT_EQ(OnlyBatch()->Name(), "Old harbour");
+    EXPECT_EQ(OnlyBatch()->Type(), BatchType::EditorialVideo);
 }
 
 TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {

@@ -375,7 +375,7 @@ TEST_F(AssetGeneralPaneTest, NamesAndTheDateThatWasUnderstoodAreWholeInNarrowCol
         const auto& label = Control<QLabel>(name);
         EXPECT_LE(label.fontMetrics().horizontalAdvance(text), label.contentsRect().width()) << qPrintable(text);
     };
-    for (const char* language : {"de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
+    for (const char* language : {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
         Refs::Phrases().Load(language);
         pane.reset();
         Show({oak});

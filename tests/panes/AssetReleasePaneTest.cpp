@@ -244,6 +244,24 @@ TEST_F(AssetReleasePaneTest, AnAssetThatIsMovedMeanwhileShowsThoseOfItsNewBatch)
     EXPECT_EQ(Rows(), QStringList(" Ada")) << "the next click may be on its way";
 }
 
+TEST_F(AssetReleasePaneTest, AMoveLeavesTheOrderAloneWhileAllAreShown) {
+    const auto port = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    for (const char* name : {"Ada", "Ben", "Cleo"})
+        AddRelease(name, 30);
+    Show({assets_[0]});
+    QTest::mouseClick(&ShowAll(), Qt::LeftButton);
+    Settle();
+    auto& header = List().Header();
+    QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
+    Settle();
+    ClickBox(0);
+    Show({assets_[0]}, ThrottleReason::DataChanged);
+    const QStringList ticked = Rows();
+    Await(MoveAsset(assets_[0]->ID(), port->ID()));
+    Show({assets_[0]}, ThrottleReason::DataChanged);
+    EXPECT_EQ(Rows(), ticked) << "the next click may be on its way";
+}
+
 TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsThatWereShownThen) {
     Show({assets_[1]});
     Find<NSButton>(pane_, "addPropertyReleases").click();
