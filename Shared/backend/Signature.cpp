@@ -35,10 +35,10 @@ NotSigned::NotSigned(const QString& address)
     : Exception(address + " doesn't bear the signature of the program's maker") {}
 
 Task<> DownloadSigned(QString address, QString path, std::stop_token stop) {
-    const HttpClient client({.timeout = std::nullopt});
+    const HttpClient quick({}), client({.timeout = std::nullopt});
     // Whatever comes in place of a signature is none. The file may be large, and without one it is of no use.
     constexpr qsizetype SignatureSize = 64;
-    const auto signature = QByteArray::fromBase64((co_await client.Send({.address = address + ".sig"}, stop)).body);
+    const auto signature = QByteArray::fromBase64((co_await quick.Send({.address = address + ".sig"}, stop)).body);
     if (signature.size() != SignatureSize)
         throw NotSigned(address);
     (co_await client.Send({.address = address, .saveTo = path}, stop)).RequireSuccess();

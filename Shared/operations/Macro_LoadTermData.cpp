@@ -125,10 +125,11 @@ Task<> Macro_LoadTermData::AwaitAsync(std::stop_token stop) {
     const int standard = Refs::Languages().DefaultLanguage().Index;
     const bool isOffered = items.LacksTermData(language) || items.LacksTermData(standard);
     const qint64 start = Clock::Current().Elapsed();
+    const bool isResting = start < restsUntil_.value(language);
     // It is fetched as soon as its language is chosen, but the store may have been away.
-    if (isMissing() && !update.Running() && isOffered && start >= restsUntil_)
+    if (isMissing() && !update.Running() && isOffered && !isResting)
         update.Request();
-    while (isMissing() && update.Running() && items.GetTermData(language).isDue)
+    while (!isResting && isMissing() && update.Running() && items.GetTermData(language).isDue)
         co_await Delay(100, stop);
     // That in the default language is of use alone, and no other is.
     if (isMissing() && items.GetTermData(standard).IsActive()
@@ -137,7 +138,7 @@ Task<> Macro_LoadTermData::AwaitAsync(std::stop_token stop) {
     while (Running())
         co_await Delay(100, stop);
     if (const qint64 end = Clock::Current().Elapsed(); isMissing())
-        restsUntil_ = std::max(restsUntil_, end + 5 * (end - start));
+        restsUntil_[language] = std::max(restsUntil_.value(language), end + 5 * (end - start));
 }
 
 void Macro_LoadTermData::SendMissingTermData() {

@@ -28,9 +28,9 @@ private:
     /// Of what was loaded.
     QHash<const Language*, int> versions_;
     bool isDue_ = false;
-    /// By Clock::Elapsed. Until then nobody asks for a vocabulary, or a store that doesn't answer would hold up each
-    /// photo.
-    qint64 restsUntil_ = 0;
+    /// By the index of the language, and by Clock::Elapsed. Until then nobody waits for its vocabulary, or a store that
+    /// doesn't answer would hold up each photo.
+    QHash<int, qint64> restsUntil_;
 };
 
 } // namespace Velmora

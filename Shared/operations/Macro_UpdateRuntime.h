@@ -22,6 +22,11 @@ public:
     /// The same for both: one tells the facts of a clip, the other makes its picture.
     Task<bool> HasVideoToolsAsync(std::stop_token stop);
 
+    void Cancel() override {
+        retryTimer_.Stop();
+        Macro::Cancel();
+    }
+
 private:
     Task<> RequestAsync();
 

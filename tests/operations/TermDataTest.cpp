@@ -46,6 +46,17 @@ protected:
         ASSERT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
     }
 
+    /// Lets a stalled store answer, and all end that waits for it.
+    void Finish(ManualClock& clock, const Task<>& wait) {
+        EXPECT_TRUE(RunUntil([&] {
+            agency_.Release();
+            // It looks ten times a second.
+            if (const qint64 due = clock.NextDue(); due >= 0 && due <= 100)
+                clock.Advance(due);
+            return wait.isReady() && !Macros::UpdateRuntime().Running();
+        }));
+    }
+
     static void SetKeywordLanguage(const Language& language) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
     }
@@ -122,20 +133,11 @@ TEST_F(TermDataTest, AfterAnAttemptInVainNobodyWaitsForTheVocabularyForFiveTimes
     Update();
     agency_.Answer("blob/runtime/td3", AgencyAnswer::Stall(), 1);
     const auto requests = [&] { return agency_.CountOf("blob/runtime/td3"); };
-    const auto finish = [&](const Task<>& wait) {
-        EXPECT_TRUE(RunUntil([&] {
-            agency_.Release();
-            // It looks ten times a second.
-            if (const qint64 due = clock.NextDue(); due >= 0 && due <= 100)
-                clock.Advance(due);
-            return wait.isReady() && !Macros::UpdateRuntime().Running();
-        }));
-    };
     const qint64 start = clock.Elapsed();
     const auto first = Macros::LoadTermData().AwaitAsync({});
     ASSERT_TRUE(RunUntil([&] { return requests() == 2; }));
     clock.Advance(60'000);
-    finish(first);
+    Finish(clock, first);
     for (const qint64 rest : {qint64(0), 5 * (clock.Elapsed() - start) - 1}) {
         clock.Advance(rest);
         EXPECT_TRUE(Macros::LoadTermData().AwaitAsync({}).isReady());
@@ -143,8 +145,35 @@ TEST_F(TermDataTest, AfterAnAttemptInVainNobodyWaitsForTheVocabularyForFiveTimes
     }
     EXPECT_FALSE(Dbs::Terms().KnowsKeywordLanguage());
     clock.Advance(1);
-    finish(Macros::LoadTermData().AwaitAsync({}));
+    Finish(clock, Macros::LoadTermData().AwaitAsync({}));
     EXPECT_TRUE(Dbs::Terms().KnowsKeywordLanguage());
+}
+
+TEST_F(TermDataTest, NorDoesAnybodyWaitMeanwhileWhenAClipMakesTheStoreBeAsked) {
+    ManualClock clock;
+    OfferVocabulary();
+    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    Update();
+    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404, .delivery = AgencyAnswer::Stall().delivery}, 2);
+    const auto first = Macros::LoadTermData().AwaitAsync({});
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("blob/runtime/td3") == 2; }));
+    clock.Advance(60'000);
+    Finish(clock, first);
+    Macros::UpdateRuntime().Request();
+    EXPECT_TRUE(Macros::LoadTermData().AwaitAsync({}).isReady());
+    Finish(clock, first);
+}
+
+TEST_F(TermDataTest, AToolWhoseSignatureNeverComesEndsNoFurtherUpdate) {
+    ManualClock clock;
+    OfferVocabulary();
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    agency_.Answer("blob/runtime/ffml-1.sig", AgencyAnswer::Stall(), 1);
+    Macros::UpdateRuntime().Request();
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("blob/runtime/ffml-1.sig") == 1; }));
+    clock.Advance(60'000);
+    EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }, 60));
+    agency_.Release();
 }
 
 TEST_F(TermDataTest, WhenTheDefaultVocabularyAloneFailedToComeItIsFetchedForTheOther) {
