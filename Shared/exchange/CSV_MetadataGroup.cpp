@@ -110,7 +110,7 @@ QStringList Spellings(const QStringList& keys) {
     QStringList spellings, withAnyDots;
     for (const QString& key : keys)
         if (!key.isEmpty()) {
-            spellings << key << "//" + key.toCaseFolded();
+            spellings << key << "//" + QString(key).replace(u'İ', u'i').toCaseFolded();
             withAnyDots << WithAnyDots(key);
         }
     return spellings + withAnyDots;

@@ -110,6 +110,8 @@ Task<Item> FindAsync(QString name, QString filePath, bool isPhoto, Phrase* troub
             co_return Item();
         std::erase_if(named, isOther);
     }
+    if (!named.empty() && Releases::IsWritten(*named.front(), name))
+        std::erase_if(named, [&](const Item& release) { return !Releases::IsWritten(*release, name); });
     co_return beside ? beside : OnlyOne(named);
 }
 

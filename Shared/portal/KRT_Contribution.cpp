@@ -69,10 +69,11 @@ std::vector<qint32> IndexesOf(FieldDef field, const std::vector<QString>& texts)
     return indexes;
 }
 
-/// Whether a word was looked up here, and this is one of its meanings.
-bool IsKnownMeaning(const Term& term) {
-    const auto tag = Dbs::Tags()[KeywordText::Lower(term.EnglishText())];
-    return tag && tag->TermRefs().Exists(term.ID()) && Dbs::Terms().ContainsKey(term.ID());
+/// Whether the term is one of several meanings that its text was found to have here, in whatever keyword language.
+bool IsOneMeaningOfSeveral(const Term& term) {
+    const PersistableRootCollection<Tag>& tags = Dbs::Tags();
+    const auto tag = tags[KeywordText::Fold(term.EnglishText())];
+    return tag && tag->TermRefs().Count() > 1 && tag->TermRefs().Exists(term.ID());
 }
 
 /// The portal must not be able to name a file on this machine.
@@ -161,7 +162,7 @@ std::vector<std::shared_ptr<Term>> KRT_Contribution::Terms() const {
         if (auto term = keyword.AsTerm()) {
             // It calls a meaning by the word that it has read in the file. By that name, the term would be taken for
             // every other "crane".
-            if (IsKnownMeaning(*term))
+            if (IsOneMeaningOfSeveral(*term) && Dbs::Terms().ContainsKey(term->ID()))
                 term = Dbs::Terms()[term->ID()];
             terms.push_back(std::move(term));
         }

@@ -28,6 +28,10 @@ bool Releases::IsWritten(const QString& name, const QString& text) {
     return HasName(name.normalized(QString::NormalizationForm_C), text.normalized(QString::NormalizationForm_C));
 }
 
+bool Releases::IsWritten(const Release& release, const QString& text) {
+    return IsWritten(release.Name(), text) || IsWritten(release.FileName(), text);
+}
+
 bool Releases::IsMeant(const QString& name, const QString& text) {
     return HasName(Util::Comparable(name), Util::Comparable(text));
 }
@@ -40,13 +44,8 @@ std::vector<Releases::Item> Releases::Named(const QString& name) const {
     });
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
         const bool isCalledSo = Util::StringEquals(Util::Comparable(release->Name()), Util::Comparable(name));
-        return std::pair(isCalledSo, release->Data().AddedAt);
+        return std::tuple(IsWritten(*release, name), isCalledSo, release->Data().AddedAt);
     });
-    const auto isWritten = [&](const Item& release) {
-        return IsWritten(release->Name(), name) || IsWritten(release->FileName(), name);
-    };
-    if (std::ranges::any_of(found, isWritten))
-        std::erase_if(found, std::not_fn(isWritten));
     return found;
 }
 

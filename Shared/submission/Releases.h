@@ -23,9 +23,10 @@ public:
 
     /// The same where the dots of an i count: "Sila" is not "Sıla".
     static bool IsWritten(const QString& name, const QString& text);
+    static bool IsWritten(const Release& release, const QString& text);
 
-    /// By their own name first, then by that of their document, and the newest first of each. One with other dots on an
-    /// i counts only where none is written so.
+    /// Those that are written so come before those with other dots. Of each, by their own name first, then by that of
+    /// their document, and the newest first.
     std::vector<Item> Named(const QString& name) const;
 
     /// The first of those.

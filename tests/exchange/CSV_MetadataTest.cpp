@@ -72,6 +72,8 @@ TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
         {{"KIR.JPG"}, "kır.jpg", 0},
         {{"kır.jpg", "kir.jpg"}, "kir.JPG", 1},
         {{"kir.jpg", "kır.jpg"}, "Kır.jpg", 1},
+        {{"kır.jpg", "kir.jpg"}, "KİR.JPG", 1},
+        {{"izmir.jpg", "İzmir.eps"}, "İzmir.jpg", 0},
     };
 
     for (const auto& [lines, file, line, vectorFile] : cases) {

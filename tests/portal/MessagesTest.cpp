@@ -1,8 +1,10 @@
+#include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "portal/KRTCmd.h"
 #include "portal/KRT_Contribution_PUT.h"
 #include "portal/PortalTest.h"
 #include "runtime/AppEvent.h"
+#include "settings/Options.h"
 #include "submission/Ethnicity.h"
 #include "submission/Reason.h"
 #include "submission/Reviews.h"
@@ -150,25 +152,40 @@ TEST_F(MessagesTest, KeywordsWithoutANumberAreNoTerms) {
     EXPECT_TRUE(terms[1]->IsCandidate());
 }
 
-TEST_F(MessagesTest, AWordThatIsReadInAFileNamesNoMeaning) {
-    const auto lookUp = [](std::initializer_list<const char*> words, std::vector<std::shared_ptr<Term>> meanings) {
-        TermRefs refs;
-        refs.RegisterAndAddTerms(meanings);
-        for (const char* word : words)
-            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(word, refs));
+TEST_F(MessagesTest, AWordOfSeveralMeaningsIsTheNameOfNone) {
+    const struct {
+        const char* known;
+        QStringList lookedUp;
+        int meanings;
+        QString told;
+        const char* name;
+        const char* language = "en";
+    } cases[] = {
+        {"crane - lifting device", {"crane", "cranes"}, 2, "Crane", "crane - lifting device"},
+        {"crane - lifting device", {"crane", "cranes"}, 2, "cranes", "crane - lifting device"},
+        {"résumé - CV", {"résumé"}, 2, u"re\u0301sume\u0301"_qs, "résumé - CV"},
+        {"jaguar - big cat", {"jaguar"}, 2, "jaguar", "jaguar - big cat", "de"},
+        // The agency has renamed it, or it was last heard of in another language.
+        {"crane - lifting device", {"crane"}, 2, "derrick", "derrick"},
+        {"sneakers", {"sneakers", "trainers"}, 1, "trainers", "trainers"},
+        {"strand", {"beach"}, 1, "beach", "beach"},
     };
-    lookUp({"cranes", "crane"},
-           {std::make_shared<Term>(7, "crane - lifting device"), std::make_shared<Term>(8, "crane - wading bird")});
-    lookUp({"trees", "tree"}, {std::make_shared<Term>(9, "tree")});
 
-    for (const auto& [id, word] : {std::pair{"7", "cranes"}, {"7", "crane"}, {"9", "trees"}}) {
+    for (const auto& c : cases) {
+        Dbs::Terms().Clear();
+        Dbs::Tags().Clear();
+        TermRefs meanings;
+        for (int i = 0; i < c.meanings; ++i)
+            meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7 + i, i ? "another" : c.known))->ID());
+        for (const QString& word : c.lookedUp)
+            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(word, meanings));
+        Dbs::Options().Change(
+            [&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(c.language); });
         KRT_Contribution contribution;
-        contribution.keywords = {{.term_id = id, .term = word, .valid = true}};
+        contribution.keywords = {{.term_id = "7", .term = c.told, .valid = true}};
         TermRefs().RegisterAndAddTerms(contribution.Terms());
-        // What the next photos would get.
-        EXPECT_FALSE(Dbs::Tags()["cranes"]->AutoMatchTerm()) << word;
-        EXPECT_FALSE(Dbs::Tags()["crane"]->AutoMatchTerm()) << word;
-        EXPECT_TRUE(Dbs::Tags()["tree"]->AutoMatchTerm()) << word;
+        EXPECT_EQ(Dbs::Terms()[7]->EnglishText(), c.name) << qPrintable(c.told);
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().DefaultLanguage(); });
     }
 }
 
