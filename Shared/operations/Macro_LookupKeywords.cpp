@@ -239,9 +239,12 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
         for (const auto& [text, terms] : answer.asKeyValueRange()) {
             if (turns.IsOver())
                 co_await turns.Next();
-            if (!Dbs::Tags().ContainsKey(text))
-                newTags << text;
+            const auto known = Dbs::Tags()[text];
+            const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
+            // Its term may have had its name in another language until now.
+            if (!known || (!hadTerm && Dbs::Tags()[text]->AutoMatchTerm()))
+                newTags << text;
         }
         for (const QString& text : batch)
             if (Dbs::Tags().ContainsKey(KeywordText::Lower(text)))

@@ -32,7 +32,7 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
         } catch (...) {
             const auto failure = std::current_exception();
             VL::ReportAppEvent(AppEvent::ChunkNotUploaded, failure);
-            if (!attempts.MayFollow(FailureAs<AddressRefused>(failure) || Attempts::IsWorthRetrying(failure)))
+            if (!attempts.MayFollow(failure, FailureAs<AddressRefused>(failure)))
                 throw;
         }
     }

@@ -16,11 +16,11 @@ public:
 
     bool IsLast() const { return failed_ == int(pauses_.size()); }
 
-    /// Notes a failed attempt. False when that was the last, or another would not help.
-    bool MayFollow(const std::exception_ptr& failure) { return MayFollow(IsWorthRetrying(failure)); }
-
-    /// For who knows better whether another would help.
-    bool MayFollow(bool isWorthRetrying) { return failed_++ < int(pauses_.size()) && isWorthRetrying; }
+    /// Notes a failed attempt. False when that was the last, or another would not help. `helps` is for who knows that
+    /// it would.
+    bool MayFollow(const std::exception_ptr& failure, bool helps = false) {
+        return failed_++ < int(pauses_.size()) && (helps || IsWorthRetrying(failure));
+    }
 
     Task<> PauseAsync(std::stop_token stop) const { return Delay(pauses_[size_t(failed_) - 1], std::move(stop)); }
 

@@ -198,8 +198,8 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
             const auto failure = std::current_exception();
             VL::ReportAppEvent(AppEvent::ReleaseUploadFailed, failure);
             AddToHistory(job, failure);
-            const bool mayHelp = FailureAs<AddressRefused>(failure) || Attempts::IsWorthRetrying(failure);
-            isTold_ = !attempts.MayFollow(mayHelp) && (isRetry || !FailureAs<APIFatalException>(failure));
+            isTold_ = !attempts.MayFollow(failure, FailureAs<AddressRefused>(failure))
+                      && (isRetry || !FailureAs<APIFatalException>(failure));
             if (isTold_)
                 throw;
         }

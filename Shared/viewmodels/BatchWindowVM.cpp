@@ -25,12 +25,14 @@ void PassOnBriefOrEventID(const Batch& batch) {
             continue;
         const auto copy = std::make_shared<Asset>(*asset);
         copy->UpdateEventIDFromBatchIfAllowed();
-        if (copy->EventID() != asset->EventID())
+        const bool isChanged = copy->EventID() != asset->EventID();
+        if (isChanged) {
             copy->NoteEdit(*asset);
+            Dbs::Assets().AddOrUpdate(copy, false);
+        }
         // Who has corrected the asset first was told until now that the two don't match.
-        else if (!asset->StockDirty())
-            continue;
-        Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
+        if (isChanged || asset->StockDirty())
+            asset->UpdateStatusAfterEdit(false);
     }
 }
 

@@ -15,6 +15,8 @@
 #include "submission/Batches.h"
 #include "support/MadeUploads.h"
 #include "support/SignedIn.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoHandler.h"
 
 #include <QAbstractButton>
 #include <QCheckBox>
@@ -342,6 +344,19 @@ TEST_F(BatchFormTest, WhatCameBackCanBeResubmittedOnceItsBatchHasTheRightBrief) 
     EXPECT_EQ(corrected->Status(), ReadyResubmit);
     EXPECT_EQ(other->Status(), Revise);
     EXPECT_EQ(other->EventID(), "2222222");
+}
+
+TEST_F(BatchFormTest, AnIDThatTheAssetsHaveAlreadyLeavesTheirEditsToBeTakenBack) {
+    const auto batch = AddBatch(BatchType::Photo, "1111111");
+    const auto asset = MadeUploads::AddAsset(*batch, "Harbour", "photo");
+    asset->SetEventID("2222222");
+    asset->SetStockDirty(true);
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::Title, QString("Quay")));
+    ASSERT_TRUE(Dbs::UndoHandler().UndoIsPossible());
+    Open(batch);
+    Type("briefOrEventID", "2222222");
+    PressOk();
+    EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
 }
 
 TEST_F(BatchFormTest, ASignInThatEndsMeanwhileTellsWhatMayBeUploaded) {

@@ -77,6 +77,18 @@ TEST_F(KeywordLookupTest, WhatIsKnownNeedsNoPortal) {
     EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
 }
 
+TEST_F(KeywordLookupTest, ATermThatWasLastHeardOfInAnotherLanguageComesWithItsName) {
+    SignIn(agency_);
+    lookup_.Request({"beach"});
+    WaitFor(lookup_);
+    const qint32 beach = IDOf("beach");
+    Dbs::Terms().SetDefaultTermData({});
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(beach, "Strand"));
+    const auto asset = Add({.tags = {"beach"}});
+    LookUp(asset);
+    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+}
+
 TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
     SignIn(agency_);
     agency_.Answer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}],
