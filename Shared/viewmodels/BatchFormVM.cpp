@@ -63,6 +63,8 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     controls_.fixedName.SetText(name_);
     controls_.note.SetSilentText(batch.Note());
     controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
+    isEditorial_ = batch.IsEditorial();
+    otherID_ = isEditorial_ ? batch.Data().BriefID : batch.Data().EventID;
     // A batch that was stored without an event type stays so until the user chooses one.
     const bool isWithout = !isNew_ && batch.Type() == BatchType::EditorialVideo;
     controls_.eventType.SetSilentSelectedIndex(isWithout ? int(batch.EventType())
@@ -132,6 +134,10 @@ void BatchFormVM::Localize() {
 void BatchFormVM::UpdateUI() {
     const BatchType type = SelectedBatchType();
     const bool isEditorial = Batch::IsEditorialFromType(type);
+    if (isEditorial != std::exchange(isEditorial_, isEditorial)) {
+        const QString id = controls_.briefOrEventID.Text();
+        controls_.briefOrEventID.SetSilentText(std::exchange(otherID_, id));
+    }
     const bool isValid = EventIDIsValid();
     controls_.name.SetPlaceholder(DefaultName(type, id_));
     controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID)

@@ -68,6 +68,9 @@ private:
     bool isNew_ = true;
     QUuid id_;
     QString name_;
+    /// Whether the field holds an event's number, and the one that the other kind of batch has there, as it was left.
+    bool isEditorial_ = false;
+    QString otherID_;
     Connection onType_;
     Connection onID_;
     Connection onSignedIn_;

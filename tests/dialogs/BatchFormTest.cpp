@@ -145,6 +145,28 @@ TEST_F(BatchFormTest, TheTypeDecidesWhatElseIsAsked) {
     EXPECT_EQ(batch->Data().EventID, "1234567");
 }
 
+TEST_F(BatchFormTest, AnEventAndABriefEachHaveANumberOfTheirOwn) {
+    const auto number = [this] { return Find<QLineEdit>(Window(), "briefOrEventID").text(); };
+    Open();
+    ChooseType(1);
+    Type("briefOrEventID", "1234567");
+    ChooseType(0);
+    EXPECT_EQ(number(), "");
+    Type("briefOrEventID", "7654321");
+    ChooseType(1);
+    EXPECT_EQ(number(), "1234567");
+    ChooseType(2);
+    EXPECT_EQ(number(), "7654321") << "a video has a brief, too";
+    Find<QLineEdit>(Window(), "briefOrEventID").clear();
+    ChooseType(1);
+    ChooseType(0);
+    EXPECT_EQ(number(), "") << "the user has deleted it";
+    PressOk();
+    ASSERT_TRUE(OnlyBatch());
+    EXPECT_EQ(OnlyBatch()->Data().BriefID, "");
+    EXPECT_EQ(OnlyBatch()->Data().EventID, "");
+}
+
 TEST_F(BatchFormTest, EveryFieldKeepsWhatIsEntered) {
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     Grant({"quarrin_editorial_video"});

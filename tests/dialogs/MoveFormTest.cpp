@@ -113,6 +113,20 @@ TEST_F(MoveFormTest, ANewBatchGetsANameThatNoOtherHas) {
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Harbour 3");
 }
 
+TEST_F(MoveFormTest, AnEventsNumberBecomesNoBriefs) {
+    const auto event = AddBatch("Regatta", BatchType::EditorialPhoto);
+    event->SetBriefOrEventID("1234567");
+    for (const bool isPhoto : {true, false}) {
+        OpenOnTab(0, {AddAsset(event)});
+        if (isPhoto)
+            ChooseType(0);
+        ASSERT_TRUE(Confirm());
+        const auto& made = Dbs::Admin().ActiveBatch()->Data();
+        EXPECT_EQ(made.BriefID, "");
+        EXPECT_EQ(made.EventID, isPhoto ? "" : "1234567");
+    }
+}
+
 TEST_F(MoveFormTest, OnlyBatchesThatTakeAnAssetAreListed) {
     const AssetList assets = {AddAsset(harbour_)};
     AddBatch("Films", BatchType::Video);
