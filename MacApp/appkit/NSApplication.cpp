@@ -1,12 +1,13 @@
 #include "appkit/NSApplication.h"
 
 #include "appkit/Guard.h"
+#include "appkit/NSPopUpButton.h"
 
 #include <QDropEvent>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QUrl>
-#include <QWidget>
+#include <QWindow>
 
 namespace Velmora {
 
@@ -24,6 +25,15 @@ bool BringsFiles(const QEvent& event) {
     default:
         return false;
     }
+}
+
+/// Presses on whatever lies there in the window. It must not wait, since the release may do so already.
+void Press(QWindow& window, const QMouseEvent& click) {
+    const QPointF place = window.mapFromGlobal(click.globalPosition());
+    QMouseEvent press(QEvent::MouseButtonPress, place, place, click.globalPosition(), click.button(), click.buttons(),
+                      click.modifiers(), click.pointingDevice());
+    press.setTimestamp(click.timestamp());
+    QCoreApplication::sendEvent(&window, &press);
 }
 
 } // namespace
@@ -55,7 +65,7 @@ bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
     const bool isOneMore = clicked_ && clickedAt_ - before < quint64(doubleClickInterval())
                            && (clickedPlace_ - place).manhattanLength() < MostSlide;
     // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
-    const bool isPopup = window->windowType() == Qt::Popup;
+    const bool isPopup = wasForPopup_ = window->windowType() == Qt::Popup;
     wentAstray_ = isOneMore && !isPopup && (cameUp_.contains(window) || (isDone_ && window != clicked_));
     if (!wentAstray_) {
         clicked_ = window;
@@ -63,6 +73,35 @@ bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
         isDone_ = type == QEvent::MouseButtonDblClick && !isPopup;
     }
     return wentAstray_;
+}
+
+bool NSApplication::IsFirstClick(const QEvent& event) const {
+    return event.type() == QEvent::MouseButtonDblClick && wasForPopup_ && !activePopupWidget()
+           && static_cast<const QMouseEvent&>(event).button() == Qt::LeftButton;
+}
+
+bool NSApplication::LeavesList(const QEvent& event) {
+    QWidget* list = activePopupWidget();
+    auto* field = list ? qobject_cast<QComboBox*>(list->parentWidget()) : nullptr;
+    if (!field || event.type() != QEvent::MouseButtonPress)
+        return false;
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    const QPoint place = click.globalPosition().toPoint();
+    if (list->geometry().contains(place))
+        return false;
+    if (auto* button = dynamic_cast<NSPopUpButton*>(field))
+        button->TakeTyped();
+    // There it is only to close the list.
+    if (field->rect().contains(field->mapFromGlobal(place)))
+        return false;
+    field->hidePopup();
+    if (QWidget* there = widgetAt(place)) {
+        // Nothing behind a dialog takes the keyboard from it.
+        if (!there->isActiveWindow() && !activeModalWidget())
+            there->activateWindow();
+        Press(*there->window()->windowHandle(), click);
+    }
+    return true;
 }
 
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
@@ -73,6 +112,12 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
     // The main window takes files before any widget in it can. A text field would take their names as text.
     if (BringsFiles(*event) && receiver->isWidgetType()) {
         event->ignore();
+        return true;
+    }
+    if (receiver->isWindowType() && LeavesList(*event))
+        return true;
+    if (receiver->isWindowType() && IsFirstClick(*event)) {
+        Press(*static_cast<QWindow*>(receiver), *static_cast<QMouseEvent*>(event));
         return true;
     }
     if (receiver->isWidgetType() && GoesAstray(*static_cast<QWidget*>(receiver), *event))

@@ -16,6 +16,13 @@ private:
     /// Whether this is a part of a click that was one too many, and reaches a window that it wasn't meant for.
     bool GoesAstray(const QWidget& receiver, const QEvent& event);
 
+    /// Whether this is a double click whose first one was for a menu or a drop-down: what lies under that has had none.
+    bool IsFirstClick(const QEvent& event) const;
+
+    /// Whether this is a press beside the open list of a field. It closes the list, and counts where it lands as well,
+    /// while Qt would only close it, and what is typed next would go on searching there.
+    bool LeavesList(const QEvent& event);
+
     /// The window of the latest click that was meant, and those that have come up since.
     const QWidget* clicked_ = nullptr;
     QSet<const QWidget*> cameUp_;
@@ -24,6 +31,8 @@ private:
     /// Of the latest click, meant or not.
     quint64 clickedAt_ = 0;
     QPointF clickedPlace_;
+    /// Whether it was for a menu or a drop-down.
+    bool wasForPopup_ = false;
     bool wentAstray_ = false;
 };
 

@@ -1,10 +1,17 @@
 #include "appkit/NSApplication.h"
 
+#include "appkit/NSComboBox.h"
+#include "appkit/NSPopUpButton.h"
 #include "base/Event.h"
 #include "desktop/DesktopTest.h"
 
+#include <QAbstractItemView>
+#include <QCheckBox>
+#include <QDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QVBoxLayout>
 
 namespace Velmora {
 
@@ -124,6 +131,204 @@ TEST_F(ClicksTest, WhoeverChoosesFromAMenuMayBeAsQuickAsHeLikes) {
     choose(0);
     Click(question_, Quick);
     EXPECT_EQ(clicked_.sliced(3), QStringList("Delete…"));
+}
+
+TEST_F(ClicksTest, TheOneThatClosesAMenuIsNoPartOfADoubleClick) {
+    QMenu menu;
+    menu.addAction("Edit");
+    int doubleClicks = 0;
+    list_.DoubleClicked.connect([&] { ++doubleClicks; });
+    list_.move(400, 300);
+    menu.popup({});
+    Click(list_, Slow);
+    EXPECT_FALSE(menu.isVisible());
+    Click(list_, Quick);
+    EXPECT_EQ(clicked_, QStringList("list"));
+    EXPECT_EQ(doubleClicks, 0);
+    Click(list_, Slow);
+    Click(list_, Quick);
+    EXPECT_EQ(doubleClicks, 1);
+}
+
+/// A form as a hand fills it in: it clicks at a place of the screen, and types to whatever has the keyboard.
+class FillingInTest : public testing::Test {
+protected:
+    FillingInTest() {
+        country_.addItems({"Choose…", "Bermuda", "Germany", "Uganda"});
+        country_.setCurrentIndex(1);
+        title_.AddProposal("Harbour");
+        QObject::connect(&country_, &QComboBox::activated, [this](int item) { chosen_ << item; });
+        auto* rows = new QVBoxLayout(&form_);
+        for (QWidget* field : std::initializer_list<QWidget*>{&title_, &country_, &city_, &gender_, &isForSale_}) {
+            rows->addWidget(field);
+            // There the lists, which open below their fields, cover none of the others.
+            rows->addSpacing(150);
+        }
+        gender_.addItems({"Female", "Male"});
+        other_.move(600, 0);
+        for (QWidget* window : std::initializer_list<QWidget*>{&other_, &form_}) {
+            window->show();
+            EXPECT_TRUE(QTest::qWaitForWindowActive(window));
+        }
+    }
+
+    static void Send(QEvent::Type type, QPoint place, Qt::MouseButton held, Qt::MouseButton button) {
+        // While a list is open, it gets what happens outside all windows, too.
+        auto* window = QGuiApplication::topLevelAt(place);
+        if (!window && QApplication::activePopupWidget())
+            window = QApplication::activePopupWidget()->windowHandle();
+        if (window)
+            qt_handleMouseEvent(window, window->mapFromGlobal(place), place, held, button, type, {}, clock_ += 50);
+    }
+
+    static void ClickAt(QPoint place, int times = 1, Qt::MouseButton button = Qt::LeftButton) {
+        clock_ += 1000;
+        for (int i = 0; i < times; ++i) {
+            Send(QEvent::MouseButtonPress, place, button, button);
+            Send(QEvent::MouseButtonRelease, place, Qt::NoButton, button);
+        }
+    }
+
+    static void ClickOn(const QWidget& widget, int times = 1, Qt::MouseButton button = Qt::LeftButton) {
+        ClickAt(widget.mapToGlobal(QPoint(10, widget.height() / 2)), times, button);
+    }
+
+    void HoverOver(int item) {
+        const auto* view = country_.view();
+        const QPoint place = view->visualRect(view->model()->index(item, 0)).center();
+        Send(QEvent::MouseMove, view->viewport()->mapToGlobal(place), Qt::NoButton, Qt::NoButton);
+        EXPECT_EQ(view->currentIndex().row(), item);
+    }
+
+    static void Type(const QString& text) { QTest::keyClicks(QApplication::focusWidget(), text); }
+
+    static void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+    }
+
+    static inline int clock_ = 2'000'000;
+
+    QWidget form_;
+    QLineEdit other_;
+    NSComboBox title_;
+    NSPopUpButton country_, gender_;
+    QLineEdit city_;
+    QCheckBox isForSale_{"For sale"};
+    QList<int> chosen_;
+};
+
+TEST_F(FillingInTest, WhatIsTypedGoesWhereTheLatestClickWas) {
+    ClickOn(country_);
+    Type("Germany");
+    ClickOn(city_);
+    Type("Berlin");
+    EXPECT_EQ(country_.currentText(), "Germany");
+    EXPECT_EQ(city_.text(), "Berlin");
+    EXPECT_EQ(chosen_, QList({2}));
+
+    // A mere look at the list, also with the mouse over an item.
+    for (const bool isHovered : {false, true}) {
+        ClickOn(country_);
+        if (isHovered)
+            HoverOver(3);
+        ClickOn(city_, 2);
+        Type("Bremen");
+        EXPECT_EQ(city_.text(), "Bremen") << "the double click selects the word";
+        city_.setText("Berlin");
+    }
+    EXPECT_EQ(chosen_, QList({2}));
+
+    ClickOn(country_);
+    Type("ug");
+    HoverOver(1);
+    ClickOn(other_);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other_));
+    Type("Kampala");
+    EXPECT_EQ(chosen_, QList({2, 3}));
+    EXPECT_EQ(other_.text(), "Kampala") << "another window";
+}
+
+TEST_F(FillingInTest, AClickBesideAnOpenListDoesAllThatItDoesElsewhere) {
+    int menus = 0;
+    city_.setContextMenuPolicy(Qt::CustomContextMenu);
+    QObject::connect(&city_, &QWidget::customContextMenuRequested, [&] { ++menus; });
+    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+        const auto open = [&] {
+            ClickAt(field->mapToGlobal(QPoint(field->width() - 5, 5)));
+            EXPECT_TRUE(field->view()->isVisible());
+        };
+        open();
+        ClickOn(isForSale_);
+        EXPECT_TRUE(isForSale_.isChecked());
+        open();
+        ClickOn(isForSale_, 2);
+        EXPECT_TRUE(isForSale_.isChecked()) << "unticked and ticked again";
+        isForSale_.setChecked(false);
+        open();
+        ClickOn(gender_);
+        EXPECT_TRUE(gender_.view()->isVisible());
+        ClickOn(gender_);
+        EXPECT_FALSE(gender_.view()->isVisible()) << "that was its own list";
+        open();
+        ClickAt({1500, 900});
+        EXPECT_FALSE(field->view()->isVisible()) << "outside all windows";
+
+        open();
+        ClickOn(city_, 1, Qt::RightButton);
+        EXPECT_EQ(std::exchange(menus, 0), 1);
+    }
+    EXPECT_TRUE(chosen_.isEmpty());
+    ClickOn(country_, 2);
+    EXPECT_FALSE(country_.view()->isVisible());
+    ClickOn(country_);
+    Type("ger");
+    ClickOn(country_);
+    EXPECT_FALSE(country_.view()->isVisible());
+    EXPECT_EQ(chosen_, QList({2}));
+}
+
+TEST_F(FillingInTest, AClickBesideAListInADialogReachesNothingBehindThat) {
+    QDialog dialog;
+    NSPopUpButton list(&dialog);
+    list.addItems({"JPEG", "TIFF"});
+    dialog.setModal(true);
+    dialog.move(600, 300);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    ClickOn(list);
+    ASSERT_TRUE(list.view()->isVisible());
+    ClickOn(isForSale_);
+    EXPECT_FALSE(list.view()->isVisible());
+    EXPECT_FALSE(isForSale_.isChecked());
+    EXPECT_EQ(QApplication::activeWindow(), &dialog);
+}
+
+TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
+    const struct {
+        QString typed;
+        Qt::Key key;
+        int item;
+        const QWidget& next;
+    } cases[] = {
+        {"ger", Qt::Key_Tab, 2, city_},     {"ug", Qt::Key_Backtab, 3, title_}, {"ger", Qt::Key_Escape, 3, country_},
+        {"b", Qt::Key_Return, 1, country_}, {"", Qt::Key_Tab, 1, city_},        {"ux", Qt::Key_Tab, 1, city_},
+    };
+
+    for (const auto& [typed, key, item, next] : cases) {
+        SCOPED_TRACE(typed.toStdString());
+        ClickOn(country_);
+        HoverOver(0);
+        Type(typed);
+        Press(key);
+        EXPECT_FALSE(country_.view()->isVisible());
+        EXPECT_EQ(country_.currentIndex(), item);
+        EXPECT_EQ(QApplication::focusWidget(), &next);
+    }
+    EXPECT_EQ(chosen_, QList({2, 3, 1}));
+    ClickOn(country_);
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(chosen_, QList({2, 3, 1, 2}));
 }
 
 } // namespace

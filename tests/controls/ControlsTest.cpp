@@ -111,19 +111,53 @@ TEST_F(ControlsTest, TypingFindsAnItemOfADropDown) {
     };
 
     NSPopUpButton countries;
-    countries.addItems({"Choose…", "Chad", "New Caledonia", "New Zealand", "Niger", "Nigeria", "United States"});
+    countries.addItems({"Choose…", "Chad", "Netherlands", "Netherlands Antilles", "New Zealand", "Niger", "Nigeria",
+                        "Uganda", "United States", "United States Minor Outlying Islands"});
     countries.show();
     QApplication::setKeyboardInputInterval(300);
-    // Niger is shown already when it is typed once more.
-    for (const auto& [typed, found] :
-         {Case{"united states", "United States"}, Case{"NEW Z", "New Zealand"}, Case{"niger", "Niger"},
-          Case{"niger", "Niger"}, Case{"nn", "New Caledonia"}, Case{"nope", "New Zealand"}, Case{"ch", "Chad"}}) {
-        QTest::keyClicks(&countries, typed);
-        EXPECT_EQ(countries.currentText(), found);
-        QTest::qWait(QApplication::keyboardInputInterval() + 10);
-    }
+    // What is shown already is typed once more. And what leads to nothing brings back what stood before.
+    for (const bool isOpen : {false, true})
+        for (const auto& [typed, found] :
+             {Case{"united states", "United States"}, Case{"United States", "United States"},
+              Case{"NEW Z", "New Zealand"}, Case{"niger", "Niger"}, Case{"niger", "Niger"}, Case{"nn", "Netherlands"},
+              Case{"netherlands", "Netherlands"}, Case{"usa", "Netherlands"}, Case{"nope", "Netherlands"},
+              Case{"ch", "Chad"}}) {
+            if (isOpen)
+                countries.showPopup();
+            QTest::keyClicks(isOpen ? static_cast<QWidget*>(countries.view()) : &countries, typed);
+            if (isOpen)
+                QTest::keyClick(countries.view(), Qt::Key_Return);
+            EXPECT_EQ(countries.currentText(), found) << typed.toStdString() << isOpen;
+            QTest::qWait(QApplication::keyboardInputInterval() + 10);
+        }
     QTest::keyClick(&countries, Qt::Key_Space);
     EXPECT_TRUE(countries.view()->isVisible()) << "otherwise it opens the list";
+}
+
+TEST_F(ControlsTest, LettersThatLeadToNothingBringBackNoItemToo) {
+    NSPopUpButton button;
+    DropDownVM choice(button);
+    for (const char* text : {"News", "Sports"})
+        choice.AddItem(text);
+    const auto onChanged = Count(choice.SelectionChanged);
+    QTest::keyClicks(&button, "x");
+    EXPECT_EQ(TakeEvents(), 0);
+    QTest::keyClicks(&button, "s");
+    EXPECT_EQ(choice.SelectedIndex(), -1) << "one word with the letter before";
+    QTest::qWait(QApplication::keyboardInputInterval() + 10);
+    QTest::keyClicks(&button, "s");
+    EXPECT_EQ(choice.SelectedIndex(), 1);
+    EXPECT_EQ(TakeEvents(), 1);
+    QTest::keyClicks(&button, "x");
+    EXPECT_EQ(choice.SelectedIndex(), -1);
+    EXPECT_EQ(TakeEvents(), 1) << "or the other would be kept";
+
+    // The next record is shown before the search is over.
+    QTest::qWait(QApplication::keyboardInputInterval() + 10);
+    QTest::keyClicks(&button, "s");
+    choice.SetSelectedIndex(0);
+    QTest::keyClicks(&button, "x");
+    EXPECT_EQ(choice.SelectedIndex(), 0);
 }
 
 TEST_F(ControlsTest, SegmentsStandForTheItemsOfTheirMaps) {
