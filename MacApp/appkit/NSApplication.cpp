@@ -1,7 +1,7 @@
 #include "appkit/NSApplication.h"
 
 #include "appkit/Guard.h"
-#include "appkit/NSPopUpButton.h"
+#include "appkit/ListField.h"
 
 #include <QDropEvent>
 #include <QKeyEvent>
@@ -89,8 +89,8 @@ bool NSApplication::LeavesList(const QEvent& event) {
     const QPoint place = click.globalPosition().toPoint();
     if (list->geometry().contains(place))
         return false;
-    if (auto* button = dynamic_cast<NSPopUpButton*>(field))
-        button->TakeTyped();
+    if (auto* ours = dynamic_cast<ListField*>(field))
+        ours->TakeTyped();
     // There it is only to close the list.
     if (field->rect().contains(field->mapFromGlobal(place)))
         return false;

@@ -1,14 +1,13 @@
 #include "appkit/NSComboBox.h"
 
 #include "appkit/Guard.h"
-#include "appkit/NSPopUpButton.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
 
 namespace Velmora {
 
-NSComboBox::NSComboBox(QWidget* parent) : QComboBox(parent) {
+NSComboBox::NSComboBox(QWidget* parent) : ListField(parent) {
     setEditable(true);
     setInsertPolicy(NoInsert);
     // Completing would enter what nobody typed.
@@ -40,8 +39,15 @@ void NSComboBox::showPopup() {
     }
     if (proposals_.isEmpty())
         return;
-    NSPopUpButton::ResetListColors(*this);
-    QComboBox::showPopup();
+    ListField::showPopup();
+}
+
+bool NSComboBox::TypeIntoList(QKeyEvent& key) {
+    if (key.text().isEmpty())
+        return false;
+    hidePopup();
+    keyPressEvent(&key);
+    return true;
 }
 
 void NSComboBox::keyPressEvent(QKeyEvent* event) {

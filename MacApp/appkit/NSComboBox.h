@@ -1,15 +1,13 @@
 #pragma once
 
+#include "appkit/ListField.h"
 #include "base/Event.h"
-
-#include <QComboBox>
-#include <QWheelEvent>
 
 namespace Velmora {
 
 /// A field for a short text, with a list of proposals for it. The list never touches the text by itself, and is
 /// filled only when it is opened.
-class NSComboBox : public QComboBox {
+class NSComboBox : public ListField {
 public:
     explicit NSComboBox(QWidget* parent = nullptr);
 
@@ -30,8 +28,8 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
-    /// The wheel is for the form that the field is in.
-    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+    /// Text is for the field, also while the list is open.
+    bool TypeIntoList(QKeyEvent& key) override;
 
 private:
     QStringList proposals_;

@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-NSPopUpButton::NSPopUpButton(QWidget* parent) : QComboBox(parent) {
+NSPopUpButton::NSPopUpButton(QWidget* parent) : ListField(parent) {
     ConnectGuarded(this, &QComboBox::activated, this, [this] { Activated(); });
 }
 
@@ -47,55 +47,25 @@ void NSPopUpButton::keyPressEvent(QKeyEvent* event) {
     Q_EMIT activated(found_);
 }
 
-bool NSPopUpButton::eventFilter(QObject* list, QEvent* event) {
-    if (event->type() != QEvent::KeyPress)
+bool NSPopUpButton::TypeIntoList(QKeyEvent& key) {
+    if (!IsForSearch(key))
         return false;
-    const auto& key = static_cast<const QKeyEvent&>(*event);
-    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) {
-        TakeTyped();
-        hidePopup();
-        return QComboBox::event(event);
-    }
-    if (IsForSearch(key)) {
-        Search(key.text(), found_);
-        view()->setCurrentIndex(model()->index(found_, modelColumn()));
-        return true;
-    }
-    const QModelIndex before = view()->currentIndex();
-    list->event(event);
-    if (view()->currentIndex() != before)
-        found_ = view()->currentIndex().row();
+    Search(key.text(), found_);
+    view()->setCurrentIndex(model()->index(found_, modelColumn()));
     return true;
-}
-
-void NSPopUpButton::TakeTyped() {
-    if (found_ == std::exchange(opened_, found_))
-        return;
-    setCurrentIndex(found_);
-    Q_EMIT activated(found_);
 }
 
 void NSPopUpButton::showPopup() {
     lastLetter_.invalidate();
-    found_ = opened_ = currentIndex();
-    view()->installEventFilter(this);
-    ResetListColors(*this);
     // Names that the button has to cut off can be read in full here.
     view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + style()->pixelMetric(QStyle::PM_ScrollBarExtent),
                                      screen()->availableSize().width() / 2));
-    QComboBox::showPopup();
+    ListField::showPopup();
 }
 
 void NSPopUpButton::hidePopup() {
     lastLetter_.invalidate();
     QComboBox::hidePopup();
-}
-
-void NSPopUpButton::ResetListColors(const QComboBox& field) {
-    QPalette usual = QApplication::palette();
-    // All of them count, or the list would take them from the field.
-    usual.setResolveMask(~QPalette::ResolveMask(0));
-    field.view()->setPalette(usual);
 }
 
 void NSPopUpButton::initStyleOption(QStyleOptionComboBox* option) const {

@@ -89,12 +89,16 @@ void MainToolbarVM::ShowActiveBatch() {
     // Files still go to a batch that the filters of the list hide.
     const bool isHidden = active && batches_.Control().SelectedIndex() < 0;
     batches_.Control().SetPlaceholder(isHidden ? TextOf(*active) : QString());
+    if (isHidden)
+        unlisted_ = active->ID();
     showAllBatches_.SetEnabled(active != nullptr);
 }
 
 void MainToolbarVM::BatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    Dbs::Admin().SetActiveBatchID(batches_.SelectedValue());
+    // Letters that led to no other batch have brought it back.
+    const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
+    Dbs::Admin().SetActiveBatchID(isUnlisted ? unlisted_ : batches_.SelectedValue());
 }
 
 } // namespace Velmora

@@ -32,6 +32,8 @@ private:
     EventThrottler refreshSoon_;
     Timer refreshAfterRemovals_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> countsShown_;
+    /// The active batch that was last shown without an item of its own.
+    QUuid unlisted_;
     std::vector<Connection> listeners_;
 };
 

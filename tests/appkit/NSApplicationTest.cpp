@@ -156,7 +156,8 @@ protected:
     FillingInTest() {
         country_.addItems({"Choose…", "Bermuda", "Germany", "Uganda"});
         country_.setCurrentIndex(1);
-        title_.AddProposal("Harbour");
+        for (const char* title : {"Harbour", "Sunset"})
+            title_.AddProposal(title);
         QObject::connect(&country_, &QComboBox::activated, [this](int item) { chosen_ << item; });
         auto* rows = new QVBoxLayout(&form_);
         for (QWidget* field : std::initializer_list<QWidget*>{&title_, &country_, &city_, &gender_, &isForSale_}) {
@@ -200,7 +201,11 @@ protected:
         EXPECT_EQ(view->currentIndex().row(), item);
     }
 
-    static void Type(const QString& text) { QTest::keyClicks(QApplication::focusWidget(), text); }
+    static void Type(const char* text) {
+        // It may pass on with any of the letters.
+        for (; *text; ++text)
+            QTest::keyClick(QApplication::focusWidget(), *text);
+    }
 
     static void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
         QTest::keyClick(QApplication::focusWidget(), key, modifiers);
@@ -305,7 +310,7 @@ TEST_F(FillingInTest, AClickBesideAListInADialogReachesNothingBehindThat) {
 
 TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
     const struct {
-        QString typed;
+        const char* typed;
         Qt::Key key;
         int item;
         const QWidget& next;
@@ -315,7 +320,7 @@ TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
     };
 
     for (const auto& [typed, key, item, next] : cases) {
-        SCOPED_TRACE(typed.toStdString());
+        SCOPED_TRACE(typed);
         ClickOn(country_);
         HoverOver(0);
         Type(typed);
@@ -329,6 +334,21 @@ TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
     Press(Qt::Key_Down);
     Press(Qt::Key_Tab);
     EXPECT_EQ(chosen_, QList({2, 3, 1, 2}));
+}
+
+TEST_F(FillingInTest, TheListOfATextFieldKeepsNoTextFromIt) {
+    ClickOn(title_);
+    Press(Qt::Key_Down);
+    ASSERT_TRUE(title_.view()->isVisible());
+    Type("Quay");
+    EXPECT_EQ(title_.currentText(), "Quay");
+    EXPECT_FALSE(title_.view()->isVisible());
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Down);
+    ClickOn(city_);
+    EXPECT_EQ(title_.currentText(), "Sunset") << "keys have led there";
+    Type("Bremen");
+    EXPECT_EQ(city_.text(), "Bremen");
 }
 
 } // namespace

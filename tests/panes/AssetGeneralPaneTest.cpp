@@ -261,6 +261,29 @@ TEST_F(AssetGeneralPaneTest, WhoeverEmptiesAFieldAgainGetsBackWhatDiffered) {
     }
 }
 
+TEST_F(AssetGeneralPaneTest, LettersThatLeadToNoCountryLeaveThoseThatDiffer) {
+    const auto& countries = Refs::Countries().SortedCountries();
+    const auto oak = Add("Oak"), ash = Add("Ash");
+    oak->SetShootCountry(countries[0]);
+    ash->SetShootCountry(countries[1]);
+    Open();
+    auto& country = Control<NSPopUpButton>("shootCountry");
+    for (const bool isStoredMeanwhile : {false, true}) {
+        Show({oak, ash});
+        QTest::keyClicks(&country, "u");
+        EXPECT_EQ(country.placeholderText(), "");
+        if (isStoredMeanwhile)
+            undo.EditsDue();
+        EXPECT_EQ(oak->ShootCountry() == ash->ShootCountry(), isStoredMeanwhile);
+        QTest::keyClicks(&country, "sa");
+        EXPECT_EQ(country.placeholderText(), "<multiple values>");
+        Pause();
+        EXPECT_EQ(oak->ShootCountry(), countries[0]);
+        EXPECT_EQ(ash->ShootCountry(), countries[1]);
+        QTest::qWait(QApplication::keyboardInputInterval());
+    }
+}
+
 TEST_F(AssetGeneralPaneTest, ADateIsStoredOnceItIsComplete) {
     const auto oak = Add("Oak");
     const DateTime before(2020, 1, 31, 14, 30);

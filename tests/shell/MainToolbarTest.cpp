@@ -93,6 +93,19 @@ TEST_F(MainToolbarTest, TheChooserNamesTheActiveBatchAlsoWhileAFilterHidesIt) {
     }
 }
 
+TEST_F(MainToolbarTest, LettersThatLeadToNoBatchBringBackAHiddenOne) {
+    controller_.Activate();
+    const auto storm = MakeBatch("Storm");
+    Dbs::Admin().SetActiveBatch(storm);
+    Dbs::Options().SetFlag(FlagBank::BatchListType, false, ~0);
+    Dbs::Batches().NotifyReset(false);
+    QTest::keyClicks(&batches_, "a");
+    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "all batches";
+    QTest::keyClicks(&batches_, "x");
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), storm);
+    EXPECT_EQ(batches_.placeholderText(), "Storm (0)");
+}
+
 TEST_F(MainToolbarTest, TheCountsFollowAMove) {
     ManualClock clock;
     const auto from = MakeBatch("From"), to = MakeBatch("To");
