@@ -5,25 +5,38 @@
 namespace Velmora {
 
 QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, const QLocale& keywordLanguage) {
-    static const QRegularExpression lineEnd(QStringLiteral("\r\n|\n|\r"));
+    static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r"));
     // What web pages have around words: characters that nobody sees, and the marks of lists.
     static const QRegularExpression unseen(QStringLiteral("\\p{Cf}"));
-    static const QRegularExpression bullets(QStringLiteral("(?<![^,])\\s*[•‣◦⁃∙·▪●■]\\s*"),
+    static const QRegularExpression bullets(QStringLiteral("(?<![^,\n])\\h*(?:[•‣◦⁃∙·▪●■]|[-–—*](?=\\h))\\h*"),
                                             QRegularExpression::UseUnicodePropertiesOption);
-    static const QRegularExpression outerCommas(QStringLiteral("^,+|,+$"));
-    // What spreadsheets and writers of Chinese and Japanese put between keywords. Where it stands, nothing else has to
-    // be guessed.
-    static const QRegularExpression clearSeparators(QStringLiteral("[\t，、]"));
+    // "1. FC Köln" is no list.
+    static const QRegularExpression numbering(QStringLiteral("^\\h*1[.)]\\h.*\n\\s*2[.)]\\h"),
+                                              QRegularExpression::MultilineOption);
+    static const QRegularExpression numbers(QStringLiteral("^\\h*\\d+[.)]\\h+"), QRegularExpression::MultilineOption);
+    // What assistants and mails have around them.
+    static const QRegularExpression emphasis(QStringLiteral("(?<![\\w*])([*_]+)([^\\s*_][^*_\n]*)\\1(?!\\w)"),
+                                             QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression quotes(QStringLiteral("[\"“”„«»]"));
+    static const QRegularExpression outerCommas(QStringLiteral("^[,\n]+|[,\n]+$"));
+    // What spreadsheets, writers of Chinese and Japanese, and lists in one line have between keywords. Where it stands,
+    // nothing else has to be guessed.
+    static const QRegularExpression clearSeparators(
+        QStringLiteral("[\t，、]|(?<!\\S)[|·•/](?!\\S)|(?<![^\\s,])#(?=\\d*\\p{L})"),
+        QRegularExpression::UseUnicodePropertiesOption);
 
     // A Mac keeps accents apart from their letters.
     const QString whole = text.normalized(QString::NormalizationForm_C);
-    QString keywords = keywordLanguage.toLower(whole).remove(unseen).replace(lineEnd, ",");
-    keywords.remove(bullets).remove(outerCommas);
+    QString keywords = keywordLanguage.toLower(whole).remove(unseen).replace(lineEnd, "\n");
+    keywords.replace(emphasis, "\\2").remove(quotes).replace(u'’', u'\'').remove(bullets);
+    if (keywords.contains(numbering))
+        keywords.remove(numbers);
+    keywords.remove(outerCommas);
     if (keywords.contains(clearSeparators))
         keywords.replace(clearSeparators, ",").replace(u';', u',');
     else if (smartSplit)
         keywords = SmartKeywordSplit(keywords);
-    keywords.remove(u'"');
+    keywords.replace(u'\n', u',');
 
     QStringList list;
     for (const QString& keyword : keywords.split(u','))
@@ -40,7 +53,7 @@ QString Util::SmartKeywordSplit(const QString& text) {
     if (text.contains(u';'))
         return split.replace(u';', u',');
     // Up to five words may be one keyword.
-    return text.count(u' ') >= 5 ? split.replace(u' ', u',') : text;
+    return text.count(u' ') >= 5 && !text.contains(u'\n') ? split.replace(u' ', u',') : text;
 }
 
 bool Util::IsCJKText(const QString& text) {

@@ -105,10 +105,35 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
         {"\u200Bchild\uFEFF, child, sea\u00ADside", {"child", "seaside"}},
         {"Cafe\u0301, u\u0308ber, café", {"café", "über"}},
         {"•\tbeach\n• old man of the sea\n·\u00A0sand\n•", {"beach", "old man of the sea", "sand"}},
+        // Mails and assistants have marks of their own.
+        {"- beach\n– old dog\n* 24/7\n- -40 degrees", {"beach", "old dog", "24/7", "-40 degrees"}},
+        {"Here you are:\n\n1. Beach\n2. Old dog\n\n10. 3D", {"here you are:", "beach", "old dog", "3d"}},
+        {"1) **Beach**\r\n2) **Old dog**", {"beach", "old dog"}},
+        {"- 1.\tbeach, sea\n- 2.\t“dune”", {"beach", "sea", "dune"}},
+        {"**beach,** __old dog__, *sea*", {"beach", "old dog", "sea"}},
+        {"“beach,” “old dog,” „Meer“, « mer »", {"beach", "old dog", "meer", "mer"}},
+        {"#beach #4thofjuly #sea", {"beach", "4thofjuly", "sea"}},
+        {"#beach", {"beach"}},
+        {"beach | old dog | sea", {"beach", "old dog", "sea"}},
+        {"| beach |\n| old dog |", {"beach", "old dog"}},
+        {"beach · old dog\u00A0/ sea; sun", {"beach", "old dog", "sea", "sun"}},
+        {"beach; old dog;\nsea; sun\n", {"beach", "old dog", "sea", "sun"}},
+        {"red car\nblue sky\ngreen tree\nold dog\nwet cat",
+         {"red car", "blue sky", "green tree", "old dog", "wet cat"}},
+        {"women’s health, rock ’n’ roll", {"women's health", "rock 'n' roll"}},
     };
     for (const auto& [text, keywords] : cases)
         EXPECT_EQ(Util::ConditionKeywordString(text, true, QLocale("en")), keywords) << text;
     EXPECT_EQ(Util::ConditionKeywordString("IRMAK", true, QLocale("tr")), QStringList("ırmak"));
+
+    // What belongs to a keyword stays, alone, in a line and in a list.
+    const QStringList marked = {"1. bundesliga", "2. bundesliga", "c#",     "24/7",  "3d",      "rock 'n' roll",
+                                "o'hare",        "50's",          "f*ck",   "f**k",  "and/or",  "-40 degrees",
+                                "m*a*s*h",       "#1 dad",        "apt #5", "1.5 l", "5* hotel"};
+    for (const QString& keyword : marked)
+        EXPECT_EQ(Util::ConditionKeywordString(keyword, true, QLocale("en")), QStringList(keyword));
+    EXPECT_EQ(Util::ConditionKeywordString(marked.join(u','), true, QLocale("en")), marked);
+    EXPECT_EQ(Util::ConditionKeywordString(marked.sliced(1).join(u'\n'), true, QLocale("en")), marked.sliced(1));
 }
 
 TEST_F(UtilTextTest, KnowsChineseJapaneseAndKorean) {
