@@ -108,6 +108,7 @@ CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
     // The names of other columns may have either of them in their text.
     : fileName_(std::move(fileName)), separator_(SplitIntoCells(line, ';').contains(u"FileName") ? ';' : ',') {
     const QStringList names = SplitIntoCells(line, separator_);
+    columnCount_ = names.size();
     for (int i = 0; i < names.size(); ++i) {
         columns_.insert(names[i], i);
         if (!names[i].isEmpty() && std::ranges::count(SheetColumns, names[i].toStdString()) == 0)
@@ -120,6 +121,11 @@ CSV_Metadata::CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, con
     // Where cells are parted by commas and have no quotes, this stands for one.
     for (QString& cell : cells_)
         cell.replace('|', ',');
+}
+
+bool CSV_Metadata::IsTorn() const {
+    return std::ranges::any_of(cells_.sliced(std::min(cells_.size(), header_->ColumnCount())),
+                               [](const QString& cell) { return !cell.isEmpty(); });
 }
 
 QString CSV_Metadata::GetValue(SheetColumn column) const {

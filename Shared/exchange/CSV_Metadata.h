@@ -53,6 +53,9 @@ public:
         return columns_.value(QString::fromLatin1(column.Name.data(), qsizetype(column.Name.size())), -1);
     }
 
+    /// The columns without a name, too.
+    qsizetype ColumnCount() const { return columnCount_; }
+
     /// The names that mean nothing here, as they stand there.
     const QStringList& UnknownColumns() const { return unknown_; }
 
@@ -62,6 +65,7 @@ public:
 private:
     QString fileName_;
     QChar separator_;
+    qsizetype columnCount_ = 0;
     QHash<QString, int> columns_;
     QStringList unknown_;
 };
@@ -73,6 +77,10 @@ public:
     CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line);
 
     const CSV_MetadataHeader& Header() const { return *header_; }
+
+    /// Whether something stands behind the last column. Then a text with a comma has no quotes around it, and what
+    /// follows is not where it belongs.
+    bool IsTorn() const;
 
     QString GetValue(SheetColumn column) const;
 
@@ -139,13 +147,14 @@ public:
     /// result for the user; the others count all the same. Without any such file the result is empty.
     Task<QString> ParseFromPaths(QStringList paths);
 
-    /// The files that were no use, by name, and why.
+    /// What could not be read: files, by name, and why, or which of their lines.
     const std::vector<std::pair<QString, QString>>& Unread() const { return unread_; }
 
     /// The line about this media file, or the one for all that no line names, or none. Names may lack a suffix, have
     /// another one, or be in another case: who is named as it is comes first, and of several such lines the first. But
     /// a metadata file that lay beside the media file comes before all others, as cameras number the photos of each
-    /// folder alike. The picture of a drawing also goes by the name of its vector file.
+    /// folder alike. The picture of a drawing also goes by the name of its vector file. Whose own line is torn has
+    /// none.
     const CSV_Metadata* GetForFilePath(const QString& path, const QString& vectorPath = {}) const;
 
     /// Those that were read and have no line about any of these media files, by name.

@@ -22,7 +22,12 @@ struct MetadataFile {
     QString firstLine;
     std::shared_ptr<const CSV_MetadataHeader> header;
     std::vector<CSV_Metadata> rows;
+    /// The numbers of those that are torn.
+    QStringList torn;
 };
+
+/// As many as one reads at a glance.
+constexpr qsizetype ShownNumbers = 8;
 
 /// Where the cell ends whose opening quote stands here. -1 for a quote that is only a part of a text.
 qsizetype EndOfQuoted(const QString& text, qsizetype opening) {
@@ -57,11 +62,13 @@ MetadataFile Parse(const QString& text, const QString& fileName) {
     file.headerLine = lines.takeFirst();
     const auto header = std::make_shared<CSV_MetadataHeader>(file.headerLine, fileName);
     file.header = header;
-    for (const QString& line : lines) {
+    // The user looks for a line in a spreadsheet, where the names of the columns are the first.
+    for (int number = 2; const QString& line : lines) {
         if (file.rows.empty())
             file.firstLine = line;
-        if (line.contains(',') || line.contains(';'))
-            file.rows.emplace_back(header, line);
+        if ((line.contains(',') || line.contains(';')) && file.rows.emplace_back(header, line).IsTorn())
+            file.torn << QString::number(number);
+        ++number;
     }
     header->DayComesFirst = std::ranges::any_of(file.rows, &CSV_Metadata::HasDayFirst);
     return file;
@@ -154,17 +161,26 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         VL::ReportAppEvent(AppEvent::MetadataFileRead, nullptr,
                            QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine, file.firstLine})
                                .toJson(QJsonDocument::Compact));
+        if (const qsizetype count = file.torn.size(); count > 0) {
+            VL::ReportAppEvent(AppEvent::MetadataRowUnreadable, nullptr, path % ": " % file.torn.join(u", "));
+            if (count > ShownNumbers)
+                file.torn = file.torn.first(ShownNumbers) << Literals::Ellipsis.toString();
+            unread_.emplace_back(fileName, Env::rsc(Phrase::LineUnreadable, file.torn.join(u", ")));
+        }
         for (CSV_Metadata& row : file.rows) {
             for (const QString& name : Spellings(MediaName(row.FileName()).KeysOfLine()))
                 for (const QString& folder : {QFileInfo(path).path(), QString()})
-                    if (!byName_.contains({folder, name}))
+                    // What a torn one names may be a part of a text.
+                    if (const auto known = byName_.constFind({folder, name});
+                        known == byName_.cend() || rows_[*known].IsTorn())
                         byName_.insert({folder, name}, rows_.size());
             rows_.push_back(std::move(row));
         }
     }
     QStringList told;
     if (!read_.empty() || !unread_.empty())
-        told << Env::rsc(Phrase::MetadataFilesRead, read_.size(), rows_.size());
+        told << Env::rsc(Phrase::MetadataFilesRead, read_.size(),
+                         std::ranges::count_if(rows_, std::not_fn(&CSV_Metadata::IsTorn)));
     for (const auto& [fileName, why] : unread_)
         told << fileName % Literals::LabelSeparator % why;
     for (const auto& header : read_)
@@ -182,7 +198,7 @@ const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const
     for (const QStringList& keys : {own, QStringList("*")})
         for (const QString& name : Spellings(keys))
             if (const auto row = byName_.constFind({folder, name}); row != byName_.cend())
-                return &rows_[*row];
+                return rows_[*row].IsTorn() ? nullptr : &rows_[*row];
     return nullptr;
 }
 

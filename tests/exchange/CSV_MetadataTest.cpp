@@ -121,6 +121,26 @@ TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
     EXPECT_EQ(CountOf(AppEvent::MetadataColumnMissing), 1);
 }
 
+TEST_F(MetadataCSV, ALineWithMoreThanItsColumnsIsToldAndLeftOut) {
+    CSV_MetadataGroup group;
+    const QString told = Await(group.ParseFromPaths({Write("a.csv", "Title,City,FileName\n"
+                                                                    "\"Sun\nset\",Rome,sun.jpg,,\n"
+                                                                    "\n"
+                                                                    "Sea, wide,Oslo,sea.jpg\n"
+                                                                    "Dune,Oslo,dune.jpg,dune.jpg\n"
+                                                                    "Ship,Oslo,Oslo.jpg\n"
+                                                                    "Any,,*\n")}));
+    EXPECT_EQ(told, "Metadata files read: 1, rows: 3\na.csv: Line 4, 5 of the file could not be read.");
+    EXPECT_EQ(group.GetForFilePath("sun.jpg")->City(), "Rome");
+    EXPECT_EQ(group.GetForFilePath("Oslo.jpg")->Title(), "Ship") << "a part of a text is no name";
+    EXPECT_FALSE(group.GetForFilePath("dune.jpg")) << "it has a line of its own";
+    EXPECT_EQ(group.FindUnrelated({"dune.jpg"}), QStringList());
+
+    const QByteArray torn = "FileName;Title\n" + QByteArray("a;b;c\n").repeated(500);
+    EXPECT_TRUE(Await(group.ParseFromPaths({Write("a.csv", torn)}))
+                    .endsWith("Line 2, 3, 4, 5, 6, 7, 8, 9, … of the file could not be read."));
+}
+
 TEST_F(MetadataCSV, ACellMayHaveManyPages) {
     CSV_MetadataGroup group;
     const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";

@@ -294,6 +294,12 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
     Add(AddBatch(BatchType::Photo),
         {Write("others.csv", "FileName,Title\nb.jpg,Sea"), Write("any.csv", "FileName,City\n*,Oslo"), Paint("a.jpg")});
     EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• others.csv: None of its lines names one of these files."));
+    Platform().alerts.clear();
+    Add(AddBatch(BatchType::Photo),
+        {Write("torn.csv", "FileName,Description,City\nsea.jpg,Blue, wide,Oslo"), Paint("sea.jpg")});
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• torn.csv: Line 2 of the file could not be read."));
+    ASSERT_TRUE(Find("sea.jpg"));
+    EXPECT_EQ(Find("sea.jpg")->Description() + Find("sea.jpg")->City(), "");
 }
 
 TEST_F(AddAssetsTest, AReleaseMayBeCalledLikeAPhoto) {
