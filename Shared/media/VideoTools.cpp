@@ -124,7 +124,8 @@ qint64 Ticks(const QString& seconds) {
 Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
     const QStringList arguments = {"-v", "error",        "-print_format", "json", "-show_format", "-show_streams",
                                    "-i", MediaFile(path)};
-    const QByteArray report = co_await Run(program_, arguments, 10s);
+    // It is slow to start from a disk that sleeps.
+    const QByteArray report = co_await Run(program_, arguments, 60s);
     const auto probed = Json::Read<Probed>(report);
     MediaInfo info;
     info.Duration = Ticks(probed.format.duration);

@@ -44,7 +44,7 @@ class FFProbe {
 public:
     explicit FFProbe(QString program) : program_(std::move(program)) {}
 
-    /// Throws ToolNotStarted, and Exception when the tool fails or takes longer than 10 seconds.
+    /// Throws ToolNotStarted, and Exception when the tool fails or takes longer than a minute.
     Task<MediaInfo> GetMediaInfo(QString path) const;
 
 private:
