@@ -162,6 +162,9 @@ bool AdminFields::UnpersistData(BinaryReader& from) {
         Export.FileFormat = Enum<ExportFormat>::CastOrDefault(from.ReadInt32(), ExportFormat::Comma);
         Export.WantedGroups = from.ReadInt64();
     }
+    // Until then statements were stored without their sums.
+    if (!has(27))
+        Flags.Set(AdminFlag::RecalcStatements, true);
     if (has(29))
         readDates({&BriefsSyncedOn, &ReservedDate2});
     if (has(34))

@@ -152,6 +152,7 @@ TEST_F(AdminTest, ReadsTheOldestFilesAndMendsBadValues) {
     EXPECT_EQ(read.ActiveBatchID, batch);
     EXPECT_EQ(read.LoadCount, 1);
     EXPECT_FALSE(read.LoginData.ArePresent());
+    EXPECT_TRUE(read.Flags.Is(AdminFlag::RecalcStatements)) << "its statements have no sums";
 }
 
 TEST_F(AdminTest, TellsWhenTheActiveBatchChanges) {
