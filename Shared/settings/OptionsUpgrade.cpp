@@ -7,12 +7,21 @@ namespace Velmora {
 
 namespace {
 
-/// What an account needs when an earlier version ran with it before. A new installation has version 0.0.0.0: its first
-/// sync brings all that was ever published, which statements sell.
-constexpr AdminFlag AccountSteps[] = {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio,
-                                      AdminFlag::ResetNominations, AdminFlag::RecalcStatements};
+/// What an account needs when a version from `first` to `last` ran with it before.
+struct AccountStep {
+    QVersionNumber first;
+    QVersionNumber last;
+    std::initializer_list<AdminFlag> flags;
+};
 
-const QVersionNumber FirstWithoutSteps = {1};
+// A new installation has version 0.0.0.0. Its first sync brings all that was ever published, which statements sell.
+const AccountStep AccountSteps[] = {
+    {{0, 0, 0, 0}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
+    {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},
+};
+
+const QVersionNumber LastWithoutNewLanguages = {0, 0, 0, 0};
+const QVersionNumber LastWithOldRelay = {0, 0, 0, 0};
 
 /// Languages that the program learned later: whoever uses the machine in one of them gets it now.
 constexpr QStringView NewLanguages[] = {u"nl", u"ru"};
@@ -24,14 +33,15 @@ void Options::EvalSoftVersion() {
     const bool isDefaultLanguage = Data().UILanguage == "en";
     showLicenseOnStart_ = isDefaultLanguage && before.normalized() != Env::Current().SoftVersion.normalized();
 
-    if (before >= FirstWithoutSteps)
-        return;
-    Dbs::Admin().Change([](AdminFields& admin) {
-        for (const AdminFlag flag : AccountSteps)
-            admin.Flags.Set(flag, true);
-        admin.RelayCount2 = 0;
+    Dbs::Admin().Change([&](AdminFields& admin) {
+        for (const auto& [first, last, flags] : AccountSteps)
+            if (before >= first && before <= last)
+                for (const AdminFlag flag : flags)
+                    admin.Flags.Set(flag, true);
+        if (before <= LastWithOldRelay)
+            admin.RelayCount2 = 0;
     });
-    if (isDefaultLanguage) {
+    if (before <= LastWithoutNewLanguages && isDefaultLanguage) {
         const QString culture = QLocale::system().uiLanguages().value(0);
         const auto learned = std::ranges::find_if(NewLanguages, [&](auto code) { return culture.startsWith(code); });
         if (learned != std::end(NewLanguages)) {

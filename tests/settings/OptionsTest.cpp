@@ -236,24 +236,17 @@ TEST_F(OptionsTest, UploadsGoToTheChosenRegionOrItsBackup) {
     EXPECT_EQ(Options::UploadRegions().size(), 7);
 }
 
-TEST_F(OptionsTest, TheFirstStartOfThisVersionAsksForEverythingAndALaterOneForNothing) {
+TEST_F(OptionsTest, AFirstStartAsksForEverythingAndALaterOneForNothing) {
     options.Change([](OptionsFields& f) { f.UILanguage = "en"; });
-    for (const QVersionNumber& before : {QVersionNumber{0, 0, 0, 0}, {0, 0, 0, 1}, {0, 9, 12, 0}}) {
-        SCOPED_TRACE(before.toString().toStdString());
-        options.Change([&](OptionsFields& f) { f.SoftVersion = before; });
-        Dbs::Admin().Change([](AdminFields& f) {
-            f.Flags = {};
-            f.RelayCount2 = 5;
-        });
-        options.EvalSoftVersion();
-        EXPECT_TRUE(options.ShowLicenseOnStart());
-        const AdminFlags first = Dbs::Admin().Data().Flags;
-        EXPECT_TRUE(first.Is(AdminFlag::FullSyncRequested));
-        EXPECT_TRUE(first.Is(AdminFlag::ImportFullPortfolio));
-        EXPECT_TRUE(first.Is(AdminFlag::ResetNominations));
-        EXPECT_TRUE(first.Is(AdminFlag::RecalcStatements));
-        EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);
-    }
+    Dbs::Admin().Change([](AdminFields& f) { f.RelayCount2 = 5; });
+    options.EvalSoftVersion();
+    EXPECT_TRUE(options.ShowLicenseOnStart());
+    const AdminFlags first = Dbs::Admin().Data().Flags;
+    EXPECT_TRUE(first.Is(AdminFlag::FullSyncRequested));
+    EXPECT_TRUE(first.Is(AdminFlag::ImportFullPortfolio));
+    EXPECT_TRUE(first.Is(AdminFlag::ResetNominations));
+    EXPECT_TRUE(first.Is(AdminFlag::RecalcStatements));
+    EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);
     options.UpdateSoftVersion();
 
     Dbs::Admin().Change([](AdminFields& f) { f.Flags = {}; });
