@@ -15,7 +15,7 @@ QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, c
                                               QRegularExpression::MultilineOption);
     static const QRegularExpression numbers(QStringLiteral("^\\h*\\d+[.)]\\h+"), QRegularExpression::MultilineOption);
     // What assistants and mails have around them.
-    static const QRegularExpression emphasis(QStringLiteral("(?<![\\w*])([*_]+)([^\\s*_][^*_\n]*)\\1(?!\\w)"),
+    static const QRegularExpression emphasis(QStringLiteral("(?<![\\w*])(\\*+)([^\\s*][^*\n]*)\\1(?!\\w)"),
                                              QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression quotes(QStringLiteral("[\"“”„«»]"));
     static const QRegularExpression outerCommas(QStringLiteral("^[,\n]+|[,\n]+$"));
@@ -28,7 +28,7 @@ QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, c
     // A Mac keeps accents apart from their letters.
     const QString whole = text.normalized(QString::NormalizationForm_C);
     QString keywords = keywordLanguage.toLower(whole).remove(unseen).replace(lineEnd, "\n");
-    keywords.replace(emphasis, "\\2").remove(quotes).replace(u'’', u'\'').remove(bullets);
+    keywords.replace(emphasis, "\\2").remove(quotes).replace(u'‘', u'\'').replace(u'’', u'\'').remove(bullets);
     if (keywords.contains(numbering))
         keywords.remove(numbers);
     keywords.remove(outerCommas);

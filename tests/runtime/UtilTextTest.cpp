@@ -110,7 +110,7 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
         {"Here you are:\n\n1. Beach\n2. Old dog\n\n10. 3D", {"here you are:", "beach", "old dog", "3d"}},
         {"1) **Beach**\r\n2) **Old dog**", {"beach", "old dog"}},
         {"- 1.\tbeach, sea\n- 2.\t“dune”", {"beach", "sea", "dune"}},
-        {"**beach,** __old dog__, *sea*", {"beach", "old dog", "sea"}},
+        {"**beach,** old dog, *sea*", {"beach", "old dog", "sea"}},
         {"“beach,” “old dog,” „Meer“, « mer »", {"beach", "old dog", "meer", "mer"}},
         {"#beach #4thofjuly #sea", {"beach", "4thofjuly", "sea"}},
         {"#beach", {"beach"}},
@@ -120,16 +120,16 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
         {"beach; old dog;\nsea; sun\n", {"beach", "old dog", "sea", "sun"}},
         {"red car\nblue sky\ngreen tree\nold dog\nwet cat",
          {"red car", "blue sky", "green tree", "old dog", "wet cat"}},
-        {"women’s health, rock ’n’ roll", {"women's health", "rock 'n' roll"}},
+        {"women’s health, rock ‘n’ roll", {"women's health", "rock 'n' roll"}},
     };
     for (const auto& [text, keywords] : cases)
         EXPECT_EQ(Util::ConditionKeywordString(text, true, QLocale("en")), keywords) << text;
     EXPECT_EQ(Util::ConditionKeywordString("IRMAK", true, QLocale("tr")), QStringList("ırmak"));
 
     // What belongs to a keyword stays, alone, in a line and in a list.
-    const QStringList marked = {"1. bundesliga", "2. bundesliga", "c#",     "24/7",  "3d",      "rock 'n' roll",
-                                "o'hare",        "50's",          "f*ck",   "f**k",  "and/or",  "-40 degrees",
-                                "m*a*s*h",       "#1 dad",        "apt #5", "1.5 l", "5* hotel"};
+    const QStringList marked = {"1. bundesliga", "2. bundesliga", "c#",     "24/7",  "3d",       "rock 'n' roll",
+                                "o'hare",        "50's",          "f*ck",   "f**k",  "and/or",   "-40 degrees",
+                                "m*a*s*h",       "#1 dad",        "apt #5", "1.5 l", "5* hotel", "_people_"};
     for (const QString& keyword : marked)
         EXPECT_EQ(Util::ConditionKeywordString(keyword, true, QLocale("en")), QStringList(keyword));
     EXPECT_EQ(Util::ConditionKeywordString(marked.join(u','), true, QLocale("en")), marked);
