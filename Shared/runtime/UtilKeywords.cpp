@@ -21,9 +21,10 @@ QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, c
     static const QRegularExpression outerCommas(QStringLiteral("^[,\n]+|[,\n]+$"));
     // What spreadsheets, writers of Chinese and Japanese, and lists in one line have between keywords. Where it stands,
     // nothing else has to be guessed.
-    static const QRegularExpression clearSeparators(
-        QStringLiteral("[\t，、]|(?<!\\S)[|·•/](?!\\S)|(?<![^\\s,])#(?=\\d*\\p{L})"),
-        QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression clearSeparators(QStringLiteral("[\t，、]|(?<!\\S)[|·•/](?!\\S)"),
+                                                    QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression hashtags(QStringLiteral("(?<![^\\s,])#(?=\\d*\\p{L})"),
+                                             QRegularExpression::UseUnicodePropertiesOption);
 
     // A Mac keeps accents apart from their letters.
     const QString whole = text.normalized(QString::NormalizationForm_C);
@@ -31,6 +32,9 @@ QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, c
     keywords.replace(emphasis, "\\2").remove(quotes).replace(u'‘', u'\'').replace(u'’', u'\'').remove(bullets);
     if (keywords.contains(numbering))
         keywords.remove(numbers);
+    // One in the midst of a phrase belongs to it.
+    if (keywords.startsWith(u'#') || keywords.contains(QStringLiteral("\n#")))
+        keywords.replace(hashtags, "\t");
     keywords.remove(outerCommas);
     if (keywords.contains(clearSeparators))
         keywords.replace(clearSeparators, ",").replace(u';', u',');

@@ -114,6 +114,8 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
         {"“beach,” “old dog,” „Meer“, « mer »", {"beach", "old dog", "meer", "mer"}},
         {"#beach #4thofjuly #sea", {"beach", "4thofjuly", "sea"}},
         {"#beach", {"beach"}},
+        {"Tags:\n#beach #sea", {"tags:", "beach", "sea"}},
+        {"the #metoo movement", {"the #metoo movement"}},
         {"beach | old dog | sea", {"beach", "old dog", "sea"}},
         {"| beach |\n| old dog |", {"beach", "old dog"}},
         {"beach · old dog\u00A0/ sea; sun", {"beach", "old dog", "sea", "sun"}},
