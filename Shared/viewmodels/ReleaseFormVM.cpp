@@ -96,6 +96,9 @@ void ReleaseFormVM::ShowErrors() {
     const ReleaseErrors errors(SelectedType(), controls_.birthDate.Value(), SelectedEnhanced());
     controls_.birthDateStatus.SetError(errors.BirthDateErrorString());
     controls_.enhancedStatus.SetError(errors.EnhancedErrorString());
+    // None would be stored in place of a date that can't be read.
+    const bool isHalfTyped = !controls_.birthDate.Value() && !controls_.birthDate.IsEmpty();
+    controls_.ok.SetEnabled(SelectedType() != ReleaseType::Model || !isHalfTyped);
 }
 
 void ReleaseFormVM::ViewToModel(ReleaseFields& f) const {

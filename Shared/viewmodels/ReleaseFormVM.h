@@ -7,6 +7,7 @@
 namespace Velmora {
 
 /// The dialog in which the user says what a release is, and whom it is of. Errors are shown, and stored all the same.
+/// Only a date that can't be read keeps OK waiting.
 class ReleaseFormVM final : public VM {
 public:
     struct Controls {

@@ -109,6 +109,26 @@ TEST_F(ReleaseFormTest, OnlyOkOnAPropertyTakesAwayWhatIsKnownOfTheModel) {
     EXPECT_TRUE(release_->Data().Ethnicities.empty());
 }
 
+TEST_F(ReleaseFormTest, OkWaitsUntilTheDateOfBirthCanBeRead) {
+    FillInModel();
+    const ReleaseFields before = release_->Data();
+    Open();
+    Type("birthDate", "14.3.19");
+    PressOk();
+    QTest::mouseClick(&Find<QWidget>(Window(), "ok"), Qt::LeftButton);
+    EXPECT_TRUE(Window().isVisible());
+    EXPECT_EQ(release_->Data(), before);
+    Choose("type", 1);
+    EXPECT_TRUE(Find<QWidget>(Window(), "ok").isEnabled()) << "a property has none";
+    Choose("type", 0);
+    EXPECT_FALSE(Find<QWidget>(Window(), "ok").isEnabled());
+    Find<QLineEdit>(Window(), "birthDate").selectAll();
+    QTest::keyClick(&Find<QLineEdit>(Window(), "birthDate"), Qt::Key_Delete);
+    PressOk();
+    EXPECT_FALSE(Window().isVisible());
+    EXPECT_FALSE(release_->BirthDate());
+}
+
 TEST_F(ReleaseFormTest, TheListEditsOneReleaseAtATime) {
     ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, {release_, release_});
     EXPECT_THAT(Platform().alerts, ElementsAre("Select exactly one item (Release) and try again."));
