@@ -1,6 +1,7 @@
 #include "appkit/NSComboBox.h"
 
 #include "appkit/Guard.h"
+#include "appkit/OneLine.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -12,6 +13,7 @@ NSComboBox::NSComboBox(QWidget* parent) : ListField(parent) {
     setInsertPolicy(NoInsert);
     // Completing would enter what nobody typed.
     setCompleter(nullptr);
+    setValidator(new OneLine(this));
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     ConnectGuarded(lineEdit(), &QLineEdit::textEdited, this, [this] { Changed(); });
     ConnectGuarded(lineEdit(), &QLineEdit::returnPressed, this, [this] { Activated(); });

@@ -16,6 +16,7 @@
 #include "undo/UndoHandler.h"
 
 #include <QAbstractItemView>
+#include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -517,6 +518,22 @@ TEST_F(AssetsWindowTest, ATextIsInForceUntilWhatIsComposedInItsPlaceIsEntered) {
     EXPECT_EQ(ash->Title(), "") << "it is what the field shows";
     Dbs::UndoHandler().Undo();
     EXPECT_EQ(ash->Title(), "トネリコ´");
+}
+
+TEST_F(AssetsWindowTest, ALineBreakBecomesABlankInAFieldOfOneLine) {
+    Edit({0});
+    const auto ash = list_.SelectedItem();
+    QApplication::clipboard()->setText("An old\r\nash\n");
+    for (QWidget* field : {static_cast<QWidget*>(Title().lineEdit()),
+                           static_cast<QWidget*>(&Find<QPlainTextEdit>(editor_.Window(), "description"))}) {
+        QTest::keyClick(field, Qt::Key_Home);
+        QTest::keySequence(field, QKeySequence::Paste);
+    }
+    EXPECT_EQ(Title().currentText(), "An old ash Ash");
+    EXPECT_EQ(Title().lineEdit()->cursorPosition(), 11);
+    clock_.Advance(1000);
+    EXPECT_EQ(ash->Title(), "An old ash Ash");
+    EXPECT_EQ(ash->Description(), "An old\nash");
 }
 
 TEST_F(AssetsWindowTest, NoTitleIsMissingWhileOneIsComposed) {
