@@ -12,7 +12,10 @@ DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflect)
     const auto read = [this] { OnTextChanged(combo_.currentText()); };
     onComposed_ = composition_.Changed.connect(read);
     onChanged_ = combo.Changed.connect(read);
-    onPicked_ = combo.SelectionChanged.connect(read);
+    onPicked_ = combo.SelectionChanged.connect([this, read] {
+        read();
+        DoEvent(Entered);
+    });
     onEntered_ = combo.Activated.connect([this] { DoEvent(Entered); });
 }
 

@@ -9,7 +9,9 @@
 #include "editing/AssetKeywordPane.h"
 #include "editing/AssetReleasePane.h"
 #include "editing/AssetThumbnails.h"
+#include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
+#include "undo/UndoHandler.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -143,10 +145,12 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     };
     adapters_->onFontSize = sizes.FontSizeChanged.connect(sizeTexts);
     sizeTexts();
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* left, const QWidget* now) {
-        // The list of a field is a window of its own. And from another program the keyboard comes back.
-        if (isAncestorOf(left) && now && now->window()->windowType() != Qt::Popup)
-            Guarded([this] { ViewModel().FieldLeft(); });
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+        // From another program, or from the list of a field, the keyboard may come back.
+        if (!now || now->window()->windowType() == Qt::Popup || now == field_)
+            return;
+        if (std::exchange(field_, isAncestorOf(now) ? now : nullptr))
+            Guarded([] { Dbs::UndoHandler().LeaveField(); });
     });
     qApp->installEventFilter(this);
 }

@@ -76,6 +76,8 @@ private:
     AssetReleasePane* releasePane_;
     QTabWidget* tabs_ = nullptr;
     QSplitter* columns_ = nullptr;
+    /// Of its fields, the one that the keyboard hasn't left for another place in the program.
+    const QWidget* field_ = nullptr;
     /// Had the keyboard until an asset was shown for which it is locked or hidden.
     QPointer<QWidget> locked_;
     /// As the user left the three columns.

@@ -131,13 +131,8 @@ bool AssetsFormVM::IsSelected(const QUuid& asset) const {
 }
 
 void AssetsFormVM::StoreTyped() {
-    FieldLeft();
+    Dbs::UndoHandler().LeaveField();
     controls_.keywordPane.EnterTyped();
-}
-
-void AssetsFormVM::FieldLeft() {
-    Dbs::UndoHandler().EditsDue();
-    Dbs::UndoHandler().EndEntry();
 }
 
 void AssetsFormVM::CatalogueChanged(const CollectionChange<Asset>& change) {

@@ -62,9 +62,6 @@ public:
     /// What was typed last goes to the assets at once, keywords without Return too.
     void StoreTyped();
 
-    /// The keyboard has left one of its fields.
-    void FieldLeft();
-
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
     /// Whether these are its assets, in whatever order. Those that have left the catalogue are about to leave it too.

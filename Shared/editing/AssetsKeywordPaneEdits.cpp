@@ -45,7 +45,7 @@ void AssetsKeywordPaneVM::EnterTyped() {
 }
 
 bool AssetsKeywordPaneVM::IsTyping() {
-    if (HasTyped() && Clock::Current().Elapsed() - typedAt_ < LongestPause(controls_.keywordField))
+    if (HasTyped() && typedAt_ && Clock::Current().Elapsed() - *typedAt_ < LongestThought)
         return true;
     EnterTyped();
     return false;

@@ -14,6 +14,7 @@
 #include "runtime/Phrase.h"
 #include "runtime/Throttles.h"
 #include "settings/Admin.h"
+#include "undo/UndoHandler.h"
 #include "viewmodels/PreferencesTab.h"
 
 namespace Velmora {
@@ -51,6 +52,7 @@ void AssetsKeywordPaneVM::OnLoad() {
 
     const auto on = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
     on(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().Elapsed(); });
+    on(Dbs::UndoHandler().TextLeft, [this] { typedAt_.reset(); });
     on(controls_.keywordField.Entered, [this] { KeywordFieldEntered(); });
     on(controls_.addKeywords.Clicked, [this] { KeywordFieldEntered(); });
     on(refineType_.Changed, [this] { RefineTypeChanged(); });

@@ -52,8 +52,8 @@ public:
     void Localize();
     /// The user leaves the assets: what was typed for them without Return is theirs, too.
     void EnterTyped();
-    /// Whether the user may still go on with what stands in the keyword field. Somebody waits for it, so what was left
-    /// there for a while is entered.
+    /// Whether the user is in the midst of what stands in the keyword field. Somebody waits for it, so what was left
+    /// there is entered.
     bool IsTyping();
     void ActivateRefineType(KeywordRefineType type);
 
@@ -131,7 +131,8 @@ private:
     Timer requestAgain_;
     /// Has been offered in the field. Nobody typed it.
     QString fetched_;
-    qint64 typedAt_ = 0;
+    /// Until the field is left.
+    std::optional<qint64> typedAt_;
     /// Until it is unloaded.
     std::stop_source alive_;
     std::vector<Connection> connections_;

@@ -46,7 +46,7 @@ void UICheckBoxField::SetPlaceholder(const QString& text) {
 
 void UICheckBoxField::Changed() {
     UpdateUI();
-    LostFocus();
+    Store();
 }
 
 } // namespace Velmora

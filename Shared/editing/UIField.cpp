@@ -1,6 +1,7 @@
 #include "editing/UIField.h"
 
 #include "base/Contained.h"
+#include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
@@ -21,11 +22,13 @@ const FieldRestrictions& Restrictions() {
     return Dbs::Admin().Data().FieldRestrictions;
 }
 
-} // namespace
-
+/// Who goes on after a longer one has thought of something else. But who composes a text has to choose between
+/// spellings.
 qint64 LongestPause(const IControlVM& control) {
     return control.IsComposing() ? 60'000 : 5000;
 }
+
+} // namespace
 
 void FieldControls::SetVisible(bool visible) const {
     control.SetVisible(visible);
@@ -42,13 +45,11 @@ UIField::UIField(FieldDef field, const FieldControls& controls)
 
 void UIField::OnLoad() {
     onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([this] { StoreNow(); });
+    onTextLeft_ = Dbs::UndoHandler().TextLeft.connect([this] { LostFocus(); });
     onEditAskedFor_ = Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
-        if (!IsEditWaiting() || std::ranges::count(digest_->EditableAssets(), asset, &Asset::ID) == 0)
-            return;
-        if (MayGoOn())
-            isHeldBack = true;
-        else
-            StoreNow();
+        if ((isBeingTyped_ || IsEditWaiting())
+            && std::ranges::count(digest_->EditableAssets(), Dbs::Assets()[asset]) > 0)
+            isHeldBack |= IsBeingEdited();
     });
     SetLabelText(FieldRestriction::FieldLabel(field_));
     if (controls_.status) {
@@ -61,15 +62,16 @@ void UIField::OnLoad() {
 }
 
 void UIField::OnUnload() {
-    StoreNow();
+    LostFocus();
     onStatus_.disconnect();
     onEditsDue_.disconnect();
+    onTextLeft_.disconnect();
     onEditAskedFor_.disconnect();
 }
 
 void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors) {
     if (reason != ThrottleReason::DataChanged)
-        StoreNow();
+        LostFocus();
     digest_ = std::move(digest);
     controls_.SetVisible(
         digest_->AnyKindIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
@@ -107,6 +109,18 @@ void UIField::Changed() {
     saveDelay_.Start();
 }
 
+void UIField::Typed() {
+    isBeingTyped_ = true;
+    Changed();
+}
+
+bool UIField::IsBeingEdited() {
+    if (Clock::Current().Elapsed() - changedAt_ < LongestThought)
+        return true;
+    LostFocus();
+    return false;
+}
+
 bool UIField::MayGoOn() const {
     return Clock::Current().Elapsed() - changedAt_ < LongestPause(controls_.control);
 }
@@ -122,16 +136,21 @@ void UIField::Paused() {
     if (controls_.control.IsComposing() || (MayGoOn() && (IsHalfTyped() || IsErrorInQueue())))
         saveDelay_.Start();
     else
-        LostFocus();
+        Store();
 }
 
 void UIField::StoreNow() {
     controls_.control.EndComposing();
     if (IsEditWaiting())
-        RunContained([this] { LostFocus(); });
+        RunContained([this] { Store(); });
 }
 
 void UIField::LostFocus() {
+    StoreNow();
+    isBeingTyped_ = false;
+}
+
+void UIField::Store() {
     saveDelay_.Cancel();
     if (const auto assets = EditedAssets(); !assets->empty())
         SaveChange(*assets);

@@ -7,9 +7,9 @@
 
 namespace Velmora {
 
-/// In milliseconds. Who goes on after a longer pause has thought of something else. But who composes a text in the
-/// control has to choose between spellings: after a longer one, only a key was hit by mistake.
-qint64 LongestPause(const IControlVM& control);
+/// In milliseconds. Nothing can be changed after a submission, so it waits while somebody thinks in the midst of a
+/// text. After a longer pause, nobody does.
+constexpr qint64 LongestThought = 120'000;
 
 /// The controls of one field in the asset form. Only the first is always there.
 struct FieldControls {
@@ -74,8 +74,14 @@ protected:
     /// The user edited the value.
     virtual void Changed();
 
-    /// The user is done with the value, or has paused. What waits is stored.
+    /// The user edited a text. Until it is left, it may be half of one.
+    void Typed();
+
+    /// The user is done with the value. What waits is stored, with what is still being composed.
     void LostFocus();
+
+    /// Stores the value. The user may go on with it.
+    void Store();
 
     /// The user has edited the value, and it isn't stored yet.
     bool IsEditWaiting() const { return saveDelay_.IsWaiting(); }
@@ -101,6 +107,8 @@ private:
     void Paused();
     /// Stores what waits to be stored, with what is still being composed.
     void StoreNow();
+    /// Whether a submission has to wait. What was left half typed for long is stored, and doesn't count any more.
+    bool IsBeingEdited();
     QString FieldErrors() const;
 
     const FieldDef field_;
@@ -109,8 +117,11 @@ private:
     bool withErrors_ = true;
     SmartDelay saveDelay_;
     qint64 changedAt_ = 0;
+    /// Whether the user is in the midst of a text, stored or not.
+    bool isBeingTyped_ = false;
     Connection onStatus_;
     Connection onEditsDue_;
+    Connection onTextLeft_;
     Connection onEditAskedFor_;
 };
 

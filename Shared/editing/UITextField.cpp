@@ -26,7 +26,7 @@ UITextField::UITextField(FieldDef field, const FieldControls& controls)
 
 void UITextField::OnLoad() {
     UIValueField::OnLoad();
-    onChanged_ = text_.Changed.connect([this] { Changed(); });
+    onChanged_ = text_.Changed.connect([this] { Typed(); });
 }
 
 void UITextField::OnUnload() {
@@ -46,7 +46,7 @@ void UITextField::Changed() {
     // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone.
     if (LostCharacters(typed_, text) > 1) {
         if (IsEditWaiting() && !IsErrorInQueue())
-            LostFocus();
+            Store();
         // But whoever deletes what stood in place of several texts has those back.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
             Dbs::UndoHandler().EndEntry();
@@ -74,7 +74,10 @@ UIComboField::UIComboField(FieldDef field, const FieldControls& controls)
 
 void UIComboField::OnLoad() {
     UITextField::OnLoad();
-    onPicked_ = combo_.SelectionChanged.connect([this] { Changed(); });
+    onPicked_ = combo_.SelectionChanged.connect([this] {
+        Changed();
+        LostFocus();
+    });
     onEntered_ = combo_.Entered.connect([this] { LostFocus(); });
 }
 

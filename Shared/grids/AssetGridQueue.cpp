@@ -7,6 +7,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Batch.h"
+#include "undo/UndoHandler.h"
 
 #include <set>
 
@@ -56,6 +57,8 @@ QStringList FindFullBatches(const Selection& assets) {
 
 Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::QueueAssets);
+    // A button or a menu takes no keyboard.
+    Dbs::UndoHandler().LeaveField();
     const auto withoutFiles = co_await FindWithoutFiles(assets);
     // Two at once would count on the same free places.
     static Gate gate;

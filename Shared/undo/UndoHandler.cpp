@@ -76,6 +76,12 @@ void UndoHandler::GiveBack() {
     Start({.entry = entry, .steps = entry->DoInSteps({}), .isNew = true});
 }
 
+void UndoHandler::LeaveField() {
+    EditsDue();
+    TextLeft();
+    EndEntry();
+}
+
 void UndoHandler::Undo() {
     EditsDue();
     Finish();

@@ -31,8 +31,12 @@ public:
     /// before the program ends.
     Event<> EditsDue;
 
-    /// Asks whether somebody holds an edit of this asset back. Whoever does sets the answer to true. But somebody
-    /// waits: what the user has left half typed for a while is entered, keywords without Return, too.
+    /// The user is done with the text that was being typed, whether or not the keyboard is still there.
+    Event<> TextLeft;
+
+    /// Asks whether the user is in the midst of a text of this asset, or somebody else holds an edit of it back.
+    /// Whoever knows of one sets the answer to true. But somebody waits: what the user has left half typed, or hasn't
+    /// touched for a while, is entered, keywords without Return, too.
     Event<const QUuid&, bool&> EditAskedFor;
 
     /// The asset can't be edited any more in a moment. What is still being typed for it is entered now.
@@ -53,6 +57,9 @@ public:
     /// The user has turned from what the latest edit was made in. Whoever comes back there begins another edit, and
     /// taking that back leaves what stood there.
     void EndEntry() { open_.reset(); }
+
+    /// The keyboard has left a field, or the user has sent assets on their way with what stands there.
+    void LeaveField();
 
     void Undo();
     void Redo();

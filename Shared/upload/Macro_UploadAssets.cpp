@@ -14,6 +14,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
+#include "undo/UndoHandler.h"
 #include "upload/AssetSubmission.h"
 #include "upload/AssetUpload.h"
 #include "upload/Attempts.h"
@@ -54,6 +55,8 @@ bool IsOnHold(const Asset& asset) {
 Task<> Macro_UploadAssets::UploadAsync() {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
+    // Its button takes no keyboard.
+    Dbs::UndoHandler().LeaveField();
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::StartingUpload);
     const auto failure = co_await FailureOf(RunAsync());

@@ -156,7 +156,7 @@ public:
 
 class IDateComboVM : public virtual IDateVM {
 public:
-    /// Return in the field.
+    /// Return in the field, or a choice from its list.
     Event<> Entered;
 
     virtual void Clear() = 0;

@@ -7,6 +7,7 @@
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "dialogs/AssetsWindowController.h"
+#include "grids/AssetGrid.h"
 #include "lists/CatalogueGrids.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
@@ -502,11 +503,11 @@ TEST_F(AssetsWindowTest, ATextIsInForceUntilWhatIsComposedInItsPlaceIsEntered) {
     QApplication::sendEvent(&Title(), &entry);
     clock_.Advance(1000);
     EXPECT_EQ(ash->Title(), "トネリコ");
-    EXPECT_FALSE(isHeldBack());
+    EXPECT_TRUE(isHeldBack()) << "more may follow";
 
     // An accent whose letter never comes.
     Compose("title", "´");
-    clock_.Advance(70'000);
+    clock_.Advance(120'000);
     EXPECT_EQ(ash->Title(), "トネリコ") << "nobody waits for it";
     EXPECT_FALSE(isHeldBack());
     EXPECT_EQ(ash->Title(), "トネリコ´");
@@ -518,6 +519,62 @@ TEST_F(AssetsWindowTest, ATextIsInForceUntilWhatIsComposedInItsPlaceIsEntered) {
     EXPECT_EQ(ash->Title(), "") << "it is what the field shows";
     Dbs::UndoHandler().Undo();
     EXPECT_EQ(ash->Title(), "トネリコ´");
+}
+
+TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
+    Edit({0});
+    const auto ash = list_.SelectedItem();
+    ash->SetShootDate(DateTime(2021, 5, 4));
+    auto& date = Find<QComboBox>(editor_.Window(), "shootDate");
+    auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
+    QWidget other;
+    other.setFocusPolicy(Qt::StrongFocus);
+    const auto press = [](Qt::Key key) { return [key] { QTest::keyClick(QApplication::focusWidget(), key); }; };
+    const auto goOn = [&] {
+        other.show();
+        other.activateWindow();
+        other.setFocus();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&other));
+    };
+    const auto leaveProgram = [&] {
+        QApplication::setActiveWindow(nullptr);
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID())) << "it comes back";
+    };
+
+    const struct {
+        const char* way;
+        QWidget& field;
+        std::function<void()> leave;
+    } cases[] = {
+        {"Tab", Title(), press(Qt::Key_Tab)},
+        {"Tab from a longer text", description, press(Qt::Key_Tab)},
+        {"Return", Title(), press(Qt::Key_Return)},
+        {"a proposal", Title(), [&] { Choose(Title(), Qt::Key_Home); }},
+        {"a date of the list", date, [&] { Choose(date, Qt::Key_Home); }},
+        {"another asset", Title(), [&] { Click("selectNext"); }},
+        {"the upload's queue", Title(), [&] { AssetGrid::CommandExec(AssetGridCommand::QueueUpload, {ash}); }},
+        {"another window", Title(), goOn},
+        {"another window after another program", Title(),
+         [&] {
+             leaveProgram();
+             goOn();
+         }},
+        {"closing the window", Title(), [&] { editor_.Window().close(); }},
+    };
+
+    for (const auto& [way, field, leave] : cases) {
+        SCOPED_TRACE(way);
+        Edit({0});
+        other.hide();
+        QApplication::setActiveWindow(&editor_.Window());
+        field.setFocus();
+        QTest::keyClick(&field, Qt::Key_1);
+        clock_.Advance(3000);
+        RunDue();
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID()));
+        leave();
+        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(ash->ID()));
+    }
 }
 
 TEST_F(AssetsWindowTest, ALineBreakBecomesABlankInAFieldOfOneLine) {

@@ -54,11 +54,11 @@ public:
         Show(ThrottleReason::DataChanged);
     }
 
+    void Show(ThrottleReason reason) { field_.ModelToView(reason, std::make_shared<AssetDigest>(assets_)); }
+
     TypedText box;
 
 private:
-    void Show(ThrottleReason reason) { field_.ModelToView(reason, std::make_shared<AssetDigest>(assets_)); }
-
     ManualClock clock_;
     const AssetList assets_;
     UITextField field_;
@@ -297,11 +297,13 @@ TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
                 editor.box.Type(text);
                 editor.Wait(4000);
                 EXPECT_EQ(asset->Status(), AssetStatus::Queued);
-                EXPECT_EQ(undo.IsBeingEdited(asset->ID()), text != typed.back()) << "or it is submitted as it was";
+                EXPECT_TRUE(undo.IsBeingEdited(asset->ID())) << "or it is submitted as it was";
             }
             editor.Wait(1000);
             EXPECT_EQ(asset->GetField(field), FieldValue(QString(typed[typed.size() - (isFinished ? 1 : 2)])));
             EXPECT_EQ(asset->IsInQueue(), isFinished);
+            EXPECT_TRUE(undo.IsBeingEdited(asset->ID()));
+            editor.Wait(115'000);
             EXPECT_FALSE(undo.IsBeingEdited(asset->ID()));
         }
 
@@ -310,6 +312,46 @@ TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
     editor.box.Type("");
     undo.EditsDue();
     EXPECT_FALSE(asset->IsInQueue()) << "nobody goes on with a field that was left";
+}
+
+TEST_F(UIFieldTest, NoAssetIsSubmittedWithHalfAText) {
+    AllowPlainFields();
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    auto& undo = Dbs::UndoHandler();
+
+    const struct {
+        const char* meanwhile;
+        std::function<void(EditorOver&)> happens;
+        bool isHeldBack;
+    } cases[] = {
+        {"the writer thinks", [](auto& editor) { editor.Wait(100'000); }, true},
+        {"the writer has gone away", [](auto& editor) { editor.Wait(120'000); }, false},
+        {"a slip is taken back", [&](auto&) { undo.Undo(); }, true},
+        {"the first of the assets is on its way",
+         [&](auto&) {
+             undo.LastEditsDue(other->ID());
+             undo.EditsDue();
+             other->SetCoreStatus(AssetStatus::Submitted);
+         },
+         true},
+        {"the field is left", [&](auto&) { undo.LeaveField(); }, false},
+        {"others are shown", [&](auto& editor) { editor.Show(ThrottleReason::OtherItems); }, false},
+    };
+
+    for (const auto& [meanwhile, happens, isHeldBack] : cases) {
+        SCOPED_TRACE(meanwhile);
+        other->SetCoreStatus(AssetStatus::New);
+        asset->SetDescription("A shed");
+        EditorOver editor(FieldDef::Description, {asset, other});
+        EXPECT_FALSE(undo.IsBeingEdited(asset->ID()));
+        editor.box.Type("A lane at");
+        editor.Wait(3000);
+        EXPECT_EQ(asset->Description(), "A lane at");
+        EXPECT_TRUE(undo.IsBeingEdited(asset->ID()));
+        happens(editor);
+        EXPECT_EQ(undo.IsBeingEdited(asset->ID()), isHeldBack);
+    }
 }
 
 } // namespace

@@ -160,11 +160,11 @@ TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThem
     Pane pane({asset});
     for (const char* typed : {"beach", ", sea"}) {
         pane.field.insertPlainText(typed);
-        clock_.Advance(4000);
+        clock_.Advance(100'000);
         EXPECT_TRUE(undo_.IsBeingEdited(asset->ID()));
         EXPECT_FALSE(undo_.IsBeingEdited(other->ID()));
     }
-    clock_.Advance(4000);
+    clock_.Advance(20'000);
     EXPECT_EQ(pane.field.toPlainText(), "beach, sea") << "nobody waits for them";
     EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea"));
@@ -174,6 +174,12 @@ TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThem
     EXPECT_EQ(pane.field.toPlainText(), "forest");
     undo_.LastEditsDue(asset->ID());
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest"));
+
+    pane.field.insertPlainText("lake");
+    undo_.LeaveField();
+    EXPECT_EQ(pane.field.toPlainText(), "lake") << "the user may come back to them";
+    EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest", "lake"));
 }
 
 TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
