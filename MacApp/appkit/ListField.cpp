@@ -35,6 +35,11 @@ bool ListField::eventFilter(QObject* list, QEvent* event) {
     }
     if (TypeIntoList(key))
         return true;
+    // Return comes here only where there is no item to choose.
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
+        hidePopup();
+        return true;
+    }
     const QModelIndex before = view()->currentIndex();
     list->event(event);
     if (view()->currentIndex() != before)

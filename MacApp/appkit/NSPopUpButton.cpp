@@ -26,9 +26,10 @@ void NSPopUpButton::Search(const QString& letter, int from) {
     typed_ += letter;
     lastLetter_.start();
     // The same letter again and again goes through all that begin with it. What is typed on is looked for from the
-    // top, but for the first item, which mostly stands for none ("Choose…").
+    // top, but for the first item, which mostly stands for none ("Choose…"). A whole name means that item.
     const bool isOneLetter = typed_.count(letter, Qt::CaseInsensitive) == typed_.size();
-    const int start = (isOneLetter ? from + 1 : 1) % std::max(count(), 1);
+    const int whole = findText(typed_, Qt::MatchFixedString);
+    const int start = (isOneLetter ? from + 1 : whole >= 0 ? whole : 1) % std::max(count(), 1);
     const auto found = model()->match(model()->index(start, modelColumn()), Qt::DisplayRole,
                                       isOneLetter ? letter : typed_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
     found_ = found.isEmpty() ? beforeTyping_ : found.front().row();

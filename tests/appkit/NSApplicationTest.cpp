@@ -334,6 +334,13 @@ TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
     Press(Qt::Key_Down);
     Press(Qt::Key_Tab);
     EXPECT_EQ(chosen_, QList({2, 3, 1, 2}));
+
+    gender_.setCurrentIndex(-1);
+    ClickOn(gender_);
+    Type("x");
+    Press(Qt::Key_Return);
+    EXPECT_FALSE(gender_.view()->isVisible());
+    EXPECT_EQ(gender_.currentIndex(), -1);
 }
 
 TEST_F(FillingInTest, TheListOfATextFieldKeepsNoTextFromIt) {

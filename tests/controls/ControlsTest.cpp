@@ -134,6 +134,16 @@ TEST_F(ControlsTest, TypingFindsAnItemOfADropDown) {
     EXPECT_TRUE(countries.view()->isVisible()) << "otherwise it opens the list";
 }
 
+TEST_F(ControlsTest, AWholeNameIsFoundBeforeThoseThatGoOnFromIt) {
+    NSPopUpButton languages;
+    languages.addItems({"English", "English (UK)", "Deutsch"});
+    for (const char* language : {"English", "Deutsch", "English"}) {
+        QTest::keyClicks(&languages, QString(language));
+        EXPECT_EQ(languages.currentText(), language);
+        QTest::qWait(QApplication::keyboardInputInterval() + 10);
+    }
+}
+
 TEST_F(ControlsTest, LettersThatLeadToNothingBringBackNoItemToo) {
     NSPopUpButton button;
     DropDownVM choice(button);
