@@ -14,8 +14,9 @@ NSPopUpButton::NSPopUpButton(QWidget* parent) : ListField(parent) {
 }
 
 bool NSPopUpButton::IsForSearch(const QKeyEvent& key) const {
-    const QString letter = key.text();
-    return !letter.isEmpty() && letter.front().isPrint() && (key.key() != Qt::Key_Space || IsSearching());
+    if (key.key() == Qt::Key_Space || key.key() == Qt::Key_Backspace)
+        return IsSearching();
+    return !key.text().isEmpty() && key.text().front().isPrint();
 }
 
 void NSPopUpButton::Search(const QString& letter, int from) {
@@ -23,16 +24,20 @@ void NSPopUpButton::Search(const QString& letter, int from) {
         typed_.clear();
         beforeTyping_ = from;
     }
-    typed_ += letter;
+    if (letter == "\b")
+        typed_.chop(1);
+    else
+        typed_ += letter;
     lastLetter_.start();
     // The same letter again and again goes through all that begin with it. What is typed on is looked for from the
     // top, but for the first item, which mostly stands for none ("Choose…"). A whole name means that item.
-    const bool isOneLetter = typed_.count(letter, Qt::CaseInsensitive) == typed_.size();
+    const QString first = typed_.left(1);
+    const bool isOneLetter = typed_.count(first, Qt::CaseInsensitive) == typed_.size();
     const int whole = findText(typed_, Qt::MatchFixedString);
     const int start = (isOneLetter ? from + 1 : whole >= 0 ? whole : 1) % std::max(count(), 1);
     const auto found = model()->match(model()->index(start, modelColumn()), Qt::DisplayRole,
-                                      isOneLetter ? letter : typed_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
-    found_ = found.isEmpty() ? beforeTyping_ : found.front().row();
+                                      isOneLetter ? first : typed_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+    found_ = typed_.isEmpty() || found.isEmpty() ? beforeTyping_ : found.front().row();
 }
 
 void NSPopUpButton::keyPressEvent(QKeyEvent* event) {

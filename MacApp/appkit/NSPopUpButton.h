@@ -20,7 +20,8 @@ public:
     void hidePopup() override;
 
 protected:
-    /// Letters search the list, and a space goes on with the search: it opens the list only when none is under way.
+    /// Letters search the list, and Backspace takes back the latest. A space goes on with the search: it opens the list
+    /// only when none is under way.
     void keyPressEvent(QKeyEvent* event) override;
 
     /// They do so in the open list, too.

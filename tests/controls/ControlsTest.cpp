@@ -119,9 +119,9 @@ TEST_F(ControlsTest, TypingFindsAnItemOfADropDown) {
     for (const bool isOpen : {false, true})
         for (const auto& [typed, found] :
              {Case{"united states", "United States"}, Case{"United States", "United States"},
-              Case{"NEW Z", "New Zealand"}, Case{"niger", "Niger"}, Case{"niger", "Niger"}, Case{"nn", "Netherlands"},
-              Case{"netherlands", "Netherlands"}, Case{"usa", "Netherlands"}, Case{"nope", "Netherlands"},
-              Case{"ch", "Chad"}}) {
+              Case{"NEW Z", "New Zealand"}, Case{"ugq\banda", "Uganda"}, Case{"niger", "Niger"}, Case{"niger", "Niger"},
+              Case{"nn", "Netherlands"}, Case{"netherlands", "Netherlands"}, Case{"usa", "Netherlands"},
+              Case{"nope", "Netherlands"}, Case{"ch", "Chad"}}) {
             if (isOpen)
                 countries.showPopup();
             QTest::keyClicks(isOpen ? static_cast<QWidget*>(countries.view()) : &countries, typed);
@@ -135,6 +135,7 @@ TEST_F(ControlsTest, TypingFindsAnItemOfADropDown) {
 }
 
 TEST_F(ControlsTest, AWholeNameIsFoundBeforeThoseThatGoOnFromIt) {
+    QApplication::setKeyboardInputInterval(300);
     NSPopUpButton languages;
     languages.addItems({"English", "English (UK)", "Deutsch"});
     for (const char* language : {"English", "Deutsch", "English"}) {
