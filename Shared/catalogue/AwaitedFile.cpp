@@ -6,8 +6,6 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint64 MomentMs = 100;
-
 /// An asset may be given several files, one after the other.
 std::multiset<QUuid>& Awaiting() {
     static std::multiset<QUuid> assetIDs;
@@ -26,11 +24,6 @@ AwaitedFile::~AwaitedFile() {
 
 bool AwaitedFile::IsFor(const QUuid& assetID) {
     return Awaiting().contains(assetID);
-}
-
-Task<> AwaitedFile::SettleAsync(QUuid assetID, std::stop_token stop) {
-    while (IsFor(assetID))
-        co_await Delay(MomentMs, stop);
 }
 
 } // namespace Velmora

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/Task.h"
-
 #include <QUuid>
 
 namespace Velmora {
@@ -15,9 +13,6 @@ public:
     Q_DISABLE_COPY_MOVE(AwaitedFile)
 
     static bool IsFor(const QUuid& assetID);
-
-    /// Ends when the asset has its file, or keeps the one that it had.
-    static Task<> SettleAsync(QUuid assetID, std::stop_token stop);
 
 private:
     const QUuid assetID_;

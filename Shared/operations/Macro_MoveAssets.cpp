@@ -4,6 +4,7 @@
 #include "base/Turns.h"
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
+#include "catalogue/AwaitedFile.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macros.h"
@@ -46,19 +47,34 @@ bool MayBeSubmittedElsewhere(const Asset& asset) {
     return batch && batch->IsOnKRT() && asset.MayLeaveBatch();
 }
 
+/// Whether the asset is still to get what its user chooses for it. A copy would not get that.
+bool AwaitsUser(const std::shared_ptr<Asset>& asset) {
+    return AwaitedFile::IsFor(asset->ID()) || Macros::AddReleases().IsAddingFor(asset->ID());
+}
+
 /// One move of several assets, one after the other.
 class Moving {
 public:
     Moving(std::shared_ptr<Batch> batch, std::stop_token stop) : batch_(std::move(batch)), stop_(std::move(stop)) {}
 
-    Task<> Take(std::shared_ptr<Asset> asset) {
+    /// Ends when the user is done with one of the assets, or at a stop.
+    Task<> AwaitUser(Macro_MoveAssets::Assets assets) {
+        while (!stop_.stop_requested() && std::ranges::all_of(assets, AwaitsUser))
+            co_await FailureOf(Delay(MomentMs, stop_));
+        // That may have taken long enough for them to be submitted elsewhere.
+        asked_.clear();
+    }
+
+    /// False when the asset has to wait for its user.
+    Task<bool> Take(std::shared_ptr<Asset> asset) {
         std::shared_ptr<Asset> moved;
         try {
-            // A copy would not get what is still on its way.
-            while (Macros::AddReleases().IsAddingFor(asset->ID()))
-                co_await Delay(MomentMs, stop_);
             if (MayBeSubmittedElsewhere(*asset))
                 co_await AskAbout(asset->Batch()->KRTID());
+            if (AwaitsUser(asset)) {
+                ThrowIfStopped(stop_);
+                co_return false;
+            }
             submitted_ += asset->SubmissionInDoubt();
             // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
             if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
@@ -74,6 +90,7 @@ public:
         MovingAssets().remove(asset->ID());
         if (moved || asset->IsStored())
             now_.push_back(moved ? moved : asset);
+        co_return true;
     }
 
     /// Those that are still there, each in its batch.
@@ -139,20 +156,22 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
                 co_await turns.Next();
             MovingAssets().insert(asset->ID());
         }
-        // Nothing else waits for the portal's answers.
+        // Nothing else waits for the portal's answers, or for the user.
         Assets last;
         for (const auto& asset : assets) {
             if (turns.IsOver())
                 co_await turns.Next();
-            if (MayBeSubmittedElsewhere(*asset))
+            if (MayBeSubmittedElsewhere(*asset) || !co_await moving.Take(asset))
                 last.push_back(asset);
-            else
-                co_await moving.Take(asset);
         }
-        for (const auto& asset : last) {
-            if (turns.IsOver())
-                co_await turns.Next();
-            co_await moving.Take(asset);
+        while (!last.empty()) {
+            co_await moving.AwaitUser(last);
+            for (const auto& asset : std::exchange(last, {})) {
+                if (turns.IsOver())
+                    co_await turns.Next();
+                if (!co_await moving.Take(asset))
+                    last.push_back(asset);
+            }
         }
         // The user may have worked with it meanwhile, and files may be on their way into it.
         if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->Shared() == made

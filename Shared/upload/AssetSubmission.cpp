@@ -201,8 +201,7 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
     AssetMetadata metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
     do {
-        while (IsBeingEdited())
-            co_await Delay(AfterEditMs, stop_);
+        co_await context_.AwaitUser([this] { return IsBeingEdited(); });
         co_await LookUpKeywordsAsync();
         RequireFit();
         co_await LinkReleasesAsync();

@@ -137,10 +137,10 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
             ReportFailure(AppEvent::UploadNotFilled, failure);
         if (IsHeldUp() && MayStartMore() && NextAsset())
             co_await LookAgainAsync();
-        else if (state_.RunningSteps > 0)
-            co_await Suspend{{}, state_.Waiting};
         else if (MayStartMore() && AwaitsMore())
             co_await AwaitMoreAsync();
+        else if (state_.RunningSteps > 0)
+            co_await Suspend{{}, state_.Waiting};
         else
             co_return;
     }
@@ -163,7 +163,7 @@ Task<> Macro_UploadAssets::LookAgainAsync() {
 }
 
 Task<> Macro_UploadAssets::AddNextUploadTasks() {
-    while (state_.RunningSteps < state_.SlotLimit && MayStartMore() && !IsHeldUp()) {
+    while (HasRoomForMore() && MayStartMore() && !IsHeldUp()) {
         const auto asset = NextAsset();
         if (!asset)
             co_return;
@@ -195,8 +195,21 @@ bool Macro_UploadAssets::MayStartMore() const {
     return !state_.Stop.stop_requested() && !state_.IsOver;
 }
 
+bool Macro_UploadAssets::HasRoom() const {
+    return state_.RunningSteps - int(state_.UserWaits.size()) < state_.SlotLimit;
+}
+
+/// Those whose user is done go first.
+bool Macro_UploadAssets::HasRoomForMore() const {
+    return HasRoom() && state_.UserWaits.size() < Slots
+           && std::ranges::all_of(state_.UserWaits, [](const auto& isBusy) { return isBusy(); });
+}
+
+/// Whether no step is at work, but another may become due.
 bool Macro_UploadAssets::AwaitsMore() const {
-    return Macros::ReImportAsset().HoldsQueued()
+    if (state_.RunningSteps > int(state_.UserWaits.size()))
+        return false;
+    return !state_.UserWaits.empty() || Macros::ReImportAsset().HoldsQueued()
            || std::ranges::any_of(Dbs::Assets().UploadQueue(), [](const auto& asset) { return IsOnHold(*asset); });
 }
 
@@ -269,8 +282,28 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     if (!state_.VideoInFlight)
         ShowProgress(0);
     --state_.RunningSteps;
+    WakeRun();
+}
+
+void Macro_UploadAssets::WakeRun() {
     if (const auto run = std::exchange(state_.Waiting, {}))
         PostToMainThread([run] { run.resume(); });
+}
+
+/// Lets others go on while the user is busy with the asset of a step, which may take until the next morning. After that
+/// the step waits for room.
+Task<> Macro_UploadAssets::AwaitUserAsync(std::function<bool()> isBusy, std::stop_token stop) {
+    if (!isBusy())
+        co_return;
+    const auto wait = state_.UserWaits.insert(state_.UserWaits.end(), isBusy);
+    const auto atEnd = qScopeGuard([&] {
+        state_.UserWaits.erase(wait);
+        WakeRun();
+    });
+    WakeRun();
+    do
+        co_await Delay(LookForMoreMs, stop);
+    while (isBusy() || !HasRoom());
 }
 
 Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
@@ -282,7 +315,10 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
         return IsBrokenOff(stop) || (state_.IsInterrupted && FailureAs<TaskCancelled>(failure))
                || FailureAs<APIKRTAuthException>(failure) || IsTriedAgain(id, failure);
     };
-    const UploadStep::Context context{asset, progress, stop, staysQueued, releaseUploads_, links_};
+    const auto awaitUser = [this, stop](std::function<bool()> isBusy) {
+        return AwaitUserAsync(std::move(isBusy), stop);
+    };
+    const UploadStep::Context context{asset, progress, stop, staysQueued, awaitUser, releaseUploads_, links_};
     const auto announce = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
     };

@@ -8,6 +8,8 @@
 #include <QSet>
 #include <QUuid>
 
+#include <list>
+
 namespace Velmora {
 
 class Asset;
@@ -35,6 +37,8 @@ private:
         qsizetype QueueTotal = 0;
         int SlotLimit = 0;
         int RunningSteps = 0;
+        /// Of each step that has given its place to others: whether its user is still busy.
+        std::list<std::function<bool()>> UserWaits = {};
         int FailureCount = 0;
         /// Whether there was anything to do.
         bool HasWorked = false;
@@ -54,7 +58,7 @@ private:
         QSet<QUuid> FileSent = {};
         /// The steps that are at work, by their assets.
         QHash<QUuid, std::stop_source> Steps = {};
-        /// The run, while it waits for a step to end.
+        /// The run, while it waits for a step to end or to give up its place.
         std::coroutine_handle<> Waiting = {};
     };
 
@@ -64,6 +68,8 @@ private:
     Task<> LookAgainAsync();
     Task<> AddNextUploadTasks();
     bool MayStartMore() const;
+    bool HasRoom() const;
+    bool HasRoomForMore() const;
     bool AwaitsMore() const;
     Task<> AwaitMoreAsync();
     bool IsHeldUp() const;
@@ -74,6 +80,8 @@ private:
     bool PutOff(const QUuid& id, AppEvent event, const std::exception_ptr& failure);
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
     Task<> RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
+    Task<> AwaitUserAsync(std::function<bool()> isBusy, std::stop_token stop);
+    void WakeRun();
     void ShowProgress(int ofFile);
     void ReportFailure(AppEvent event, const std::exception_ptr& failure);
 

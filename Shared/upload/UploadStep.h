@@ -22,6 +22,8 @@ public:
         std::stop_token Stop;
         /// Whether after such a failure the asset waits in the queue.
         std::function<bool(const std::exception_ptr&)> StaysQueued;
+        /// Waits as long as the user is busy with the asset. Other steps run meanwhile.
+        std::function<Task<>(std::function<bool()> isBusy)> AwaitUser;
         /// Assets share releases, and none may reach a batch twice.
         Gate& ReleaseUploads;
         ReleaseLinks& Links;

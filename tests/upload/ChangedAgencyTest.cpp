@@ -1,3 +1,4 @@
+#include "catalogue/AwaitedFile.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_MoveAssets.h"
 #include "submission/Releases.h"
@@ -195,6 +196,31 @@ TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongTheReleasesThatAreStillBeingR
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
     ASSERT_TRUE(to->FirstAsset());
     EXPECT_EQ(to->FirstAsset()->ReleaseCount(), scans.size());
+}
+
+TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile) {
+    const auto photo = UploadOnly("Harbor"), elsewhere = UploadOnly("Pier"), other = UploadOnly("Quay");
+    const auto to = AddBatch("Boats");
+    agency_.Disturb(1, Trouble::Stall, "portal/api/batches/" + photo->Batch()->KRTID());
+    const auto move = Macros::MoveAssets().MoveAsync({photo, elsewhere, other}, to);
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    std::optional<AwaitedFile> chooser(photo->ID()), another(elsewhere->ID());
+    agency_.Release();
+    EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30)) << "It gets none";
+    EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1));
+    // It takes the user until the next morning.
+    ThePortal()->TakeSubmission(ThePortal()->Contribution(elsewhere->KRTID()));
+    const auto reading = Macros::AddReleases().ImportAsync({Scan("1.png")}, ReleaseType::Property, {photo});
+    chooser.reset();
+    another.reset();
+    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
+    EXPECT_EQ(elsewhere->Status(), AssetStatus::ReadySubmit);
+    EXPECT_TRUE(elsewhere->SubmissionInDoubt()) << "or its copy would be submitted, too";
+    int releases = 0;
+    for (const auto& moved : to->Assets())
+        releases += moved->ReleaseCount();
+    EXPECT_EQ(releases, 1);
+    EXPECT_EQ(to->LocalAssetCount(), 2);
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedWithoutAReleaseThatWasRefused) {

@@ -1,5 +1,6 @@
 #include "backend/APIExceptions.h"
 #include "catalogue/AssetMoves.h"
+#include "catalogue/AwaitedFile.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
 #include "export/ExportFile.h"
@@ -282,6 +283,65 @@ TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
     EXPECT_EQ(ThePortal()->BatchOf(photos[0]->KRTID()).Type(), PortalWire::SubmissionType::LumbreEditorial);
     for (const BatchType type : {BatchType::Photo, BatchType::EditorialPhoto})
         EXPECT_THAT(Told(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
+}
+
+TEST_F(RunnerTest, AStepThatWaitsForItsUserHoldsUpNoOther) {
+    OpenBatch();
+    for (const bool isSubmission : {false, true})
+        for (const bool isCancelled : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isSubmission << isCancelled);
+            const auto photos = AddPhotos(3);
+            const auto& photo = photos[0];
+            if (isSubmission) {
+                Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+                Upload({photo});
+                Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+            }
+            Queue(photos);
+            ASSERT_TRUE(StartAndStallAt(1, isSubmission ? "portal/api/batches/" : "storage/"));
+            // The telephone rings while the user chooses a release.
+            std::optional<AwaitedFile> chooser(photo->ID());
+            const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
+                [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= chooser && id == photo->ID(); });
+            agency_.Release();
+            const auto isSubmitted = [](const auto& asset) { return asset->Status() == AssetStatus::Submitted; };
+            EXPECT_TRUE(RunUntil([&] { return isSubmitted(photos[1]) && isSubmitted(photos[2]); }, 30)) << Told();
+            const auto late = AddPhotos(1)[0];
+            Queue({late});
+            EXPECT_TRUE(RunUntil([&] { return isSubmitted(late); }, 30)) << Told();
+            EXPECT_TRUE(photo->IsUploading() && !run_->isReady());
+            if (isCancelled)
+                Macros::UploadAssets().Cancel();
+            else
+                chooser.reset();
+            Finish();
+            EXPECT_EQ(isSubmitted(photo), !isCancelled) << Told();
+            EXPECT_EQ(photo->IsInQueue() || photo->SubmissionInDoubt(), false);
+        }
+}
+
+TEST_F(RunnerTest, WhatHasWaitedForItsUserGoesOnAsThereIsRoom) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    const auto photos = AddPhotos(13);
+    Upload(photos);
+    Queue(photos);
+    // A title for all but the last one.
+    bool isTyping = true;
+    const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
+        [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= isTyping && id != photos.back()->ID(); });
+    run_ = Start();
+    const auto countSteps = [&] { return std::ranges::count_if(photos, &Asset::IsUploading); };
+    EXPECT_TRUE(RunUntil([&] { return countSteps() == 10; }, 30));
+    EXPECT_FALSE(RunUntil([&] { return countSteps() != 10; }, 1));
+
+    agency_.Disturb(1, Trouble::Stall, "portal/");
+    isTyping = false;
+    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    const int asked = agency_.CountOf("portal/");
+    EXPECT_FALSE(RunUntil([&] { return agency_.CountOf("portal/") > asked; }, 1)) << "They are sent one by one";
+    Finish();
+    for (const auto& photo : photos)
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
 }
 
 TEST_F(RunnerTest, TheMachineShutsDownOnceAfterTheUploadThatItWasAskedFor) {
