@@ -137,7 +137,8 @@ void Asset::FitToBatch(const Velmora::Batch& batch) {
         SetEventIDFromBatchIfAllowed();
 }
 
-Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop) {
+Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop,
+                                       std::function<bool()> isHeldBack) {
     auto& assets = Dbs::Assets();
     auto source = assets[assetID];
     if (!source)
@@ -157,7 +158,7 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     }
     const auto batch = Dbs::Batches()[batchID];
     // Copying a video takes long enough for it to be submitted, or moved by another command.
-    if (failure || !source || !batch || (mayLeave && !source->MayLeaveBatch())) {
+    if (failure || !source || !batch || (mayLeave && !source->MayLeaveBatch()) || (isHeldBack && isHeldBack())) {
         if (staysBehind)
             co_await OnPool([movedID] { Img::DeleteAll(movedID); });
         if (failure && source && batch)

@@ -5,6 +5,8 @@
 #include <QSet>
 #include <QUuid>
 
+#include <functional>
+
 namespace Velmora {
 
 class Asset;
@@ -17,10 +19,11 @@ inline QSet<QUuid>& MovingAssets() {
 
 /// Moves an asset of the catalogue to another batch, and returns it as it is there. One that the agency has already
 /// stays behind, deleted, and a new one with copies of its files takes its place. None when it had to stay, since the
-/// asset or the batch has gone, or it was submitted while its files were copied.
+/// asset or the batch has gone, or it was submitted or held back while its files were copied.
 ///
 /// Throws Exception when its files can't be copied, and TaskCancelled when that was stopped. It has not moved then, and
 /// no copy is left.
-Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop = {});
+Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop = {},
+                                       std::function<bool()> isHeldBack = {});
 
 } // namespace Velmora

@@ -71,14 +71,17 @@ public:
         try {
             if (MayBeSubmittedElsewhere(*asset))
                 co_await AskAbout(asset->Batch()->KRTID());
-            if (AwaitsUser(asset)) {
+            const auto awaitsUser = [asset] { return AwaitsUser(asset); };
+            if (!awaitsUser()) {
+                submitted_ += asset->SubmissionInDoubt();
+                // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
+                if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
+                    moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, awaitsUser);
+            }
+            if (!moved && awaitsUser()) {
                 ThrowIfStopped(stop_);
                 co_return false;
             }
-            submitted_ += asset->SubmissionInDoubt();
-            // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
-            if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
-                moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_);
         } catch (const TaskCancelled&) {
             ++left_;
         } catch (...) {

@@ -214,6 +214,8 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
     RequireFit();
+    // The user may have taken until the next morning, and another computer has gone on.
+    RequireUnsubmitted(contribution);
     if (!contribution.submittable) {
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
                            QStringLiteral("Batch: %1, contribution: %2").arg(BatchKRTID(), asset_.KRTID()));

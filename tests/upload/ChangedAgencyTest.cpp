@@ -8,6 +8,10 @@
 #include <QDir>
 #include <QImage>
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 namespace Velmora {
 namespace {
 
@@ -221,6 +225,29 @@ TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile
         releases += moved->ReleaseCount();
     EXPECT_EQ(releases, 1);
     EXPECT_EQ(to->LocalAssetCount(), 2);
+}
+
+TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
+    const auto photo = UploadOnly("Harbor");
+    const auto to = AddBatch("Boats");
+    // Whoever reads from it waits for what is written.
+    const QString path = photo->GetImagePath(ImgSize::Small);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()));
+    QFile::remove(path);
+    ASSERT_EQ(::mkfifo(qPrintable(path), 0600), 0);
+    const auto move = Macros::MoveAssets().MoveAsync({photo}, to);
+    // Opens when the copy has begun.
+    int pipe = -1;
+    ASSERT_TRUE(RunUntil([&] { return (pipe = ::open(qPrintable(path), O_WRONLY | O_NONBLOCK)) >= 0; }));
+    std::optional<AwaitedFile> chooser(photo->ID());
+    QFile::remove(path);
+    ::close(pipe);
+    EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
+    const auto reading = Macros::AddReleases().ImportAsync({Scan("1.png")}, ReleaseType::Property, {photo});
+    chooser.reset();
+    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
+    ASSERT_EQ(to->LocalAssetCount(), 1);
+    EXPECT_EQ(to->FirstAsset()->ReleaseCount(), 1);
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedWithoutAReleaseThatWasRefused) {

@@ -320,6 +320,30 @@ TEST_F(RunnerTest, AStepThatWaitsForItsUserHoldsUpNoOther) {
         }
 }
 
+TEST_F(RunnerTest, WhatIsSubmittedElsewhereWhileItWaitsForItsUserIsNotSubmittedAgain) {
+    OpenBatch();
+    for (const bool isReviewed : {false, true}) {
+        SCOPED_TRACE(isReviewed);
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        const auto photo = AddPhotos(1)[0];
+        Upload({photo});
+        Queue({photo});
+        int asked = 0;
+        bool isTyping = true;
+        const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
+            [&](const QUuid&, bool& isHeldBack) { ++asked, isHeldBack |= isTyping; });
+        run_ = Start();
+        ASSERT_TRUE(RunUntil([&] { return asked > 3; }));
+        ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
+        if (isReviewed)
+            ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+        isTyping = false;
+        Finish();
+        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1) << Told();
+        EXPECT_EQ(photo->Status(), isReviewed ? AssetStatus::Revise : AssetStatus::Submitted);
+    }
+}
+
 TEST_F(RunnerTest, WhatHasWaitedForItsUserGoesOnAsThereIsRoom) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photos = AddPhotos(13);
