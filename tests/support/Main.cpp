@@ -3,6 +3,7 @@
 
 #include <QCoreApplication>
 #include <gmock/gmock.h>
+#include <openssl/crypto.h>
 
 /// What the sanitizers' runtime asks for at the end.
 extern "C" const char* __lsan_default_suppressions() {
@@ -14,6 +15,8 @@ extern "C" const char* __lsan_default_suppressions() {
 
 int main(int argc, char** argv) {
     qputenv("TZ", "Europe/Amsterdam");
+    // At the exit it forgets what threads that are just ending have yet to free, which would count as leaked.
+    OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
     const QCoreApplication application(argc, argv);
     // The phrases are loaded once, by whichever test needs the first one.
     Velmora::Env::Current().ResourcePath = VELMORA_SOURCE "/MacApp/resources";
