@@ -47,7 +47,7 @@ void NSPopUpButton::keyPressEvent(QKeyEvent* event) {
     if (!IsForSearch(*event))
         return QComboBox::keyPressEvent(event);
     Search(event->text(), currentIndex());
-    if (found_ == currentIndex() && found_ == beforeTyping_)
+    if (found_ == currentIndex())
         return;
     setCurrentIndex(found_);
     Q_EMIT activated(found_);
