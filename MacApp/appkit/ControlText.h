@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QRegularExpression>
 #include <QString>
 #include <QTextDocument>
 
@@ -13,6 +14,12 @@ inline QString ControlText(QString text) {
 /// A text for a tooltip, where Qt would otherwise take some for markup.
 inline QString ToolTipText(const QString& text) {
     return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text;
+}
+
+/// The text of a field of one line. Qt shows a line break that was pasted there as a blank, and keeps it.
+inline QString WithoutBreaks(QString text) {
+    static const QRegularExpression lineBreak(QStringLiteral("\\R"));
+    return text.replace(lineBreak, QStringLiteral(" "));
 }
 
 } // namespace Velmora

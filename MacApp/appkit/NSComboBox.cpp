@@ -1,7 +1,6 @@
 #include "appkit/NSComboBox.h"
 
 #include "appkit/Guard.h"
-#include "appkit/OneLine.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -13,7 +12,6 @@ NSComboBox::NSComboBox(QWidget* parent) : ListField(parent) {
     setInsertPolicy(NoInsert);
     // Completing would enter what nobody typed.
     setCompleter(nullptr);
-    setValidator(new OneLine(this));
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     ConnectGuarded(lineEdit(), &QLineEdit::textEdited, this, [this] { Changed(); });
     ConnectGuarded(lineEdit(), &QLineEdit::returnPressed, this, [this] { Activated(); });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "appkit/Composition.h"
+#include "appkit/ControlText.h"
 #include "appkit/NSComboBox.h"
 #include "controls/ControlAdapter.h"
 
@@ -11,7 +12,7 @@ class ComboBoxVM final : public ControlAdapter<NSComboBox>, public IComboBoxVM {
 public:
     explicit ComboBoxVM(NSComboBox& combo);
 
-    QString Text() const override { return Control().currentText(); }
+    QString Text() const override { return WithoutBreaks(Control().currentText()); }
 
     void SetText(const QString& text) override;
 

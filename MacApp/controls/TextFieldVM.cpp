@@ -1,12 +1,10 @@
 #include "controls/TextFieldVM.h"
 
 #include "appkit/Guard.h"
-#include "appkit/OneLine.h"
 
 namespace Velmora {
 
 TextFieldVM::TextFieldVM(QLineEdit& field) : ControlAdapter(field), ground_(field) {
-    field.setValidator(new OneLine(&field));
     ConnectGuarded(&field, &QLineEdit::textEdited, &field, [this] { DoEvent(Changed); });
     ConnectGuarded(&field, &QLineEdit::returnPressed, &field, [this] { DoEvent(Entered); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/ControlText.h"
 #include "controls/ControlAdapter.h"
 
 #include <QLineEdit>
@@ -11,7 +12,7 @@ class TextFieldVM final : public ControlAdapter<QLineEdit>, public ITextBoxVM, p
 public:
     explicit TextFieldVM(QLineEdit& field);
 
-    QString Text() const override { return Control().text(); }
+    QString Text() const override { return WithoutBreaks(Control().text()); }
 
     void SetText(const QString& text) override;
 

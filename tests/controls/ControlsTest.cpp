@@ -13,6 +13,7 @@
 #include "support/TestWorld.h"
 
 #include <QAbstractItemView>
+#include <QClipboard>
 #include <QTest>
 
 namespace Velmora {
@@ -41,6 +42,12 @@ TEST_F(ControlsTest, TextsTellWhatTheUserTypesAndNotWhatTheProgramWrites) {
     QTest::keyClicks(&line, "s");
     EXPECT_EQ(field.Text(), "Elms");
     EXPECT_EQ(TakeEvents(), 1);
+    QApplication::clipboard()->setText("\nin May");
+    QTest::keySequence(&line, QKeySequence::Paste);
+    EXPECT_EQ(field.Text(), "Elms in May");
+    QTest::keySequence(&line, QKeySequence::Undo);
+    EXPECT_EQ(field.Text(), "Elms");
+    EXPECT_EQ(TakeEvents(), 2);
 
     QPlainTextEdit area;
     TextViewVM view(area);

@@ -586,8 +586,6 @@ TEST_F(AssetsWindowTest, ALineBreakBecomesABlankInAFieldOfOneLine) {
         QTest::keyClick(field, Qt::Key_Home);
         QTest::keySequence(field, QKeySequence::Paste);
     }
-    EXPECT_EQ(Title().currentText(), "An old ash Ash");
-    EXPECT_EQ(Title().lineEdit()->cursorPosition(), 11);
     clock_.Advance(1000);
     EXPECT_EQ(ash->Title(), "An old ash Ash");
     EXPECT_EQ(ash->Description(), "An old\nash");
