@@ -149,6 +149,9 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
         // From another program, or from the list of a field, the keyboard may come back.
         if (!now || now->window()->windowType() == Qt::Popup || now == field_)
             return;
+        // So it does from a dialog, and that may come up by itself in the midst of a word.
+        if (now->window()->isModal())
+            return Guarded([] { Dbs::UndoHandler().EditsDue(); });
         if (std::exchange(field_, isAncestorOf(now) ? now : nullptr))
             Guarded([] { Dbs::UndoHandler().LeaveField(); });
     });

@@ -19,9 +19,11 @@
 #include <QAbstractItemView>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QSlider>
 #include <QSplitter>
 
@@ -540,6 +542,14 @@ TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
         QApplication::setActiveWindow(nullptr);
         EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID())) << "it comes back";
     };
+    const auto readAlert = [&] {
+        QDialog alert;
+        QPushButton ok(&alert);
+        alert.open();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&alert));
+        EXPECT_TRUE(ok.hasFocus());
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID())) << "it has come up in the midst of a word";
+    };
 
     const struct {
         const char* way;
@@ -557,6 +567,11 @@ TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
         {"another window after another program", Title(),
          [&] {
              leaveProgram();
+             goOn();
+         }},
+        {"another window after an alert", Title(),
+         [&] {
+             readAlert();
              goOn();
          }},
         {"closing the window", Title(), [&] { editor_.Window().close(); }},
