@@ -47,9 +47,9 @@ bool MayBeSubmittedElsewhere(const Asset& asset) {
     return batch && batch->IsOnKRT() && asset.MayLeaveBatch();
 }
 
-/// Whether the asset is still to get what its user chooses for it. A copy would not get that.
+/// Whether the asset is still to get what its user chooses for it. The copy of an uploaded one would not get that.
 bool AwaitsUser(const std::shared_ptr<Asset>& asset) {
-    return AwaitedFile::IsFor(asset->ID()) || Macros::AddReleases().IsAddingFor(asset->ID());
+    return !asset->IsLocal() && (AwaitedFile::IsFor(asset->ID()) || Macros::AddReleases().IsAddingFor(asset->ID()));
 }
 
 /// One move of several assets, one after the other.

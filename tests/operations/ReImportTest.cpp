@@ -130,7 +130,8 @@ TEST_F(ReImportTest, ARefusedFileChangesNothing) {
 
 TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPicture) {
     const QString path = Paint("sea 2.jpg", 3000, 2000);
-    Macros::ReImportAsset().Request(asset->ID(), path);
+    for (const QString& next : {Paint("sea 1.jpg"), path})
+        Macros::ReImportAsset().Request(asset->ID(), next);
     asset->Batch()->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
     Await(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
