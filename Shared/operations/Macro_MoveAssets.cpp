@@ -63,6 +63,7 @@ public:
             co_await FailureOf(Delay(MomentMs, stop_));
         // That may have taken long enough for them to be submitted elsewhere.
         asked_.clear();
+        isAnswered_ = true;
     }
 
     /// False when the asset has to wait for its user.

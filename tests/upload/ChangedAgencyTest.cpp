@@ -227,6 +227,19 @@ TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile
     EXPECT_EQ(to->LocalAssetCount(), 2);
 }
 
+TEST_F(ChangedAgencyTest, AMoveThatGotNoAnswerAsksAgainWhenItHasWaitedForItsUser) {
+    const auto photo = UploadOnly("Harbor");
+    agency_.Disturb(1, Trouble::Fail, "portal/api/batches/", 100);
+    const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
+    std::optional<AwaitedFile> chooser(photo->ID());
+    EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
+    agency_.Disturb(0, Trouble::Fail);
+    ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
+    chooser.reset();
+    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
+    EXPECT_TRUE(photo->SubmissionInDoubt());
+}
+
 TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
     const auto photo = UploadOnly("Harbor");
     const auto to = AddBatch("Boats");
