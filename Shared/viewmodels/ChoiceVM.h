@@ -25,6 +25,8 @@ public:
         values_.push_back(std::move(value));
     }
 
+    const std::vector<T>& Values() const { return values_; }
+
     /// A default value when nothing is selected.
     T SelectedValue() const {
         const int index = control_.SelectedIndex();

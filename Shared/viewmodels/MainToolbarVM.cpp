@@ -70,10 +70,16 @@ void MainToolbarVM::RefreshBatches() {
     QCollator collator;
     collator.setCaseSensitivity(Qt::CaseInsensitive);
     std::ranges::stable_sort(all, [&](const auto& a, const auto& b) { return collator(a->Name(), b->Name()); });
-    batches_.Clear();
-    batches_.AddItem({}, {});
-    for (const auto& batch : all)
-        batches_.AddItem(TextOf(*batch), batch->ID());
+    std::vector<QUuid> ids(1);
+    std::ranges::transform(all, std::back_inserter(ids), &Batch::ID);
+    // An open list that is made anew forgets what was typed into it, and the counts change all the time.
+    if (ids != batches_.Values()) {
+        batches_.Clear();
+        for (const QUuid& id : ids)
+            batches_.AddItem({}, id);
+    }
+    for (size_t i = 0; i < all.size(); ++i)
+        batches_.Control().SetText(int(i) + 1, TextOf(*all[i]));
     Localize();
     ShowActiveBatch();
 }

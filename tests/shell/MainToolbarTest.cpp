@@ -13,6 +13,7 @@
 #include "shell/MainWindowController.h"
 #include "submission/Batches.h"
 
+#include <QAbstractItemView>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -116,6 +117,19 @@ TEST_F(MainToolbarTest, TheCountsFollowAMove) {
     Await(MoveAsset(asset->ID(), to->ID()));
     clock.Advance(2000);
     EXPECT_EQ(Entries(), QStringList({"All Batches", "From (0)", "To (1)"}));
+}
+
+TEST_F(MainToolbarTest, WhatIsTypedIntoTheOpenChooserStaysFoundWhileAssetsAreAdded) {
+    ManualClock clock;
+    const auto harbour = MakeBatch("Harbour"), storm = MakeBatch("Storm");
+    controller_.Activate();
+    batches_.showPopup();
+    QTest::keyClicks(batches_.view(), "sto");
+    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*harbour), true);
+    clock.Advance(2000);
+    EXPECT_EQ(Entries(), QStringList({"All Batches", "Harbour (1)", "Storm (0)"}));
+    QTest::keyClick(batches_.view(), Qt::Key_Return);
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), storm);
 }
 
 TEST_F(MainToolbarTest, AStripShowsHowAnImportComesAlong) {
