@@ -37,7 +37,12 @@ void NSPopUpButton::Search(const QString& letter, int from) {
     const int start = (isOneLetter ? from + 1 : whole >= 0 ? whole : 1) % std::max(count(), 1);
     const auto found = model()->match(model()->index(start, modelColumn()), Qt::DisplayRole,
                                       isOneLetter ? first : typed_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
-    found_ = typed_.isEmpty() || found.isEmpty() ? beforeTyping_ : found.front().row();
+    const bool isCode = typed_.size() == 2 && typed_.isUpper() && !isOneLetter;
+    const int meant = Understand && (found.isEmpty() || isCode) ? findText(Understand(typed_)) : -1;
+    if (meant >= 0)
+        found_ = meant;
+    else
+        found_ = typed_.isEmpty() || found.isEmpty() ? beforeTyping_ : found.front().row();
 }
 
 void NSPopUpButton::keyPressEvent(QKeyEvent* event) {

@@ -6,6 +6,8 @@
 #include <QApplication>
 #include <QElapsedTimer>
 
+#include <functional>
+
 namespace Velmora {
 
 /// A button that shows one of several items and lets the user pick another.
@@ -15,6 +17,10 @@ public:
 
     /// The user picked an item, be it the one that was shown.
     Event<> Activated;
+
+    /// Where items have other names, too: gives the text of the item that is meant, empty for none. It is asked for
+    /// what no item begins with, and for codes of two capitals.
+    std::function<QString(const QString& typed)> Understand;
 
     void showPopup() override;
     void hidePopup() override;

@@ -1,6 +1,7 @@
 #include "dialogs/PreferencesController.h"
 
 #include "appkit/NSImage.h"
+#include "catalogue/Country.h"
 #include "controls/ButtonVM.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/ContainerVMs.h"
@@ -109,6 +110,7 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     auto* accounts = new AccountsBox(AccountSelectVM::Mode::InPreferences);
     ui_->accountsPlace->addWidget(accounts);
     ui_->loginStatusImgKRT->SetImage(NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Ink::Success));
+    ui_->defaultCountry->Understand = Country::ListedName;
     adapters_ = std::make_unique<Adapters>(*ui_, accounts->ViewModel());
     // Tab goes by the order in which the controls joined the window, and is to reach this one last.
     ui_->ok->setParent(nullptr);

@@ -5,6 +5,7 @@
 #include "appkit/NSPopUpButton.h"
 #include "appkit/NSVLImageView.h"
 #include "appkit/Theme.h"
+#include "catalogue/Country.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/ComboBoxVM.h"
 #include "controls/DateVMs.h"
@@ -110,8 +111,12 @@ private:
         case Row::Editor::Date:
             return with(Make<DateComboVM>(place(New<NSComboBox>(row)), remark("Reflect")));
         case Row::Editor::Country:
-        case Row::Editor::Choice:
-            return with(Make<DropDownVM>(place(New<NSPopUpButton>(row))));
+        case Row::Editor::Choice: {
+            auto& button = New<NSPopUpButton>(row);
+            if (row.editor == Row::Editor::Country)
+                button.Understand = Country::ListedName;
+            return with(Make<DropDownVM>(place(button)));
+        }
         default:
             return with(Make<ComboBoxVM>(place(New<NSComboBox>(row))));
         }

@@ -45,6 +45,11 @@ const Country* Country::ParseCountry(const QString& text) {
     return country ? country : ParseCountryAndState(text).country;
 }
 
+QString Country::ListedName(const QString& text) {
+    const auto* country = ParseCountry(text);
+    return country ? country->Name : QString();
+}
+
 Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
     // An empty text names nothing, even where many rows have it.
     const auto enter = [](Index& index, const QString& key, const Country& row) {

@@ -33,6 +33,9 @@ struct Country {
 
     /// Understands the text of a field that is meant for a country: there "CA" is Canada.
     static const Country* ParseCountry(const QString& text);
+
+    /// The name under which lists have the country that such a text means. Empty for none.
+    static QString ListedName(const QString& text);
 };
 
 /// A table of countries or states. Records store positions in it, so its rows keep their order for good. Lookups give

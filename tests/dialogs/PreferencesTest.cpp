@@ -169,7 +169,7 @@ TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
     InPreferences(PreferencesTab::General, [&] {
         Choose("keywordLanguage", "Deutsch");
         Choose("uiLanguage", "Türkçe");
-        Choose("defaultCountry", Refs::UnitedStates()->Name);
+        QTest::keyClicks(&The<NSPopUpButton>("defaultCountry"), "USA");
         Choose("uploadRegion", Options::UploadRegionStr(UploadRegion::Frankfurt));
         for (const char* box : {"copyImages", "copyVideo", "submit"})
             Press(box);

@@ -275,13 +275,42 @@ TEST_F(AssetGeneralPaneTest, LettersThatLeadToNoCountryLeaveThoseThatDiffer) {
         if (isStoredMeanwhile)
             undo.EditsDue();
         EXPECT_EQ(oak->ShootCountry() == ash->ShootCountry(), isStoredMeanwhile);
-        QTest::keyClicks(&country, "sa");
+        QTest::keyClicks(&country, "sb");
         EXPECT_EQ(country.placeholderText(), "<multiple values>");
         Pause();
         EXPECT_EQ(oak->ShootCountry(), countries[0]);
         EXPECT_EQ(ash->ShootCountry(), countries[1]);
         QTest::qWait(QApplication::keyboardInputInterval());
     }
+}
+
+TEST_F(AssetGeneralPaneTest, ACountryIsFoundByWhatOthersCallIt) {
+    struct Case {
+        QString typed, found;
+    };
+
+    const auto& countries = Refs::Countries().SortedCountries();
+    const auto oak = Add("Oak"), ash = Add("Ash");
+    Open();
+    auto& country = Control<NSPopUpButton>("shootCountry");
+    for (const bool isOpen : {false, true})
+        for (const auto& [typed, found] :
+             {Case{"USA", "United States"}, Case{"usa", "United States"}, Case{"Holland", "Netherlands"},
+              Case{"Deutschland", "Germany"}, Case{"Curacao", "Curaçao"}, Case{"reunion", "Réunion"},
+              Case{"UK", "United Kingdom"}, Case{"uk", "Ukraine"}, Case{"UKR", "Ukraine"},
+              Case{"UKR\b", "United Kingdom"}, Case{"UNITED", "United Arab Emirates"}, Case{"CC", "Cameroon"}}) {
+            oak->SetShootCountry(countries[0]);
+            ash->SetShootCountry(countries[1]);
+            Show({oak, ash});
+            if (isOpen)
+                country.showPopup();
+            QTest::keyClicks(isOpen ? static_cast<QWidget*>(country.view()) : &country, typed);
+            if (isOpen)
+                QTest::keyClick(country.view(), Qt::Key_Return);
+            Pause();
+            EXPECT_EQ(oak->ShootCountryName(), found) << typed.toStdString() << isOpen;
+            EXPECT_EQ(ash->ShootCountryName(), found) << typed.toStdString() << isOpen;
+        }
 }
 
 TEST_F(AssetGeneralPaneTest, ADateIsStoredOnceItIsComplete) {
