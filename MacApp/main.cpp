@@ -7,7 +7,15 @@
 
 int main(int argc, char** argv) {
     using namespace Velmora;
+    // Wayland tells no program where its windows lie. So it is the second choice, unless the user has made another.
+    constexpr const char* Platforms = "QT_QPA_PLATFORM";
+    const bool hasChosen = !qEnvironmentVariableIsEmpty(Platforms);
+    if (!hasChosen)
+        qputenv(Platforms, "xcb;wayland");
     NSApplication application(argc, argv);
+    // Whatever is opened from here chooses for itself.
+    if (!hasChosen)
+        qunsetenv(Platforms);
     NSApplication::setQuitOnLastWindowClosed(false);
     Theme::Install();
     AppDelegate delegate;
