@@ -27,10 +27,11 @@ bool BringsFiles(const QEvent& event) {
     }
 }
 
-/// Presses on whatever lies there in the window. It must not wait, since the release may do so already.
-void Press(QWindow& window, const QMouseEvent& click) {
-    const QPointF place = window.mapFromGlobal(click.globalPosition());
-    QMouseEvent press(QEvent::MouseButtonPress, place, place, click.globalPosition(), click.button(), click.buttons(),
+/// Presses on whatever lies at that place of the screen in the window. It must not wait, since the release may do so
+/// already.
+void Press(QWindow& window, QPointF onScreen, const QMouseEvent& click) {
+    const QPointF place = window.mapFromGlobal(onScreen);
+    QMouseEvent press(QEvent::MouseButtonPress, place, place, onScreen, click.button(), click.buttons(),
                       click.modifiers(), click.pointingDevice());
     press.setTimestamp(click.timestamp());
     QCoreApplication::sendEvent(&window, &press);
@@ -80,27 +81,53 @@ bool NSApplication::IsFirstClick(const QEvent& event) const {
            && static_cast<const QMouseEvent&>(event).button() == Qt::LeftButton;
 }
 
-bool NSApplication::LeavesList(const QEvent& event) {
+bool NSApplication::LeavesList(QWindow& receiver, const QEvent& event) {
     QWidget* list = activePopupWidget();
     auto* field = list ? qobject_cast<QComboBox*>(list->parentWidget()) : nullptr;
     if (!field || event.type() != QEvent::MouseButtonPress)
         return false;
     const auto& click = static_cast<const QMouseEvent&>(event);
-    const QPoint place = click.globalPosition().toPoint();
-    if (list->geometry().contains(place))
-        return false;
+    // Qt may move the click when the list closes.
+    const QPointF place = click.globalPosition();
+    const QWindow* own = field->window()->windowHandle();
+    QWindow* there = &receiver;
+    if (receiver.type() == Qt::Popup) {
+        // Under Wayland all windows seem to lie in the same place, and only the pointer tells them apart.
+        const bool isWayland = platformName().startsWith(u"wayland");
+        const bool isInAnother = isWayland && pointed_ && pointed_ != own && pointed_ != list->windowHandle();
+        if (!isInAnother && list->geometry().contains(place.toPoint()))
+            return false;
+        there = isWayland ? pointed_.get() : QGuiApplication::topLevelAt(place.toPoint());
+    }
     if (auto* ours = dynamic_cast<ListField*>(field))
         ours->TakeTyped();
     // There it is only to close the list.
-    if (field->rect().contains(field->mapFromGlobal(place)))
+    if (there == own && field->rect().contains(field->mapFromGlobal(place.toPoint())))
         return false;
     field->hidePopup();
-    if (QWidget* there = widgetAt(place)) {
+    if (there) {
         // Nothing behind a dialog takes the keyboard from it.
-        if (!there->isActiveWindow() && !activeModalWidget())
-            there->activateWindow();
-        Press(*there->window()->windowHandle(), click);
+        if (!activeModalWidget() && !(activeWindow() && activeWindow()->windowHandle() == there))
+            there->requestActivate();
+        Press(*there, place, click);
     }
+    return true;
+}
+
+bool NSApplication::LeavesMenu(const QWindow& receiver, const QEvent& event) {
+    QWidget* menu = activePopupWidget();
+    if (!menu || event.type() != QEvent::MouseButtonPress || receiver.type() == Qt::Popup)
+        return false;
+    const QPoint place = static_cast<const QMouseEvent&>(event).globalPosition().toPoint();
+    const auto isBelievedThere = [place](const QWidget* window) {
+        return window->windowType() == Qt::Popup && window->isVisible() && window->geometry().contains(place);
+    };
+    if (std::ranges::none_of(topLevelWidgets(), isBelievedThere))
+        return false;
+    // The next click is no second one.
+    GoesAstray(*menu, event);
+    for (; menu; menu = activePopupWidget())
+        menu->hide();
     return true;
 }
 
@@ -114,11 +141,17 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
         event->ignore();
         return true;
     }
-    if (receiver->isWindowType() && LeavesList(*event))
-        return true;
-    if (receiver->isWindowType() && IsFirstClick(*event)) {
-        Press(*static_cast<QWindow*>(receiver), *static_cast<QMouseEvent*>(event));
-        return true;
+    if (receiver->isWindowType()) {
+        auto& window = *static_cast<QWindow*>(receiver);
+        if (event->type() == QEvent::Enter)
+            pointed_ = &window;
+        if (LeavesList(window, *event) || LeavesMenu(window, *event))
+            return true;
+        if (IsFirstClick(*event)) {
+            const auto& click = *static_cast<QMouseEvent*>(event);
+            Press(window, click.globalPosition(), click);
+            return true;
+        }
     }
     if (receiver->isWidgetType() && GoesAstray(*static_cast<QWidget*>(receiver), *event))
         return true;

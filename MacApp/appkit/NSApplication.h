@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QApplication>
+#include <QPointer>
 #include <QSet>
+#include <QWindow>
 
 namespace Velmora {
 
@@ -21,7 +23,11 @@ private:
 
     /// Whether this is a press beside the open list of a field. It closes the list, and counts where it lands as well,
     /// while Qt would only close it, and what is typed next would go on searching there.
-    bool LeavesList(const QEvent& event);
+    bool LeavesList(QWindow& receiver, const QEvent& event);
+
+    /// Whether this is a press on a window where Qt believes a menu. Under Wayland it may have come up elsewhere, and
+    /// whoever presses beside it only closes it.
+    bool LeavesMenu(const QWindow& receiver, const QEvent& event);
 
     /// The window of the latest click that was meant, and those that have come up since.
     const QWidget* clicked_ = nullptr;
@@ -34,6 +40,8 @@ private:
     /// Whether it was for a menu or a drop-down.
     bool wasForPopup_ = false;
     bool wentAstray_ = false;
+    /// The window that the pointer has entered last. Under Wayland nothing else tells what lies there.
+    QPointer<QWindow> pointed_;
 };
 
 } // namespace Velmora

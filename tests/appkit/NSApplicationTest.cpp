@@ -150,6 +150,35 @@ TEST_F(ClicksTest, TheOneThatClosesAMenuIsNoPartOfADoubleClick) {
     EXPECT_EQ(doubleClicks, 1);
 }
 
+// Under Wayland Qt 6.4 doesn't know where a menu or a list has come up, and hands a press beside it to the window that
+// has got it. Later versions know, and hand it to the menu or the list.
+#if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
+
+TEST_F(ClicksTest, TheOneThatReachesAWindowChoosesNothingFromAMenuThatIsBelievedThere) {
+    QMenu menu, further;
+    for (QMenu* each : {&menu, &further})
+        each->addAction("Delete");
+    const auto choose = [this](const QAction* item) { clicked_ << item->text(); };
+    QObject::connect(&menu, &QMenu::triggered, choose);
+    QObject::connect(&further, &QMenu::triggered, choose);
+    int doubleClicks = 0;
+    list_.DoubleClicked.connect([&] { ++doubleClicks; });
+    const QPoint there = list_.geometry().center() - menu.actionGeometry(menu.actions()[0]).center();
+    for (const bool isInFurther : {false, true}) {
+        menu.popup(isInFurther ? QPoint(600, 400) : there);
+        further.popup(isInFurther ? there : QPoint(600, 400));
+        Click(list_, Slow);
+        EXPECT_FALSE(menu.isVisible());
+        EXPECT_FALSE(further.isVisible());
+        EXPECT_TRUE(clicked_.isEmpty());
+        Click(list_, Quick);
+        EXPECT_EQ(std::exchange(clicked_, {}), QStringList("list"));
+        EXPECT_EQ(doubleClicks, 0);
+    }
+}
+
+#endif
+
 /// A form as a hand fills it in: it clicks at a place of the screen, and types to whatever has the keyboard.
 class FillingInTest : public testing::Test {
 protected:
@@ -307,6 +336,40 @@ TEST_F(FillingInTest, AClickBesideAListInADialogReachesNothingBehindThat) {
     EXPECT_FALSE(isForSale_.isChecked());
     EXPECT_EQ(QApplication::activeWindow(), &dialog);
 }
+
+#if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
+
+TEST_F(FillingInTest, AClickBesideAnOpenListCountsInTheWindowThatHasGotItWhateverIsBelievedThere) {
+    QPushButton other("Remove all keywords");
+    other.setCheckable(true);
+    other.setGeometry(form_.geometry());
+    const auto clickIn = [](const QWidget& widget) {
+        clock_ += 1000;
+        const QPoint place = widget.mapToGlobal(QPoint(10, widget.height() / 2));
+        auto* window = widget.window()->windowHandle();
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            qt_handleMouseEvent(window, window->mapFromGlobal(place), place,
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
+                                {}, clock_);
+    };
+    other.show();
+    clickIn(country_);
+    EXPECT_TRUE(country_.view()->isVisible());
+    clickIn(isForSale_);
+    EXPECT_TRUE(isForSale_.isChecked());
+    EXPECT_FALSE(other.isChecked());
+    other.hide();
+
+    ClickOn(country_);
+    Type("ug");
+    country_.view()->window()->move(city_.mapToGlobal(QPoint(0, -20)));
+    clickIn(city_);
+    Type("Kampala");
+    EXPECT_EQ(city_.text(), "Kampala");
+    EXPECT_EQ(chosen_, QList({3}));
+}
+
+#endif
 
 TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
     const struct {
