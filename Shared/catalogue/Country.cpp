@@ -47,7 +47,9 @@ const Country* Country::ParseCountry(const QString& text) {
 
 QString Country::ListedName(const QString& text) {
     const auto* country = ParseCountry(text);
-    return country ? country->Name : QString();
+    // Lists have no states, and names begin with their codes: "WA" is on the way to Wales.
+    const bool isState = country == Refs::UnitedStates() && ParseCountryAndState(text).state;
+    return country && !isState ? country->Name : QString();
 }
 
 Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {

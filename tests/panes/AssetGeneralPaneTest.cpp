@@ -298,7 +298,8 @@ TEST_F(AssetGeneralPaneTest, ACountryIsFoundByWhatOthersCallIt) {
              {Case{"USA", "United States"}, Case{"usa", "United States"}, Case{"Holland", "Netherlands"},
               Case{"Deutschland", "Germany"}, Case{"Curacao", "Curaçao"}, Case{"reunion", "Réunion"},
               Case{"UK", "United Kingdom"}, Case{"uk", "Ukraine"}, Case{"UKR", "Ukraine"},
-              Case{"UKR\b", "United Kingdom"}, Case{"UNITED", "United Arab Emirates"}, Case{"CC", "Cameroon"}}) {
+              Case{"UKR\b", "United Kingdom"}, Case{"UNITED", "United Arab Emirates"}, Case{"CC", "Cameroon"},
+              Case{"WA", "Wales"}}) {
             oak->SetShootCountry(countries[0]);
             ash->SetShootCountry(countries[1]);
             Show({oak, ash});
