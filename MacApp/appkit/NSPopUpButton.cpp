@@ -38,7 +38,9 @@ void NSPopUpButton::Search(const QString& letter, int from) {
     const auto found = model()->match(model()->index(start, modelColumn()), Qt::DisplayRole,
                                       isOneLetter ? first : typed_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
     const bool isCode = typed_.size() == 2 && typed_.isUpper() && !isOneLetter;
-    const int meant = Understand && (found.isEmpty() || isCode) ? findText(Understand(typed_)) : -1;
+    // After a pause it may be the rest of the name that stands there: "Korea" of "North Korea".
+    const bool isRest = itemText(beforeTyping_).endsWith(typed_);
+    const int meant = Understand && !isRest && (found.isEmpty() || isCode) ? findText(Understand(typed_)) : -1;
     if (meant >= 0)
         found_ = meant;
     else

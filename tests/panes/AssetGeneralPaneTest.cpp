@@ -312,6 +312,12 @@ TEST_F(AssetGeneralPaneTest, ACountryIsFoundByWhatOthersCallIt) {
             EXPECT_EQ(oak->ShootCountryName(), found) << typed.toStdString() << isOpen;
             EXPECT_EQ(ash->ShootCountryName(), found) << typed.toStdString() << isOpen;
         }
+
+    oak->SetShootCountry(Refs::Countries().GetForName("North Korea"));
+    Show({oak});
+    QTest::keyClicks(&country, "Korea");
+    Pause();
+    EXPECT_EQ(oak->ShootCountryName(), "North Korea") << "typed on after a pause";
 }
 
 TEST_F(AssetGeneralPaneTest, ADateIsStoredOnceItIsComplete) {
