@@ -3,7 +3,7 @@
 #include "appkit/FileChooserFit.h"
 #include "base/LookAt.h"
 #include "base/Pool.h"
-#include "catalogue/AwaitedFile.h"
+#include "catalogue/AwaitedUser.h"
 #include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
@@ -18,7 +18,6 @@
 #include "runtime/Reporting.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
-#include "undo/UndoHandler.h"
 
 #include <QFileDialog>
 #include <QFileIconProvider>
@@ -209,11 +208,10 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
     if (assets.empty() && Macros::AddReleases().Running())
         return Warn(Phrase::ReleasesStillImporting);
     // Nor does it begin with them, or go on to their submission, while the user chooses.
-    std::deque<AwaitedFile> marks;
+    QSet<QUuid> ids;
     for (const auto& asset : assets)
-        marks.emplace_back(asset->ID());
-    const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
-        [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= std::ranges::count(assets, id, &Asset::ID) > 0; });
+        ids.insert(asset->ID());
+    const AwaitedUser mark(ids);
     const QStringList paths = Choose({Phrase::ChooseReleaseDocuments,
                                       Phrase::AddReleases,
                                       Dbs::Admin().Data().LastPathReleases,
@@ -227,7 +225,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
 
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
     // An upload goes on only when the user has decided.
-    const AwaitedFile mark(asset->ID());
+    const AwaitedUser mark(asset->ID());
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
     const Phrase title = media == MediaType::Illustration ? Phrase::ChooseNewIllustrationFile

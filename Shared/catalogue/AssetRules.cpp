@@ -1,6 +1,6 @@
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
-#include "catalogue/AwaitedFile.h"
+#include "catalogue/AwaitedUser.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
@@ -33,7 +33,7 @@ bool Asset::IsEPSIllustration() const {
 }
 
 Phrase Asset::WhyOnHold() const {
-    if (AwaitedFile::IsFor(ID()))
+    if (AwaitedUser::IsFor(ID()))
         return Phrase::FileBeingReplaced;
     return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::Absent;
 }

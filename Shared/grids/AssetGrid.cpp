@@ -5,6 +5,7 @@
 #include "base/Turns.h"
 #include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
+#include "catalogue/AwaitedUser.h"
 #include "grids/ListCommands.h"
 #include "portal/KRTCmd.h"
 #include "runtime/Dbs.h"
@@ -129,17 +130,27 @@ QString WhatIsDeleted(const Selection& assets) {
                           : QStringLiteral("%1 (%2)").arg(Env::rsc(Phrase::ThisItem), name);
 }
 
-void AskAndDelete(const Selection& selected) {
-    Selection assets;
-    std::ranges::copy_if(selected, std::back_inserter(assets), [](const auto& asset) { return IsDeletable(*asset); });
+/// Those that an upload could submit behind a dialog.
+QSet<QUuid> QueuedOf(const Selection& assets) {
+    QSet<QUuid> queued;
+    for (const auto& asset : assets)
+        if (asset->IsInQueue())
+            queued.insert(asset->ID());
+    return queued;
+}
+
+Task<> AskAndDelete(Selection assets) {
+    std::erase_if(assets, [](const auto& asset) { return !IsDeletable(*asset); });
     if (assets.empty())
-        return;
+        co_return;
+    const AwaitedUser mark(QueuedOf(assets));
     const auto forGood = std::ranges::partition(assets, [](const auto& asset) { return asset->AllowSoftDelete(); });
     const QString what = WhatIsDeleted(assets);
     if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n" + DeletionConsequence(assets),
                                             Phrase::Delete, Phrase::Cancel, Phrase::Attention))
-        return;
-    Forget(DeleteOrMark(assets, assets.size() - forGood.size()));
+        co_return;
+    const size_t restorable = assets.size() - forGood.size();
+    co_await DeleteOrMark(std::move(assets), restorable);
 }
 
 void RestoreAsset(const std::shared_ptr<Asset>& asset) {
@@ -254,7 +265,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return ExecEdit(assets);
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteAssets);
-        return AskAndDelete(assets);
+        return Forget(AskAndDelete(assets));
     case Undelete:
         Dbs::Admin().CountUse(UIEvent::UndeleteAssets);
         return Forget(ForEachInTurns(Select(assets), RestoreAsset));
@@ -279,8 +290,10 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return CommandExec(command, assets, ViewSectionID::Assets);
     case Paste:
         Dbs::Admin().CountUse(UIEvent::PasteAssets);
-        if (const auto source = PasteSourceFor(assets))
+        if (const auto source = PasteSourceFor(assets)) {
+            const AwaitedUser mark(QueuedOf(assets));
             Env::Platform().DoPaste(source, assets);
+        }
         return;
     case Move:
         Dbs::Admin().CountUse(UIEvent::MoveAssets);

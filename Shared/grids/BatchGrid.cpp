@@ -3,6 +3,7 @@
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
+#include "catalogue/AwaitedUser.h"
 #include "grids/ListCommands.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -57,17 +58,29 @@ Selection Deletable(const Selection& batches) {
     return deletable;
 }
 
-void AskAndDelete(const Selection& batches) {
+/// Those that an upload could submit behind a dialog.
+QSet<QUuid> QueuedIn(const Selection& batches) {
+    QSet<QUuid> ids, queued;
+    for (const auto& batch : batches)
+        ids.insert(batch->ID());
+    for (const auto& asset : Dbs::Assets().UploadQueue())
+        if (ids.contains(asset->BatchID()))
+            queued.insert(asset->ID());
+    return queued;
+}
+
+Task<> AskAndDelete(Selection batches) {
     const Selection asked = Deletable(batches);
+    const AwaitedUser mark(QueuedIn(asked));
     if (asked.empty()
         || !Env::Platform().UserConfirmsDialog(DeleteQuestion(asked), Phrase::Delete, Phrase::Cancel,
                                                Phrase::Attention))
-        return;
+        co_return;
     // Where an upload has begun since, it must not go on to submit what the user has deleted.
     std::vector<QUuid> ids;
     for (const auto& batch : asked)
         ids.push_back(batch->ID());
-    Forget(DeleteBatches(std::move(ids)));
+    co_await DeleteBatches(std::move(ids));
 }
 
 void ShowFiles(const std::shared_ptr<Batch>& batch, const QUuid& asset) {
@@ -145,7 +158,7 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
     switch (command) {
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteBatches);
-        return AskAndDelete(batches);
+        return Forget(AskAndDelete(batches));
     case Edit:
         Dbs::Admin().CountUse(UIEvent::EditBatch);
         if (isAllowed)

@@ -81,7 +81,7 @@ QString DuplicateNote(const Asset& asset) {
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
     failures_.Expect(QFileInfo(path).fileName());
-    Enqueue({assetID, path, std::make_shared<AwaitedFile>(assetID)});
+    Enqueue({assetID, path, std::make_shared<AwaitedUser>(assetID)});
     TakeOutOfQueue(assetID);
     Start();
 }

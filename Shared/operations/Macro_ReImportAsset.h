@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalogue/AwaitedFile.h"
+#include "catalogue/AwaitedUser.h"
 #include "operations/IntakeFailures.h"
 #include "operations/QueueMacro.h"
 #include "runtime/AppEvent.h"
@@ -10,7 +10,7 @@ namespace Velmora {
 struct ReImport {
     QUuid assetID;
     QString path;
-    std::shared_ptr<const AwaitedFile> mark;
+    std::shared_ptr<const AwaitedUser> mark;
 };
 
 /// Replaces the file of an asset that stays what it is otherwise: with its texts, its batch and its numbers at the

@@ -1,7 +1,7 @@
 #include "upload/AssetFileUpload.h"
 
 #include "base/Clock.h"
-#include "catalogue/AwaitedFile.h"
+#include "catalogue/AwaitedUser.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -74,7 +74,7 @@ Task<> AssetFileUpload::UploadFileAsync(AddedFile file, bool resubmission) {
 }
 
 Task<> AssetFileUpload::RequireUnchangedAsync() const {
-    co_await context_.AwaitUser([id = asset_.ID()] { return AwaitedFile::IsFor(id); });
+    co_await context_.AwaitUser([id = asset_.ID()] { return AwaitedUser::IsFor(id); });
     // The user may have chosen another that was refused at once.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != begunWith_.FileHash() || asset_.RasterHash() != begunWith_.RasterHash())

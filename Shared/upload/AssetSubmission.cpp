@@ -1,6 +1,7 @@
 #include "upload/AssetSubmission.h"
 
 #include "base/Clock.h"
+#include "catalogue/AwaitedUser.h"
 #include "catalogue/Tags.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_LookupKeywords.h"
@@ -144,8 +145,9 @@ Task<> AssetSubmission::LinkReleasesAsync() {
 }
 
 void AssetSubmission::RequireFit() const {
+    // That is what the user wants, and no failure.
     if (asset_.IsDeleted())
-        throw APIFatalException(Env::rsc(Phrase::AssetDeletedMeanwhile));
+        throw TaskCancelled();
     // One of its releases may have got the error.
     if (!asset_.IsInQueue() || asset_.HasErrors())
         throw APIFatalException(Env::rsc(Phrase::AssetLeftQueueMeanwhile));
@@ -174,7 +176,8 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
 bool AssetSubmission::IsBeingEdited() const {
     const qint64 editedAt = asset_.ChangeStamp() / DateTime::TicksPerMillisecond;
     // Releases that are being added go on their assets one by one.
-    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || Macros::AddReleases().IsAddingFor(asset_.ID())
+    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || AwaitedUser::IsFor(asset_.ID())
+           || Macros::AddReleases().IsAddingFor(asset_.ID())
            || (editedAt > 0 && Clock::Current().Elapsed() - editedAt < AfterEditMs);
 }
 

@@ -4,6 +4,7 @@
 #include "agency/Statements.h"
 #include "base/Pool.h"
 #include "catalogue/Assets.h"
+#include "catalogue/AwaitedUser.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
@@ -15,7 +16,6 @@
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 #include "support/HungDrive.h"
-#include "undo/UndoHandler.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -235,7 +235,7 @@ TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     std::vector<std::shared_ptr<Asset>> shown = {photo};
     Expect([&](QFileDialog& dialog) {
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(photo->ID())) << "or it would be submitted without them";
+        EXPECT_TRUE(AwaitedUser::IsFor(photo->ID())) << "or it would be submitted without them";
         // The list goes on meanwhile.
         shown.clear();
         auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
@@ -243,7 +243,7 @@ TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
         QTest::keyClick(&edit, Qt::Key_Return);
     });
     FileChoosers::AddReleases(ReleaseType::Property, shown);
-    EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(photo->ID()));
+    EXPECT_FALSE(AwaitedUser::IsFor(photo->ID()));
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     EXPECT_EQ(photo->ReleaseCount(), 1);
 }

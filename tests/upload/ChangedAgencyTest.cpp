@@ -1,4 +1,4 @@
-#include "catalogue/AwaitedFile.h"
+#include "catalogue/AwaitedUser.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_MoveAssets.h"
 #include "submission/Releases.h"
@@ -208,7 +208,7 @@ TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile
     agency_.Disturb(1, Trouble::Stall, "portal/api/batches/" + photo->Batch()->KRTID());
     const auto move = Macros::MoveAssets().MoveAsync({photo, elsewhere, other}, to);
     ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
-    std::optional<AwaitedFile> chooser(photo->ID()), another(elsewhere->ID());
+    std::optional<AwaitedUser> chooser(photo->ID()), another(elsewhere->ID());
     agency_.Release();
     EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30)) << "It gets none";
     EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1));
@@ -231,7 +231,7 @@ TEST_F(ChangedAgencyTest, AMoveThatGotNoAnswerAsksAgainWhenItHasWaitedForItsUser
     const auto photo = UploadOnly("Harbor");
     agency_.Disturb(1, Trouble::Fail, "portal/api/batches/", 100);
     const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
-    std::optional<AwaitedFile> chooser(photo->ID());
+    std::optional<AwaitedUser> chooser(photo->ID());
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
     agency_.Disturb(0, Trouble::Fail);
     ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
@@ -252,7 +252,7 @@ TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
     // Opens when the copy has begun.
     int pipe = -1;
     ASSERT_TRUE(RunUntil([&] { return (pipe = ::open(qPrintable(path), O_WRONLY | O_NONBLOCK)) >= 0; }));
-    std::optional<AwaitedFile> chooser(photo->ID());
+    std::optional<AwaitedUser> chooser(photo->ID());
     QFile::remove(path);
     ::close(pipe);
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));

@@ -1,13 +1,16 @@
 #include "backend/APIExceptions.h"
+#include "catalogue/AssetDeletion.h"
 #include "catalogue/AssetMoves.h"
-#include "catalogue/AwaitedFile.h"
+#include "catalogue/AwaitedUser.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
 #include "export/ExportFile.h"
 #include "grids/AssetGrid.h"
+#include "grids/BatchGrid.h"
 #include "portal/AccountRefresh.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
+#include "undo/UndoAsset.h"
 #include "upload/AWS.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/UploadTest.h"
@@ -300,9 +303,7 @@ TEST_F(RunnerTest, AStepThatWaitsForItsUserHoldsUpNoOther) {
             Queue(photos);
             ASSERT_TRUE(StartAndStallAt(1, isSubmission ? "portal/api/batches/" : "storage/"));
             // The telephone rings while the user chooses a release.
-            std::optional<AwaitedFile> chooser(photo->ID());
-            const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
-                [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= chooser && id == photo->ID(); });
+            std::optional<AwaitedUser> chooser(photo->ID());
             agency_.Release();
             const auto isSubmitted = [](const auto& asset) { return asset->Status() == AssetStatus::Submitted; };
             EXPECT_TRUE(RunUntil([&] { return isSubmitted(photos[1]) && isSubmitted(photos[2]); }, 30)) << Told();
@@ -318,6 +319,96 @@ TEST_F(RunnerTest, AStepThatWaitsForItsUserHoldsUpNoOther) {
             EXPECT_EQ(isSubmitted(photo), !isCancelled) << Told();
             EXPECT_EQ(photo->IsInQueue() || photo->SubmissionInDoubt(), false);
         }
+}
+
+/// A dialog stays open until something has happened behind it.
+struct SlowPlatform : TestPlatform {
+    bool UserConfirmsDialog(const QString&, Phrase, Phrase, Phrase) override {
+        meanwhile();
+        return isConfirmed;
+    }
+
+    void DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) override {
+        meanwhile();
+        if (isConfirmed)
+            Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets, *source, PasteFlag::Title));
+    }
+
+    std::function<void()> meanwhile;
+    bool isConfirmed = false;
+};
+
+TEST_F(RunnerTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
+    const auto platform = std::make_shared<SlowPlatform>();
+    Env::Current().Platform = platform;
+    Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
+    OpenBatch();
+    const auto source = AddPhotos(1)[0];
+    Retitle(source, "Pasted");
+    Env::Current().ClipboardAsset = source->ID();
+    for (const auto command : {AssetGridCommand::Delete, AssetGridCommand::Paste})
+        for (const bool isConfirmed : {false, true}) {
+            SCOPED_TRACE(testing::Message() << int(command) << isConfirmed);
+            const auto photos = AddPhotos(3);
+            const auto &begun = photos[0], &waiting = photos[1], &last = photos[2];
+            Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+            Upload(photos);
+            Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+            Queue(photos);
+            ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches/"));
+            ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
+            platform->isConfirmed = isConfirmed;
+            platform->meanwhile = [&] {
+                agency_.Release();
+                EXPECT_TRUE(RunUntil([&] { return last->Status() == AssetStatus::Submitted; }, 30)) << Told();
+                EXPECT_TRUE(begun->IsInQueue() && waiting->IsInQueue()) << Told();
+            };
+            AssetGrid::CommandExec(command, {begun, waiting});
+            Finish();
+            const bool isDeleted = isConfirmed && command == AssetGridCommand::Delete;
+            const bool isPasted = isConfirmed && command == AssetGridCommand::Paste;
+            for (const auto& photo : {begun, waiting}) {
+                EXPECT_EQ(photo->IsDeleted(), isDeleted);
+                EXPECT_EQ(OnPortal(*photo).timesSubmitted, isDeleted ? 0 : 1) << Told();
+                EXPECT_EQ(OnPortal(*photo).fields["headline"] == "Pasted", isPasted);
+            }
+            EXPECT_THAT(platform->alerts, IsEmpty()) << Told();
+        }
+}
+
+TEST_F(RunnerTest, NoUploadBeginsWithWhatIsBeingDeleted) {
+    const auto platform = std::make_shared<SlowPlatform>();
+    platform->isConfirmed = true;
+    Env::Current().Platform = platform;
+    Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
+    for (const bool isBatch : {false, true}) {
+        SCOPED_TRACE(isBatch);
+        const auto others = AddPhotos(2);
+        const auto batch = AddBatch(isBatch ? "Boats" : "Quays");
+        Await(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), {}));
+        // More than are deleted at once.
+        Assets photos;
+        while (photos.size() < 3 * FewAssets)
+            photos.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), true));
+        Queue({others[0]});
+        for (const auto& photo : photos)
+            photo->MoveToUploadQueue(true);
+        Queue({others[1]});
+        ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+        platform->meanwhile = [&] {
+            agency_.Release();
+            const auto isDone = [&] { return !others[1]->IsInQueue() && !others[1]->IsUploading(); };
+            EXPECT_TRUE(RunUntil(isDone, 30)) << Told();
+        };
+        if (isBatch)
+            BatchGrid::CommandExec(BatchGridCommand::Delete, {batch});
+        else
+            AssetGrid::CommandExec(AssetGridCommand::Delete, photos);
+        Finish();
+        EXPECT_EQ(batch->IsStored(), !isBatch);
+        EXPECT_THAT(batch->AssetIDs(), IsEmpty());
+        EXPECT_THAT(platform->alerts, IsEmpty()) << Told();
+    }
 }
 
 TEST_F(RunnerTest, WhatIsSubmittedElsewhereWhileItWaitsForItsUserIsNotSubmittedAgain) {
@@ -467,6 +558,7 @@ TEST_F(RunnerTest, WhatIsDeletedWhileThePortalIsAskedForItIsNotSubmitted) {
     AssetGrid::CommandExec(AssetGridCommand::Delete, {photo});
     Finish();
     EXPECT_EQ(photo->Status(), AssetStatus::Deleted);
+    EXPECT_THAT(Platform().alerts, IsEmpty()) << Told();
     for (const auto& contribution : ThePortal()->Contributions())
         EXPECT_EQ(contribution.timesSubmitted, 0);
 }
