@@ -194,6 +194,9 @@ void NSVLTableView::RestoreSelection(const Selection& selection) {
 QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModelIndex& index,
                                                                     const QEvent* event) const {
     using enum QItemSelectionModel::SelectionFlag;
+    // From Qt 6.8 on this only asks whether Shift now goes on from here.
+    if (currentChanging_)
+        return index == anchor_ ? ClearAndSelect : SelectCurrent;
     // What the program selects doesn't depend on the keys that happen to be held.
     const auto command = event ? QTableView::selectionCommand(index, event) : ClearAndSelect | Rows;
     const bool begins = !event || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
@@ -361,6 +364,11 @@ void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, i
     setSelectionMode(ExtendedSelection);
     QTableView::rowsAboutToBeRemoved(parent, start, end);
     setSelectionMode(mode);
+}
+
+void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
+    const QScopedValueRollback changing(currentChanging_, true);
+    QTableView::currentChanged(current, previous);
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {

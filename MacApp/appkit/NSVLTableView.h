@@ -124,6 +124,7 @@ protected:
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
     void rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override;
@@ -147,6 +148,7 @@ private:
     mutable std::optional<std::vector<Run>> runs_;
     /// Qt keeps its own to itself.
     mutable QPersistentModelIndex anchor_;
+    bool currentChanging_ = false;
     bool restoring_ = false;
     bool steppingSideways_ = false;
     /// The height at which the pointer is. The row there changes when rows come and go.

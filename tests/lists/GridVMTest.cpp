@@ -218,6 +218,11 @@ TEST_F(GridVMTest, WhateverTheGesturesCommandsTakeTheRowsThatAreMarked) {
     plain.show();
     QTableView* const lists[] = {&table, &plain};
 
+    // From Qt 6.8 on its own list also looks which keys are held, and only a real event tells of that.
+    QWidget keyboard;
+    keyboard.show();
+    const auto hold = [&](Qt::KeyboardModifiers keys) { QTest::keyPress(keyboard.windowHandle(), Qt::Key_F35, keys); };
+
     QStringList gestures;
     const auto check = [&] {
         QStringList marked[2];
@@ -231,6 +236,7 @@ TEST_F(GridVMTest, WhateverTheGesturesCommandsTakeTheRowsThatAreMarked) {
     const auto mouse = [&](QEvent::Type type, int row, Qt::KeyboardModifiers modifiers) {
         gestures << QStringLiteral("%1 %2").arg(QVariant::fromValue(type).toString()).arg(row)
                         + QKeySequence(int(modifiers)).toString();
+        hold(modifiers);
         for (auto* list : lists) {
             const QPoint place(20, list->rowHeight(0) * row + 5);
             const auto button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
@@ -246,6 +252,7 @@ TEST_F(GridVMTest, WhateverTheGesturesCommandsTakeTheRowsThatAreMarked) {
     };
     const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers) {
         gestures << QKeySequence(modifiers | key).toString();
+        hold(modifiers);
         for (auto* list : lists)
             QTest::keyClick(list, key, modifiers);
         check();
@@ -265,10 +272,13 @@ TEST_F(GridVMTest, WhateverTheGesturesCommandsTakeTheRowsThatAreMarked) {
     constexpr Qt::KeyboardModifiers Held[] = {
         {}, Qt::ShiftModifier, Qt::ControlModifier, Qt::ControlModifier | Qt::ShiftModifier};
     for (int i = 0; i < Gestures && !HasFatalFailure(); ++i) {
-        const auto modifiers = Held[below(4)];
+        auto modifiers = Held[below(4)];
         if (const int die = below(20); die < 12) {
             click(place(), modifiers);
         } else if (die < 14) {
+            // There, Qt's own forgets where a drag with Ctrl began.
+            if (QT_VERSION >= QT_VERSION_CHECK(6, 8, 0))
+                modifiers &= ~Qt::ControlModifier;
             mouse(QEvent::MouseButtonPress, place(), modifiers);
             mouse(QEvent::MouseMove, place(), modifiers);
             check();
