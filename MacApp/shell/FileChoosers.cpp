@@ -88,9 +88,15 @@ public:
         : QFileDialog(parent, title, folder, filter) {
         const auto* name = findChild<QLineEdit*>();
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
-        if (!name || !list
-            || !disconnect(name, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString))))
+        if (!name || !list)
             return;
+        // Qt 6.8 lets nobody take its place, and looks at all selected files. Only a folder on the way to a typed one
+        // can be let go beforehand.
+        if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
+            connect(name, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
+            return;
+        }
+        disconnect(name, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
         connect(name, &QLineEdit::textChanged, this, [this, name, list](const QString& text) {
             // Otherwise the text is what the selection has just made it.
             if (!name->hasFocus() && name->isVisible() && !text.isEmpty())

@@ -158,7 +158,9 @@ TEST_F(FileChoosersTest, ListedFilesAreTakenWithoutAFurtherLook) {
         Find<QDialogButtonBox>(dialog, "buttonBox").button(QDialogButtonBox::Open)->click();
     });
     EXPECT_EQ(countAdded(), 2);
-    EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+    // Qt 6.8 looks at the selected files itself, so there the window waits for a drive that hangs.
+    if (QT_VERSION < QT_VERSION_CHECK(6, 8, 0))
+        EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
 
     Expect([&](QFileDialog& dialog) {
         selectAll(dialog);
