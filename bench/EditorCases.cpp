@@ -57,7 +57,7 @@ public:
 
     template <typename Widget>
     Widget& The(const char* name) {
-        return *window_->Window().findChild<Widget*>(name);
+        return *dynamic_cast<Widget*>(window_->Window().findChild<QWidget*>(name));
     }
 
 private:

@@ -1,7 +1,5 @@
 #include "Cases.h"
 #include "Measure.h"
-#include "appkit/NSButton.h"
-#include "appkit/NSSearchField.h"
 #include "appkit/Theme.h"
 #include "dialogs/ExportFormController.h"
 #include "dialogs/MoveFormController.h"
@@ -19,6 +17,8 @@
 #include "support/Await.h"
 #include "support/TestWorld.h"
 
+#include <QLineEdit>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QTest>
@@ -51,7 +51,7 @@ public:
 
     auto& List() { return *static_cast<Pane&>(*main_.Pane()).List(); }
 
-    NSSearchField& SearchField() { return *main_.Window().findChild<NSSearchField*>(); }
+    QLineEdit& SearchField() { return *main_.Window().findChild<QLineEdit*>("searchField"); }
 
     double SearchHold(const QString& word) {
         return Median(
@@ -279,7 +279,7 @@ QString MoveHold() {
 static Task<> MoveAll(std::optional<MoveFormController>* move, AssetGridVM* list) {
     const auto last = list->SelectedItems().back();
     const auto from = last->Batch();
-    (*move)->Window().findChild<NSButton*>("ok")->click();
+    (*move)->Window().findChild<QPushButton*>("ok")->click();
     move->reset();
     while (last->Batch() == from || Macros::MoveAssets().HasRun() || !list->IsComplete())
         co_await Delay(30);
@@ -371,7 +371,7 @@ static Task<> ExportSelected(SaleGridVM* list, TestPlatform* platform) {
     list->Run(SaleGridCommand::Export);
     ExportFormController dialog(platform->exported);
     dialog.Window().show();
-    dialog.Window().findChild<NSButton*>("ok")->click();
+    dialog.Window().findChild<QPushButton*>("ok")->click();
     while (dialog.Window().isVisible())
         co_await Delay(5);
 }

@@ -180,7 +180,7 @@ AssetGeneralPane::~AssetGeneralPane() {
 }
 
 void AssetGeneralPane::FocusTitle() {
-    auto& title = *findChild<NSComboBox*>(QStringLiteral("title"));
+    auto& title = *findChild<QComboBox*>(QStringLiteral("title"));
     // Of a window that is still hidden nobody has the keyboard yet.
     ui_->scroll->ensureWidgetVisible(&title);
     title.setFocus();

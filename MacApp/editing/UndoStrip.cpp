@@ -104,7 +104,7 @@ void UndoStrip::ShowText(const QString& text) {
         note_ = new Note(&window);
     note_->Ground = hovered_ ? HoverColor : DoneColor;
     note_->setText(text);
-    const QSize size(std::min(fontMetrics().horizontalAdvance(text) + 2 * Padding + 1, window.width() - 2 * Padding),
+    const QSize size(std::min(note_->sizeHint().width(), window.width() - 2 * Padding),
                      Theme::ControlHeight - Theme::Grid);
     const QRect beside(room_->mapTo(&window, QPoint()), room_->size());
     const QRect foot = window.rect().adjusted(0, 0, 0, -Theme::DialogMargin);

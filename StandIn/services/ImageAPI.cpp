@@ -115,7 +115,7 @@ QJsonObject ImageAPI::Hit(const Call& call, const Published& work) {
 
 QJsonObject ImageAPI::WithLists(QJsonObject answer) const {
     for (const QString& name : answer.keys())
-        if (habits.omitsEmptyLists && answer[name] == QJsonArray())
+        if (habits.omitsEmptyLists && answer.value(name) == QJsonValue(QJsonValue::Array))
             answer.remove(name);
     return answer;
 }

@@ -28,7 +28,7 @@ protected:
     /// A widget of a window by its name in the form.
     template <typename Widget>
     static Widget& Find(const QWidget& window, const char* name) {
-        auto* found = window.findChild<Widget*>(QString::fromLatin1(name));
+        auto* found = dynamic_cast<Widget*>(window.findChild<QWidget*>(QString::fromLatin1(name)));
         if (!found)
             throw Exception(QStringLiteral("There is no widget ") + name);
         return *found;

@@ -3,6 +3,8 @@
 #include "catalogue/Refs.h"
 #include "runtime/Env.h"
 
+#include <QCursor>
+#include <QScreen>
 #include <gmock/gmock.h>
 
 /// What the sanitizers' runtime asks for before anything runs.
@@ -20,6 +22,9 @@ int main(int argc, char** argv) {
     NSApplication application(argc, argv);
     NSApplication::setQuitOnLastWindowClosed(false);
     Theme::Install();
+    // From Qt 6.8 on a menu takes no click before it knows where the pointer was when it came up.
+    QCursor::setPos(QGuiApplication::primaryScreen()->geometry().bottomRight());
+    QCoreApplication::processEvents();
     // The phrases are loaded once, by whichever test needs the first one.
     Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
     Refs::Phrases();

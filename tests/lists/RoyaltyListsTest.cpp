@@ -1,11 +1,11 @@
 #include "agency/Sales.h"
 #include "agency/Statements.h"
-#include "appkit/NSButton.h"
 #include "appkit/NSSearchField.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
 
 #include <QLabel>
+#include <QPushButton>
 
 namespace Velmora {
 
@@ -60,7 +60,7 @@ TEST_F(RoyaltyListsTest, StatementsAreShownByTheirTypeAndDeletedByKey) {
 TEST_F(RoyaltyListsTest, ImportAndHelpAreAtHandWithAndWithoutStatements) {
     Open(UISection::Statements);
     const auto press = [&] {
-        for (auto* button : Pane().findChildren<NSButton*>())
+        for (auto* button : Pane().findChildren<QPushButton*>())
             if (button->isVisible())
                 QTest::mouseClick(button, Qt::LeftButton);
     };

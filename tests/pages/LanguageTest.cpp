@@ -103,7 +103,7 @@ protected:
     static std::string Unmarked(const QWidget& window) {
         static const QRegularExpression word("[A-Za-z]{3}");
         // Names, paths, and what Qt itself says to screen readers.
-        static const QRegularExpression name("^(Velmora|Quarrin Portal|/|Scroll (Left|Right))");
+        static const QRegularExpression name("^(Velmora|velmora://|Quarrin Portal|/|Scroll (Left|Right))");
         return TextsWhere(window, [](const QString& text) {
             return text.contains(word) && !text.contains(Mark) && !text.contains(name);
         });

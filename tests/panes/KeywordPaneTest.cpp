@@ -42,7 +42,7 @@ public:
 
     template <typename Widget>
     Widget& The(const char* name) {
-        return *form.findChild<Widget*>(name);
+        return *dynamic_cast<Widget*>(form.findChild<QWidget*>(name));
     }
 
     static std::vector<KeywordPanel::Place> Rows(KeywordPanel& panel) { return panel.RowsBetween(-100'000, 100'000); }

@@ -32,7 +32,8 @@ TEST_F(UtilTextTest, FillsInValuesWithAlignmentAndFormat) {
     };
     QLocale::setDefault(QLocale("en_US"));
     for (const auto& [format, values, text] : cases)
-        EXPECT_EQ(Util::SafeFormat(format, values).toStdString(), text);
+        // Before "PM", later versions of Qt have a narrow blank.
+        EXPECT_EQ(Util::SafeFormat(format, values).replace(QChar(0x202F), ' ').toStdString(), text);
     EXPECT_TRUE(Events().empty());
 
     QLocale::setDefault(QLocale("de_DE"));

@@ -119,7 +119,7 @@ protected:
         EXPECT_TRUE(RunUntil([&] {
             for (auto* window : QApplication::topLevelWidgets())
                 if (window->isVisible() && window != &MainWindowController::Instance()->Window())
-                    title = window->findChild<NSComboBox*>("title");
+                    title = dynamic_cast<NSComboBox*>(window->findChild<QComboBox*>("title"));
             return title && title->isVisible() && title->currentText() == Title();
         }));
         return *title;

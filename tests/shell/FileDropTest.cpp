@@ -1,6 +1,5 @@
 #include "StandIn/MadeStatement.h"
 #include "agency/Statements.h"
-#include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
@@ -13,6 +12,7 @@
 #include "submission/Batches.h"
 
 #include <QDir>
+#include <QLabel>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -60,7 +60,7 @@ protected:
     /// What is seen in the middle of the window.
     QString TextShown() {
         QStringList texts;
-        for (const auto* label : window().findChildren<NSLabel*>())
+        for (const auto* label : window().findChildren<QLabel*>())
             if (!label->text().isEmpty() && !label->visibleRegion().isEmpty())
                 texts << label->text();
         return texts.join('\n');

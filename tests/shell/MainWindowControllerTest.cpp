@@ -1,7 +1,6 @@
 #include "shell/MainWindowController.h"
 
 #include "appkit/MessageBar.h"
-#include "appkit/NSButton.h"
 #include "appkit/NSComboBox.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
@@ -25,6 +24,7 @@
 
 #include <QDir>
 #include <QEventLoop>
+#include <QPushButton>
 #include <QScreen>
 #include <QTimer>
 
@@ -226,7 +226,7 @@ TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
 
 TEST_F(MainWindowTest, TheOpenSectionFollowsTheSiteOfANewcomer) {
     controller_.Activate();
-    const auto help = [this] { return controller_.Pane()->View()->findChild<NSButton*>("moreInformation"); };
+    const auto help = [this] { return controller_.Pane()->View()->findChild<QPushButton*>("moreInformation"); };
     const auto picture = [this] { return Find<QWidget>(*controller_.Pane()->View(), "type").grab().toImage(); };
     const QImage before = picture();
     EXPECT_FALSE(help());

@@ -1,9 +1,9 @@
-#include "appkit/NSButton.h"
 #include "desktop/DesktopTest.h"
 #include "shell/MacPlatform.h"
 
 #include <QApplication>
 #include <QDialog>
+#include <QPushButton>
 #include <QTextEdit>
 #include <QTimer>
 
@@ -27,7 +27,7 @@ TEST_F(ShutdownCountdownTest, AboveAnyDialogTheUserHasAMinuteToKeepTheMachineOn)
             EXPECT_TRUE(alert->isVisible());
             EXPECT_TRUE(alert->findChild<QTextEdit*>()->toPlainText().contains(" 1 "));
             if (isCancelled)
-                QTest::mouseClick(alert->findChild<NSButton*>(), Qt::LeftButton);
+                QTest::mouseClick(alert->findChild<QPushButton*>(), Qt::LeftButton);
             clock.Advance(1000);
         });
         EXPECT_EQ(platform.CountDownToShutdown(), !isCancelled);
