@@ -127,7 +127,7 @@ bool NSApplication::LeavesMenu(const QWindow& receiver, const QEvent& event) {
     // The next click is no second one.
     GoesAstray(*menu, event);
     for (; menu; menu = activePopupWidget())
-        menu->hide();
+        menu->close();
     return true;
 }
 

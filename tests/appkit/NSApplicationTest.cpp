@@ -175,6 +175,14 @@ TEST_F(ClicksTest, TheOneThatReachesAWindowChoosesNothingFromAMenuThatIsBelieved
         EXPECT_EQ(std::exchange(clicked_, {}), QStringList("list"));
         EXPECT_EQ(doubleClicks, 0);
     }
+
+    const QPointer once = new QMenu;
+    once->setAttribute(Qt::WA_DeleteOnClose);
+    once->addAction("Delete");
+    once->popup(there);
+    Click(list_, Slow);
+    QCoreApplication::sendPostedEvents(once, QEvent::DeferredDelete);
+    EXPECT_FALSE(once);
 }
 
 #endif
