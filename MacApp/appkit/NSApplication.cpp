@@ -52,9 +52,15 @@ bool NSApplication::GoesAstray(const QWidget& receiver, const QEvent& event) {
     // Whoever closes a dialog with one click too many means nothing behind it.
     if (type == QEvent::Hide && &receiver == clicked_ && receiver.windowType() != Qt::Popup)
         isDone_ = true;
-    // Some widgets act only when the button is let go, or are dragged until then.
-    if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease)
-        return wentAstray_ && (type != QEvent::MouseMove || static_cast<const QMouseEvent&>(event).buttons());
+    if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) {
+        const auto& move = static_cast<const QMouseEvent&>(event);
+        // Under Wayland a list may come up over its field, and the click that opens it ends there.
+        const bool opensList = !wasForPopup_ && receiver.window()->windowType() == Qt::Popup
+                               && platformName().startsWith(u"wayland")
+                               && (move.globalPosition() - enteredAt_).manhattanLength() < startDragDistance();
+        // Some widgets act only when the button is let go, or are dragged until then.
+        return (wentAstray_ || opensList) && (type != QEvent::MouseMove || move.buttons());
+    }
     if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
         return false;
 
@@ -143,8 +149,10 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
     }
     if (receiver->isWindowType()) {
         auto& window = *static_cast<QWindow*>(receiver);
-        if (event->type() == QEvent::Enter)
+        if (event->type() == QEvent::Enter) {
             pointed_ = &window;
+            enteredAt_ = static_cast<QEnterEvent*>(event)->globalPosition();
+        }
         if (LeavesList(window, *event) || LeavesMenu(window, *event))
             return true;
         if (IsFirstClick(*event)) {

@@ -15,7 +15,7 @@ public:
     bool notify(QObject* receiver, QEvent* event) override;
 
 private:
-    /// Whether this is a part of a click that was one too many, and reaches a window that it wasn't meant for.
+    /// Whether this is a part of a click that reaches a window that it wasn't meant for, mostly as one too many.
     bool GoesAstray(const QWidget& receiver, const QEvent& event);
 
     /// Whether this is a double click whose first one was for a menu or a drop-down: what lies under that has had none.
@@ -40,8 +40,9 @@ private:
     /// Whether it was for a menu or a drop-down.
     bool wasForPopup_ = false;
     bool wentAstray_ = false;
-    /// The window that the pointer has entered last. Under Wayland nothing else tells what lies there.
+    /// The window that the pointer has entered last, and where. Under Wayland nothing else tells what lies there.
     QPointer<QWindow> pointed_;
+    QPointF enteredAt_;
 };
 
 } // namespace Velmora
