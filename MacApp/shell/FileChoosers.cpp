@@ -214,10 +214,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
     if (assets.empty() && Macros::AddReleases().Running())
         return Warn(Phrase::ReleasesStillImporting);
     // Nor does it begin with them, or go on to their submission, while the user chooses.
-    QSet<QUuid> ids;
-    for (const auto& asset : assets)
-        ids.insert(asset->ID());
-    const AwaitedUser mark(ids);
+    const AwaitedUser mark(assets);
     const QStringList paths = Choose({Phrase::ChooseReleaseDocuments,
                                       Phrase::AddReleases,
                                       Dbs::Admin().Data().LastPathReleases,

@@ -33,7 +33,7 @@ bool Asset::IsEPSIllustration() const {
 }
 
 Phrase Asset::WhyOnHold() const {
-    if (AwaitedUser::IsFor(ID()))
+    if (AwaitedUser::IsFor(*this))
         return Phrase::FileBeingReplaced;
     return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::Absent;
 }

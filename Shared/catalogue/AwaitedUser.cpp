@@ -1,5 +1,7 @@
 #include "catalogue/AwaitedUser.h"
 
+#include "catalogue/Asset.h"
+
 #include <algorithm>
 #include <vector>
 
@@ -15,7 +17,7 @@ std::vector<const AwaitedUser*>& Marks() {
 
 } // namespace
 
-AwaitedUser::AwaitedUser(QSet<QUuid> assetIDs) : assetIDs_(std::move(assetIDs)) {
+AwaitedUser::AwaitedUser(QSet<QUuid> ids) : ids_(std::move(ids)) {
     Marks().push_back(this);
 }
 
@@ -23,8 +25,10 @@ AwaitedUser::~AwaitedUser() {
     std::erase(Marks(), this);
 }
 
-bool AwaitedUser::IsFor(const QUuid& assetID) {
-    return std::ranges::any_of(Marks(), [&](const auto* mark) { return mark->assetIDs_.contains(assetID); });
+bool AwaitedUser::IsFor(const Asset& asset) {
+    return std::ranges::any_of(Marks(), [&](const auto* mark) {
+        return mark->ids_.contains(asset.ID()) || mark->ids_.contains(asset.BatchID());
+    });
 }
 
 } // namespace Velmora

@@ -130,20 +130,11 @@ QString WhatIsDeleted(const Selection& assets) {
                           : QStringLiteral("%1 (%2)").arg(Env::rsc(Phrase::ThisItem), name);
 }
 
-/// Those that an upload could submit behind a dialog.
-QSet<QUuid> QueuedOf(const Selection& assets) {
-    QSet<QUuid> queued;
-    for (const auto& asset : assets)
-        if (asset->IsInQueue())
-            queued.insert(asset->ID());
-    return queued;
-}
-
 Task<> AskAndDelete(Selection assets) {
     std::erase_if(assets, [](const auto& asset) { return !IsDeletable(*asset); });
     if (assets.empty())
         co_return;
-    const AwaitedUser mark(QueuedOf(assets));
+    const AwaitedUser mark(assets);
     const auto forGood = std::ranges::partition(assets, [](const auto& asset) { return asset->AllowSoftDelete(); });
     const QString what = WhatIsDeleted(assets);
     if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n" + DeletionConsequence(assets),
@@ -291,7 +282,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
     case Paste:
         Dbs::Admin().CountUse(UIEvent::PasteAssets);
         if (const auto source = PasteSourceFor(assets)) {
-            const AwaitedUser mark(QueuedOf(assets));
+            const AwaitedUser mark(assets);
             Env::Platform().DoPaste(source, assets);
         }
         return;

@@ -58,20 +58,9 @@ Selection Deletable(const Selection& batches) {
     return deletable;
 }
 
-/// Those that an upload could submit behind a dialog.
-QSet<QUuid> QueuedIn(const Selection& batches) {
-    QSet<QUuid> ids, queued;
-    for (const auto& batch : batches)
-        ids.insert(batch->ID());
-    for (const auto& asset : Dbs::Assets().UploadQueue())
-        if (ids.contains(asset->BatchID()))
-            queued.insert(asset->ID());
-    return queued;
-}
-
 Task<> AskAndDelete(Selection batches) {
     const Selection asked = Deletable(batches);
-    const AwaitedUser mark(QueuedIn(asked));
+    const AwaitedUser mark(asked);
     if (asked.empty()
         || !Env::Platform().UserConfirmsDialog(DeleteQuestion(asked), Phrase::Delete, Phrase::Cancel,
                                                Phrase::Attention))

@@ -49,7 +49,7 @@ bool MayBeSubmittedElsewhere(const Asset& asset) {
 
 /// Whether the asset is still to get what its user chooses for it. The copy of an uploaded one would not get that.
 bool AwaitsUser(const std::shared_ptr<Asset>& asset) {
-    return !asset->IsLocal() && (AwaitedUser::IsFor(asset->ID()) || Macros::AddReleases().IsAddingFor(asset->ID()));
+    return !asset->IsLocal() && (AwaitedUser::IsFor(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
 }
 
 /// One move of several assets, one after the other.

@@ -74,7 +74,7 @@ Task<> AssetFileUpload::UploadFileAsync(AddedFile file, bool resubmission) {
 }
 
 Task<> AssetFileUpload::RequireUnchangedAsync() const {
-    co_await context_.AwaitUser([id = asset_.ID()] { return AwaitedUser::IsFor(id); });
+    co_await context_.AwaitUser([this] { return AwaitedUser::IsFor(asset_); });
     // The user may have chosen another that was refused at once.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != begunWith_.FileHash() || asset_.RasterHash() != begunWith_.RasterHash())

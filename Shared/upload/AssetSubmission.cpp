@@ -176,7 +176,7 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
 bool AssetSubmission::IsBeingEdited() const {
     const qint64 editedAt = asset_.ChangeStamp() / DateTime::TicksPerMillisecond;
     // Releases that are being added go on their assets one by one.
-    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || AwaitedUser::IsFor(asset_.ID())
+    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || AwaitedUser::IsFor(asset_)
            || Macros::AddReleases().IsAddingFor(asset_.ID())
            || (editedAt > 0 && Clock::Current().Elapsed() - editedAt < AfterEditMs);
 }

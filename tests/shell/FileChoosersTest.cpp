@@ -237,7 +237,7 @@ TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     std::vector<std::shared_ptr<Asset>> shown = {photo};
     Expect([&](QFileDialog& dialog) {
-        EXPECT_TRUE(AwaitedUser::IsFor(photo->ID())) << "or it would be submitted without them";
+        EXPECT_TRUE(AwaitedUser::IsFor(*photo)) << "or it would be submitted without them";
         // The list goes on meanwhile.
         shown.clear();
         auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
@@ -245,7 +245,7 @@ TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
         QTest::keyClick(&edit, Qt::Key_Return);
     });
     FileChoosers::AddReleases(ReleaseType::Property, shown);
-    EXPECT_FALSE(AwaitedUser::IsFor(photo->ID()));
+    EXPECT_FALSE(AwaitedUser::IsFor(*photo));
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     EXPECT_EQ(photo->ReleaseCount(), 1);
 }

@@ -7,6 +7,7 @@
 #include "export/ExportFile.h"
 #include "grids/AssetGrid.h"
 #include "grids/BatchGrid.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "portal/AccountRefresh.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
@@ -15,6 +16,7 @@
 #include "upload/BatchOnKRT.h"
 #include "upload/UploadTest.h"
 
+#include <QImage>
 #include <QJsonDocument>
 
 namespace Velmora {
@@ -374,6 +376,31 @@ TEST_F(RunnerTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
             }
             EXPECT_THAT(platform->alerts, IsEmpty()) << Told();
         }
+}
+
+TEST_F(RunnerTest, NorWhenItComesBackToTheQueueMeanwhileWithAnotherFile) {
+    const auto platform = std::make_shared<SlowPlatform>();
+    Env::Current().Platform = platform;
+    QImage picture(2000, 1500, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(picture.save(Folder("new.jpg")));
+    for (const bool isBatch : {false, true}) {
+        SCOPED_TRACE(isBatch);
+        const auto photo = AddAsset(*AddBatch(isBatch ? "Boats" : "Quays"), "Harbor", isBatch ? "boats" : "quays");
+        Queue({photo});
+        Macros::ReImportAsset().Request(photo->ID(), Folder("new.jpg"));
+        run_ = Start();
+        platform->meanwhile = [&] {
+            EXPECT_TRUE(RunUntil([&] { return photo->IsInQueue(); })) << Told();
+            EXPECT_FALSE(RunUntil([&] { return photo->Status() == AssetStatus::Submitted; }, 1)) << Told();
+        };
+        if (isBatch)
+            BatchGrid::CommandExec(BatchGridCommand::Delete, {photo->Batch()});
+        else
+            AssetGrid::CommandExec(AssetGridCommand::Delete, {photo});
+        Finish();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    }
 }
 
 TEST_F(RunnerTest, NoUploadBeginsWithWhatIsBeingDeleted) {
