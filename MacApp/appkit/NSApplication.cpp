@@ -27,14 +27,14 @@ bool BringsFiles(const QEvent& event) {
     }
 }
 
-/// Presses on whatever lies at that place of the screen in the window. It must not wait, since the release may do so
-/// already.
-void Press(QWindow& window, QPointF onScreen, const QMouseEvent& click) {
+/// Hands a part of a click to whatever lies at that place of the screen in the window. It must not wait, since the next
+/// part may do so already.
+void HandOn(QEvent::Type type, QWindow& window, QPointF onScreen, const QMouseEvent& click) {
     const QPointF place = window.mapFromGlobal(onScreen);
-    QMouseEvent press(QEvent::MouseButtonPress, place, place, onScreen, click.button(), click.buttons(),
-                      click.modifiers(), click.pointingDevice());
-    press.setTimestamp(click.timestamp());
-    QCoreApplication::sendEvent(&window, &press);
+    QMouseEvent part(type, place, place, onScreen, click.button(), click.buttons(), click.modifiers(),
+                     click.pointingDevice());
+    part.setTimestamp(click.timestamp());
+    QCoreApplication::sendEvent(&window, &part);
 }
 
 } // namespace
@@ -111,12 +111,24 @@ bool NSApplication::LeavesList(QWindow& receiver, const QEvent& event) {
     if (there == own && field->rect().contains(field->mapFromGlobal(place.toPoint())))
         return false;
     field->hidePopup();
+    beside_ = there;
     if (there) {
         // Nothing behind a dialog takes the keyboard from it.
         if (!activeModalWidget() && !(activeWindow() && activeWindow()->windowHandle() == there))
             there->requestActivate();
-        Press(*there, place, click);
+        HandOn(QEvent::MouseButtonPress, *there, place, click);
     }
+    return true;
+}
+
+bool NSApplication::ComesLate(const QWindow& receiver, const QEvent& event) {
+    if (event.type() != QEvent::MouseButtonRelease)
+        return false;
+    const QPointer<QWindow> there = std::exchange(beside_, nullptr);
+    if (!there || receiver.type() != Qt::Popup || receiver.isVisible())
+        return false;
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    HandOn(event.type(), *there, click.globalPosition(), click);
     return true;
 }
 
@@ -153,11 +165,11 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
             pointed_ = &window;
             enteredAt_ = static_cast<QEnterEvent*>(event)->globalPosition();
         }
-        if (LeavesList(window, *event) || LeavesMenu(window, *event))
+        if (LeavesList(window, *event) || ComesLate(window, *event) || LeavesMenu(window, *event))
             return true;
         if (IsFirstClick(*event)) {
             const auto& click = *static_cast<QMouseEvent*>(event);
-            Press(window, click.globalPosition(), click);
+            HandOn(QEvent::MouseButtonPress, window, click.globalPosition(), click);
             return true;
         }
     }

@@ -25,6 +25,10 @@ private:
     /// while Qt would only close it, and what is typed next would go on searching there.
     bool LeavesList(QWindow& receiver, const QEvent& event);
 
+    /// Whether this is the release of such a press that was so quick that the closed list still gets it. It belongs to
+    /// what was pressed, and from Qt 6.8 on it would not get there.
+    bool ComesLate(const QWindow& receiver, const QEvent& event);
+
     /// Whether this is a press on a window where Qt believes a menu. Under Wayland it may have come up elsewhere, and
     /// whoever presses beside it only closes it.
     bool LeavesMenu(const QWindow& receiver, const QEvent& event);
@@ -40,6 +44,8 @@ private:
     /// Whether it was for a menu or a drop-down.
     bool wasForPopup_ = false;
     bool wentAstray_ = false;
+    /// The window that was pressed beside an open list.
+    QPointer<QWindow> beside_;
     /// The window that the pointer has entered last, and where. Under Wayland nothing else tells what lies there.
     QPointer<QWindow> pointed_;
     QPointF enteredAt_;

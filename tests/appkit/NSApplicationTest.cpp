@@ -329,6 +329,19 @@ TEST_F(FillingInTest, AClickBesideAnOpenListDoesAllThatItDoesElsewhere) {
     EXPECT_EQ(chosen_, QList({2}));
 }
 
+TEST_F(FillingInTest, AClickBesideAnOpenListCountsHoweverQuickItIs) {
+    ClickOn(country_);
+    QWindow* list = country_.view()->window()->windowHandle();
+    const QPoint place = isForSale_.mapToGlobal(QPoint(10, isForSale_.height() / 2));
+    // The button is let go before the list is closed, so the window system hands it that, too.
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        qt_handleMouseEvent(list, list->mapFromGlobal(place), place,
+                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, {},
+                            clock_ += 1000);
+    EXPECT_FALSE(list->isVisible());
+    EXPECT_TRUE(isForSale_.isChecked());
+}
+
 TEST_F(FillingInTest, AClickBesideAListInADialogReachesNothingBehindThat) {
     QDialog dialog;
     NSPopUpButton list(&dialog);
