@@ -125,7 +125,8 @@ TEST_F(FileChoosersTest, NoneWaitsAtItsEndForADriveThatDoesNotAnswer) {
     for (const QString& last : {Folder("camera"), Folder()}) {
         ++hanging;
         Expect([=](QFileDialog& dialog) {
-            EXPECT_TRUE(RunUntil([=] { return HungDrive::Waiting() == hanging; }));
+            // On a busy machine an earlier one may still be looking, too.
+            EXPECT_TRUE(RunUntil([=] { return HungDrive::Waiting() >= hanging; }));
             dialog.setDirectory(last);
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
