@@ -171,6 +171,8 @@ void NSVLTableView::SelectRuns(const std::vector<Run>& runs) {
 
 void NSVLTableView::SelectRow(int row) {
     const auto cell = model()->index(row, std::max(0, columnAt(0)));
+    // From Qt 6.8 on its anchor stays where it is when this is the current cell already.
+    selectionModel()->setCurrentIndex({}, QItemSelectionModel::NoUpdate);
     setCurrentIndex(cell);
     scrollTo(cell);
 }

@@ -484,6 +484,20 @@ TEST_F(GridVMTest, NothingCountsAsSelectedWhileTheRowsOfAnotherSearchAreComing) 
     ASSERT_EQ(grid.SelectedItemCount(), 5) << "another order is about the same rows";
 }
 
+TEST_F(GridVMTest, ShiftGoesOnFromTheRowThatADoubleClickOpened) {
+    for (const char* text : {"a", "b", "c", "d"})
+        notes.Add(text);
+    NoteGrid grid(table, notes, nullptr);
+    grid.UpdateContent();
+    ClickRow(0);
+    ClickRow(2, Qt::ShiftModifier);
+    QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ShiftModifier,
+                       table.visualRect(table.model()->index(2, 0)).center());
+    ASSERT_EQ(Selected(grid), QStringList("c"));
+    ClickRow(3, Qt::ShiftModifier);
+    EXPECT_EQ(Selected(grid), (QStringList{"c", "d"}));
+}
+
 TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     notes.Add("ash");
     notes.Add("elm");
