@@ -21,6 +21,7 @@
 #include <QScopeGuard>
 
 #include <exiv2/exiv2.hpp>
+#include <limits>
 #include <sys/stat.h>
 
 namespace Velmora {
@@ -461,23 +462,25 @@ TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
         return now.tv_sec * 1000.0 + now.tv_nsec / 1e6;
     };
     // The smoothest of three imports counts: a busy host can pause a virtual machine for 100 ms, which that clock takes
-    // for work. What holds the window does so each time.
-    double shortest = std::numeric_limits<double>::infinity();
-    for (int import = 0; import < 3; ++import) {
+    // for work. What only the first import has to wait for is left to the benchmark intake-hold.
+    double smoothest = std::numeric_limits<double>::infinity();
+    for (int turn = 0; turn < 3; ++turn) {
         QStringList paths;
-        for (int i = import * 8; i < import * 8 + 8; ++i)
+        for (int i = turn * 8; i < turn * 8 + 8; ++i)
             paths << Paint(QString("%1.jpg").arg(i), 3000, 2000, QColor::fromHsv(i * 10, 200, 200));
-        auto running = Macros::AddAssets().ImportAsync(AddBatch(BatchType::Photo), paths);
-        double longest = 0;
+        const auto batch = AddBatch(BatchType::Photo);
+        double before = worked();
+        auto running = Macros::AddAssets().ImportAsync(batch, paths);
+        double longest = worked() - before;
         while (!running.isReady()) {
-            const double before = worked();
+            before = worked();
             QCoreApplication::processEvents();
             longest = std::max(longest, worked() - before);
         }
-        shortest = std::min(shortest, longest);
+        smoothest = std::min(smoothest, longest);
     }
     EXPECT_EQ(Dbs::Assets().Count(), 24);
-    EXPECT_LT(shortest, 30);
+    EXPECT_LT(smoothest, 30);
 }
 
 TEST_F(AddAssetsTest, WhatCannotBeOpenedSaysWhyAndBlocksNothing) {
