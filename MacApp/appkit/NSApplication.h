@@ -1,9 +1,8 @@
 #pragma once
 
+#include "appkit/Clicks.h"
+
 #include <QApplication>
-#include <QPointer>
-#include <QSet>
-#include <QWindow>
 
 namespace Velmora {
 
@@ -15,40 +14,7 @@ public:
     bool notify(QObject* receiver, QEvent* event) override;
 
 private:
-    /// Whether this is a part of a click that reaches a window that it wasn't meant for, mostly as one too many.
-    bool GoesAstray(const QWidget& receiver, const QEvent& event);
-
-    /// Whether this is a double click whose first one was for a menu or a drop-down: what lies under that has had none.
-    bool IsFirstClick(const QEvent& event) const;
-
-    /// Whether this is a press beside the open list of a field. It closes the list, and counts where it lands as well,
-    /// while Qt would only close it, and what is typed next would go on searching there.
-    bool LeavesList(QWindow& receiver, const QEvent& event);
-
-    /// Whether this is the release of such a press that was so quick that the closed list still gets it. It belongs to
-    /// what was pressed, and from Qt 6.8 on it would not get there.
-    bool ComesLate(const QWindow& receiver, const QEvent& event);
-
-    /// Whether this is a press on a window where Qt believes a menu. Under Wayland it may have come up elsewhere, and
-    /// whoever presses beside it only closes it.
-    bool LeavesMenu(const QWindow& receiver, const QEvent& event);
-
-    /// The window of the latest click that was meant, and those that have come up since.
-    const QWidget* clicked_ = nullptr;
-    QSet<const QWidget*> cameUp_;
-    /// Whether that was a double click, or has closed its window: the next one there means no other window.
-    bool isDone_ = false;
-    /// Of the latest click, meant or not.
-    quint64 clickedAt_ = 0;
-    QPointF clickedPlace_;
-    /// Whether it was for a menu or a drop-down.
-    bool wasForPopup_ = false;
-    bool wentAstray_ = false;
-    /// The window that was pressed beside an open list.
-    QPointer<QWindow> beside_;
-    /// The window that the pointer has entered last, and where. Under Wayland nothing else tells what lies there.
-    QPointer<QWindow> pointed_;
-    QPointF enteredAt_;
+    Clicks clicks_;
 };
 
 } // namespace Velmora

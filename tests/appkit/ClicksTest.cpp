@@ -1,4 +1,4 @@
-#include "appkit/NSApplication.h"
+#include "appkit/Clicks.h"
 
 #include "appkit/NSComboBox.h"
 #include "appkit/NSPopUpButton.h"

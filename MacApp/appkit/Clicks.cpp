@@ -1,0 +1,152 @@
+#include "appkit/Clicks.h"
+
+#include "appkit/ListField.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+
+namespace Velmora {
+
+namespace {
+
+/// A hurried hand slides less than this between two clicks on the same thing.
+constexpr int MostSlide = 30;
+
+/// Hands a part of a click to whatever lies at that place of the screen in the window. It must not wait, since the next
+/// part may do so already.
+void HandOn(QEvent::Type type, QWindow& window, QPointF onScreen, const QMouseEvent& click) {
+    const QPointF place = window.mapFromGlobal(onScreen);
+    QMouseEvent part(type, place, place, onScreen, click.button(), click.buttons(), click.modifiers(),
+                     click.pointingDevice());
+    part.setTimestamp(click.timestamp());
+    QCoreApplication::sendEvent(&window, &part);
+}
+
+} // namespace
+
+bool Clicks::GoesAstray(const QWidget& receiver, const QEvent& event) {
+    const auto type = event.type();
+    // One that is open already is only raised.
+    if ((type == QEvent::Show || type == QEvent::ZOrderChange) && receiver.isWindow())
+        cameUp_ << &receiver;
+    // Whoever closes a dialog with one click too many means nothing behind it.
+    if (type == QEvent::Hide && &receiver == clicked_ && receiver.windowType() != Qt::Popup)
+        isDone_ = true;
+    if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) {
+        const auto& move = static_cast<const QMouseEvent&>(event);
+        // Under Wayland a list may come up over its field, and the click that opens it ends there.
+        const bool opensList =
+            !wasForPopup_ && receiver.window()->windowType() == Qt::Popup
+            && QApplication::platformName().startsWith(u"wayland")
+            && (move.globalPosition() - enteredAt_).manhattanLength() < QApplication::startDragDistance();
+        // Some widgets act only when the button is let go, or are dragged until then.
+        return (wentAstray_ || opensList) && (type != QEvent::MouseMove || move.buttons());
+    }
+    if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
+        return false;
+
+    const QWidget* window = receiver.window();
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    const quint64 before = std::exchange(clickedAt_, click.timestamp());
+    const QPointF place = std::exchange(clickedPlace_, click.globalPosition());
+    // Whoever has moved the pointer on means what lies there.
+    const bool isOneMore = clicked_ && clickedAt_ - before < quint64(QApplication::doubleClickInterval())
+                           && (clickedPlace_ - place).manhattanLength() < MostSlide;
+    // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
+    const bool isPopup = wasForPopup_ = window->windowType() == Qt::Popup;
+    wentAstray_ = isOneMore && !isPopup && (cameUp_.contains(window) || (isDone_ && window != clicked_));
+    if (!wentAstray_) {
+        clicked_ = window;
+        cameUp_.clear();
+        isDone_ = type == QEvent::MouseButtonDblClick && !isPopup;
+    }
+    return wentAstray_;
+}
+
+bool Clicks::IsFirstClick(const QEvent& event) const {
+    return event.type() == QEvent::MouseButtonDblClick && wasForPopup_ && !QApplication::activePopupWidget()
+           && static_cast<const QMouseEvent&>(event).button() == Qt::LeftButton;
+}
+
+bool Clicks::LeavesList(QWindow& receiver, const QEvent& event) {
+    QWidget* list = QApplication::activePopupWidget();
+    auto* field = list ? qobject_cast<QComboBox*>(list->parentWidget()) : nullptr;
+    if (!field || event.type() != QEvent::MouseButtonPress)
+        return false;
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    // Qt may move the click when the list closes.
+    const QPointF place = click.globalPosition();
+    const QWindow* own = field->window()->windowHandle();
+    QWindow* there = &receiver;
+    if (receiver.type() == Qt::Popup) {
+        // Under Wayland all windows seem to lie in the same place, and only the pointer tells them apart.
+        const bool isWayland = QApplication::platformName().startsWith(u"wayland");
+        const bool isInAnother = isWayland && pointed_ && pointed_ != own && pointed_ != list->windowHandle();
+        if (!isInAnother && list->geometry().contains(place.toPoint()))
+            return false;
+        there = isWayland ? pointed_.get() : QGuiApplication::topLevelAt(place.toPoint());
+    }
+    if (auto* ours = dynamic_cast<ListField*>(field))
+        ours->TakeTyped();
+    // There it is only to close the list.
+    if (there == own && field->rect().contains(field->mapFromGlobal(place.toPoint())))
+        return false;
+    field->hidePopup();
+    beside_ = there;
+    if (there) {
+        // Nothing behind a dialog takes the keyboard from it.
+        if (!QApplication::activeModalWidget()
+            && !(QApplication::activeWindow() && QApplication::activeWindow()->windowHandle() == there))
+            there->requestActivate();
+        HandOn(QEvent::MouseButtonPress, *there, place, click);
+    }
+    return true;
+}
+
+bool Clicks::ComesLate(const QWindow& receiver, const QEvent& event) {
+    if (event.type() != QEvent::MouseButtonRelease)
+        return false;
+    const QPointer<QWindow> there = std::exchange(beside_, nullptr);
+    if (!there || receiver.type() != Qt::Popup || receiver.isVisible())
+        return false;
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    HandOn(event.type(), *there, click.globalPosition(), click);
+    return true;
+}
+
+bool Clicks::LeavesMenu(const QWindow& receiver, const QEvent& event) {
+    QWidget* menu = QApplication::activePopupWidget();
+    if (!menu || event.type() != QEvent::MouseButtonPress || receiver.type() == Qt::Popup)
+        return false;
+    const QPoint place = static_cast<const QMouseEvent&>(event).globalPosition().toPoint();
+    const auto isBelievedThere = [place](const QWidget* window) {
+        return window->windowType() == Qt::Popup && window->isVisible() && window->geometry().contains(place);
+    };
+    if (std::ranges::none_of(QApplication::topLevelWidgets(), isBelievedThere))
+        return false;
+    // The next click is no second one.
+    GoesAstray(*menu, event);
+    for (; menu; menu = QApplication::activePopupWidget())
+        menu->close();
+    return true;
+}
+
+bool Clicks::AreMeantElsewhere(QObject& receiver, const QEvent& event) {
+    if (receiver.isWindowType()) {
+        auto& window = static_cast<QWindow&>(receiver);
+        if (event.type() == QEvent::Enter) {
+            pointed_ = &window;
+            enteredAt_ = static_cast<const QEnterEvent&>(event).globalPosition();
+        }
+        if (LeavesList(window, event) || ComesLate(window, event) || LeavesMenu(window, event))
+            return true;
+        if (IsFirstClick(event)) {
+            const auto& click = static_cast<const QMouseEvent&>(event);
+            HandOn(QEvent::MouseButtonPress, window, click.globalPosition(), click);
+            return true;
+        }
+    }
+    return receiver.isWidgetType() && GoesAstray(static_cast<const QWidget&>(receiver), event);
+}
+
+} // namespace Velmora
