@@ -14,7 +14,8 @@ void ListField::TakeTyped() {
 }
 
 void ListField::showPopup() {
-    found_ = opened_ = currentIndex();
+    // A chosen item stays the current one when another text is typed over it.
+    found_ = opened_ = isEditable() ? findText(currentText()) : currentIndex();
     view()->installEventFilter(this);
     // What the ground of the field tells doesn't hold for the items.
     QPalette usual = QApplication::palette();
@@ -22,12 +23,23 @@ void ListField::showPopup() {
     usual.setResolveMask(~QPalette::ResolveMask(0));
     view()->setPalette(usual);
     QComboBox::showPopup();
+    // Qt would mark the first item where there is none, and from Qt 6.8 on what was marked the last time.
+    view()->setCurrentIndex(model()->index(found_, modelColumn()));
 }
 
 bool ListField::eventFilter(QObject* list, QEvent* event) {
-    if (event->type() != QEvent::KeyPress || !view()->isVisible())
+    const bool comesFirst = event->type() == QEvent::ShortcutOverride;
+    if ((!comesFirst && event->type() != QEvent::KeyPress) || !view()->isVisible())
         return false;
     auto& key = static_cast<QKeyEvent&>(*event);
+    if (comesFirst) {
+        const bool onlyCloses =
+            key.key() == Qt::Key_F4 || (key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier));
+        // From Qt 6.8 on these would choose what is marked, too.
+        if (onlyCloses)
+            hidePopup();
+        return onlyCloses;
+    }
     if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) {
         TakeTyped();
         hidePopup();
@@ -35,8 +47,9 @@ bool ListField::eventFilter(QObject* list, QEvent* event) {
     }
     if (TypeIntoList(key))
         return true;
-    // Return comes here only where there is no item to choose.
-    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
+    // Return comes here only where there is no item to choose, and Escape from Qt 6.8 on, which would close the list by
+    // itself.
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape) {
         hidePopup();
         return true;
     }

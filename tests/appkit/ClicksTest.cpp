@@ -436,10 +436,54 @@ TEST_F(FillingInTest, TheListOfATextFieldKeepsNoTextFromIt) {
     EXPECT_FALSE(title_.view()->isVisible());
     Press(Qt::Key_Down);
     Press(Qt::Key_Down);
+    Press(Qt::Key_Down);
     ClickOn(city_);
     EXPECT_EQ(title_.currentText(), "Sunset") << "keys have led there";
     Type("Bremen");
     EXPECT_EQ(city_.text(), "Bremen");
+}
+
+TEST_F(FillingInTest, ALookAtTheProposalsLeavesWhatWasTyped) {
+    ClickOn(title_);
+    for (const char* typed : {"Quay", "Pier"}) {
+        title_.lineEdit()->selectAll();
+        Type(typed);
+        Press(Qt::Key_Down);
+        ASSERT_TRUE(title_.view()->isVisible());
+        Press(Qt::Key_Return);
+        EXPECT_FALSE(title_.view()->isVisible());
+        EXPECT_EQ(title_.currentText(), typed);
+
+        // The next text is typed over a chosen one.
+        Press(Qt::Key_Down);
+        Press(Qt::Key_Down);
+        Press(Qt::Key_Return);
+        EXPECT_EQ(title_.currentText(), "Harbour");
+    }
+}
+
+TEST_F(FillingInTest, AListThatWasOnlyLookedAtChoosesNothing) {
+    const std::pair<Qt::Key, Qt::KeyboardModifiers> keys[] = {
+        {Qt::Key_Escape, {}}, {Qt::Key_F4, {}}, {Qt::Key_Down, Qt::AltModifier}};
+
+    for (const auto& [key, modifiers] : keys) {
+        SCOPED_TRACE(key);
+        ClickOn(country_);
+        HoverOver(3);
+        Press(key, modifiers);
+        EXPECT_FALSE(country_.view()->isVisible());
+        EXPECT_EQ(country_.currentText(), "Bermuda");
+        ClickOn(country_);
+        Press(Qt::Key_Return);
+        EXPECT_EQ(country_.currentText(), "Bermuda") << "it opens over what the field has";
+
+        ClickOn(country_);
+        Type("b");
+        Press(key, modifiers);
+        Type("u");
+        EXPECT_EQ(country_.currentText(), "Uganda") << "a new search";
+        country_.setCurrentIndex(1);
+    }
 }
 
 } // namespace
