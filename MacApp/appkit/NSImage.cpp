@@ -25,17 +25,26 @@ public:
     DrawingEngine(QString name, QByteArray drawing, NSImage::Ink ink)
         : name_(std::move(name)), drawing_(std::move(drawing)), ink_(ink) {}
 
-    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override {
+    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
         // That of the device itself would miss what a window is drawn into.
         const double scale = std::max(painter->deviceTransform().m11(), 1.0);
-        painter->drawPixmap(rect, scaledPixmap(rect.size() * scale, mode, state, scale));
+        painter->drawPixmap(rect, Draw(rect.size() * scale, mode, scale));
     }
 
-    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
-        return scaledPixmap(size, mode, state, 1);
-    }
+    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State) override { return Draw(size, mode, 1); }
 
     QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State, double scale) override {
+        // From Qt 6.8 on it is the size on the screen, and no longer that in pixels.
+        return Draw(QT_VERSION < QT_VERSION_CHECK(6, 8, 0) ? size : size * scale, mode, scale);
+    }
+
+    QSize actualSize(const QSize& size, QIcon::Mode, QIcon::State) override { return size.boundedTo(LargestSize); }
+
+    QIconEngine* clone() const override { return new DrawingEngine(name_, drawing_, ink_); }
+
+private:
+    /// The size is in pixels.
+    QPixmap Draw(const QSize& size, QIcon::Mode mode, double scale) const {
         const auto color = ColorFor(mode).name();
         const auto key =
             QStringLiteral("%1 %2 %3x%4@%5").arg(name_, color).arg(size.width()).arg(size.height()).arg(scale);
@@ -57,11 +66,6 @@ public:
         return pixmap;
     }
 
-    QSize actualSize(const QSize& size, QIcon::Mode, QIcon::State) override { return size.boundedTo(LargestSize); }
-
-    QIconEngine* clone() const override { return new DrawingEngine(name_, drawing_, ink_); }
-
-private:
     QColor ColorFor(QIcon::Mode mode) const {
         const auto& colors = Theme::Current();
         if (mode == QIcon::Disabled)

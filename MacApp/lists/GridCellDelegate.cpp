@@ -109,11 +109,12 @@ int GridCellDelegate::ThumbnailWidth(int rowHeight) {
 void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
     const auto* model = static_cast<const GridModel*>(index.model());
     const QStyle* style = option.widget->style();
-    const Painting::Scope scope(painter);
     QStyleOptionViewItem cell = option;
     cell.state.setFlag(QStyle::State_MouseOver,
                        static_cast<const NSVLTableView*>(option.widget)->HoveredRow() == index.row());
+    // With smooth edges, light lines would part the cells of a marked row on screens that are scaled.
     style->drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
+    const Painting::Scope scope(painter);
 
     switch (model->Column(index.column()).Type) {
     case ColumnType::Thumbnail:
