@@ -112,10 +112,14 @@ Picture Read(QFile& file, int box) {
     if (CountPixels(stored) > MaxPixels)
         throw Exception(
             Env::rsc(Phrase::FileTooLarge, Img::GetMPAsString(CountPixels(stored)), Img::GetMPAsString(MaxPixels)));
+    // Before Qt 6.8, a scan in black and white that is made smaller as it is loses its thin lines.
+    const bool isBitmap = reader.imageFormat() == QImage::Format_Mono || reader.imageFormat() == QImage::Format_MonoLSB;
     // The decoder is much faster when it may leave out detail.
-    if (const int longEdge = std::max(stored.width(), stored.height()); box > 0 && longEdge > box)
+    if (const int longEdge = std::max(stored.width(), stored.height()); box > 0 && longEdge > box && !isBitmap)
         reader.setScaledSize(stored.scaled(box, box, Qt::KeepAspectRatio).expandedTo({1, 1}));
-    const QImage image = reader.read();
+    QImage image = reader.read();
+    if (isBitmap)
+        image.convertTo(QImage::Format_RGB32);
     const bool isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
     return {image, !stored.isValid() ? image.size() : isTurned ? stored.transposed() : stored};
 }
@@ -143,6 +147,9 @@ void Save(QImage image, QSize size, const QString& path, int quality) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if (image.colorSpace().isValid())
         image.convertToColorSpace(QColorSpace::SRgb);
+    // From Qt 6.8 on a picture for print would stay one.
+    if (image.pixelFormat().colorModel() == QPixelFormat::CMYK)
+        image.convertTo(QImage::Format_RGB32);
     QBuffer bytes;
     QImageWriter writer(&bytes, "jpeg");
     writer.setQuality(quality);

@@ -134,6 +134,42 @@ TEST_F(ImageFilesTest, AScanOfSeveralPagesIsRefusedSinceOnlyTheFirstWouldArrive)
     EXPECT_THROW(take({{300, 400}, {90, 120}, {300, 401}}), Exception);
 }
 
+TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
+    constexpr int Apart = 30;
+    QImage scan(3000, 2000, QImage::Format_RGB32);
+    scan.fill(Qt::white);
+    QPainter pen(&scan);
+    for (int x = Apart; x < scan.width(); x += Apart)
+        pen.fillRect(x, 0, 1, scan.height(), Qt::black);
+    pen.end();
+    scan.convertTo(QImage::Format_Mono);
+
+    for (const char* format : {"PNG", "TIFF"}) {
+        EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Save(scan, format), id, false), 6'000'000);
+        const QImage page = Made(ImgSize::Release);
+        int holes = 0;
+        for (int x = Apart; x < scan.width(); x += Apart)
+            for (int y = 0; y < page.height(); ++y) {
+                const int there = x * page.width() / scan.width();
+                holes += std::min(page.pixelColor(there, y).value(), page.pixelColor(there + 1, y).value()) > 220;
+            }
+        EXPECT_EQ(holes, 0) << format;
+    }
+}
+
+// Older versions of Qt have no such pictures: they read them as RGB.
+#if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
+
+TEST_F(ImageFilesTest, AReleaseForPrintLeavesInRgb) {
+    const QString path = Save(Plain(300, 200).convertToFormat(QImage::Format_CMYK8888));
+    ASSERT_EQ(QImage(path).format(), QImage::Format_CMYK8888);
+    ImageFiles::CreateScaledReleaseFromOrig(path, id, false);
+    for (const ImgSize size : {ImgSize::Release, ImgSize::Large, ImgSize::Small})
+        EXPECT_EQ(Made(size).format(), QImage::Format_RGB32);
+}
+
+#endif
+
 TEST_F(ImageFilesTest, NamesDoNotTellWhatIsReadNorHeadersHowMuchMemoryItTakes) {
     const QString other = Save(Plain(300, 300), "PNG");
     const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
