@@ -9,7 +9,9 @@
 #include "runtime/Util.h"
 #include "submission/Releases.h"
 
-#include <QDirIterator>
+#include <QFileInfo>
+
+#include <filesystem>
 
 namespace Velmora {
 
@@ -57,16 +59,21 @@ bool IsPhoto(const QString& name, const Asset& asset, const CSV_MetadataGroup& r
 /// The digest of the document of that name that lies beside the file by now.
 QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
     const QString wanted = Util::Comparable(name);
+    const QString folder = QFileInfo(filePath).path();
     QString found;
-    for (QDirIterator files(QFileInfo(filePath).path(), QDir::Files); files.hasNext();) {
-        const QString path = files.next();
-        const QFileInfo own(Util::Comparable(files.fileName()));
+    // From Qt 6.8 on, Qt's list of a folder ends at the first name that is no UTF-8, such as those of old archives.
+    std::error_code error;
+    for (std::filesystem::directory_iterator files(QFileInfo(folder).filesystemFilePath(), error), end; files != end;
+         files.increment(error)) {
+        const QString fileName = QFile::decodeName(files->path().filename().c_str());
+        const QString path = folder + '/' + fileName;
+        const QFileInfo own(Util::Comparable(fileName));
         // What else has the name without an ending may be the photo itself.
         const bool isMeant =
             Util::StringEquals(own.fileName(), wanted)
             || (FileKindOf(path) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
         // Sıla's may lie beside Sila's.
-        if (isMeant && (found.isEmpty() || Releases::IsWritten(files.fileName(), name)))
+        if (isMeant && files->is_regular_file(error) && (found.isEmpty() || Releases::IsWritten(fileName, name)))
             found = path;
     }
     return found.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(found);

@@ -7,6 +7,9 @@
 #include "support/MadeUploads.h"
 #include "support/TestWorld.h"
 
+#include <filesystem>
+#include <fstream>
+
 namespace Velmora {
 
 namespace {
@@ -62,6 +65,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "berta/1.jpg",
          "release.pdf",
          "Berta"},
+        {"And lies in an old archive", {{"all/b.pdf", "Berta", "B"}, anna}, {}, "old/1.jpg", "release.pdf", "Berta"},
         {"Hers has another name by now", {{anna.path, "Anna", "Anna"}, berta}, {}, "anna/1.jpg", "release.pdf", "Anna"},
         {"A photo is no release",
          {{"all/a.pdf", "Anna", "Anna"}},
@@ -185,6 +189,13 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "1,"},
     };
 
+    // Its other names are no UTF-8. Some disks give the newest first, and some have an order of their own.
+    const std::string old = Folder("old").toStdString();
+    std::filesystem::create_directory(old);
+    MadeUploads::WriteFile(Folder("old/release.pdf"), "Berta");
+    for (int i = 0; i < 20; ++i)
+        std::ofstream(old + "/Z\xFCrich " + std::to_string(i));
+
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         Dbs::Releases().Clear();
@@ -208,6 +219,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
         if (!given.empty() && !given[0]->FilePath().isEmpty())
             EXPECT_EQ(given[0]->Data().FileHash, MadeUploads::DigestOf(c.document));
     }
+    std::filesystem::remove_all(old);
 }
 
 TEST_F(NamedReleases, ANameMayHaveCommas) {
