@@ -77,10 +77,10 @@ bool Clicks::LeavesList(QWindow& receiver, const QEvent& event) {
     // Qt may move the click when the list closes.
     const QPointF place = click.globalPosition();
     const QWindow* own = field->window()->windowHandle();
+    const bool isWayland = QApplication::platformName().startsWith(u"wayland");
     QWindow* there = &receiver;
     if (receiver.type() == Qt::Popup) {
         // Under Wayland all windows seem to lie in the same place, and only the pointer tells them apart.
-        const bool isWayland = QApplication::platformName().startsWith(u"wayland");
         const bool isInAnother = isWayland && pointed_ && pointed_ != own && pointed_ != list->windowHandle();
         if (!isInAnother && list->geometry().contains(place.toPoint()))
             return false;
@@ -95,9 +95,13 @@ bool Clicks::LeavesList(QWindow& receiver, const QEvent& event) {
     beside_ = there;
     if (there) {
         // Nothing behind a dialog takes the keyboard from it.
-        if (!QApplication::activeModalWidget()
-            && !(QApplication::activeWindow() && QApplication::activeWindow()->windowHandle() == there))
-            there->requestActivate();
+        if (!QApplication::activeModalWidget()) {
+            if (!(QApplication::activeWindow() && QApplication::activeWindow()->windowHandle() == there))
+                there->requestActivate();
+            // A Wayland desktop may refuse that, and what is typed next must not change the field.
+            if (isWayland && there != own)
+                field->window()->setFocus();
+        }
         HandOn(QEvent::MouseButtonPress, *there, place, click);
     }
     return true;
@@ -135,7 +139,9 @@ bool Clicks::AreMeantElsewhere(QObject& receiver, const QEvent& event) {
     if (receiver.isWindowType()) {
         auto& window = static_cast<QWindow&>(receiver);
         if (event.type() == QEvent::Enter) {
-            pointed_ = &window;
+            // A list claims the pointer as it opens, before it is there. What has no surface of its own never is.
+            if (window.handle() && (window.isExposed() || window.type() != Qt::Popup))
+                pointed_ = &window;
             enteredAt_ = static_cast<const QEnterEvent&>(event).globalPosition();
         }
         if (LeavesList(window, event) || ComesLate(window, event) || LeavesMenu(window, event))
