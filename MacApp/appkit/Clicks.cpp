@@ -139,7 +139,7 @@ bool Clicks::AreMeantElsewhere(QObject& receiver, const QEvent& event) {
     if (receiver.isWindowType()) {
         auto& window = static_cast<QWindow&>(receiver);
         if (event.type() == QEvent::Enter) {
-            // A list claims the pointer as it opens, before it is there. What has no surface of its own never is.
+            // A list claims the pointer as it opens, before it is there, and so does the hidden window of a web page.
             if (window.handle() && (window.isExposed() || window.type() != Qt::Popup))
                 pointed_ = &window;
             enteredAt_ = static_cast<const QEnterEvent&>(event).globalPosition();

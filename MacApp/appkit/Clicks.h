@@ -10,8 +10,8 @@ namespace Velmora {
 /// Tells what each click was meant for. That isn't always what lies under it.
 class Clicks {
 public:
-    /// Whether this is a part of a click that mustn't reach its receiver as it is. What it was meant for has got it by
-    /// then, as it should be.
+    /// Whether this is a part of a click that mustn't reach its receiver as it is. If it is meant for something else,
+    /// that has got it by then.
     bool AreMeantElsewhere(QObject& receiver, const QEvent& event);
 
 private:

@@ -56,8 +56,8 @@ bool IsPhoto(const QString& name, const Asset& asset, const CSV_MetadataGroup& r
            && (FileKindOf(own) != FileKind::Video || FileKindOf(row->FileName()) == FileKind::Photo);
 }
 
-/// The digest of the document of that name that lies beside the file by now.
-QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
+/// The digest of the document of that name that lies beside the file by now, empty if it can't be read.
+std::optional<QByteArray> FindDocumentBeside(const QString& filePath, const QString& name) {
     const QString wanted = Util::Comparable(name);
     const QString folder = QFileInfo(filePath).path();
     QString found;
@@ -65,7 +65,7 @@ QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
     std::error_code error;
     for (std::filesystem::directory_iterator files(QFileInfo(folder).filesystemFilePath(), error), end; files != end;
          files.increment(error)) {
-        const QString fileName = QFile::decodeName(files->path().filename().c_str());
+        const QString fileName = Util::FromUnmarked(files->path().filename().native());
         const QString path = folder + '/' + fileName;
         const QFileInfo own(Util::Comparable(fileName));
         // What else has the name without an ending may be the photo itself.
@@ -76,7 +76,7 @@ QByteArray FindDocumentBeside(const QString& filePath, const QString& name) {
         if (isMeant && files->is_regular_file(error) && (found.isEmpty() || Releases::IsWritten(fileName, name)))
             found = path;
     }
-    return found.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(found);
+    return found.isEmpty() ? std::nullopt : std::optional(Util::CalcMD5FileHash(found));
 }
 
 /// None when several documents come from different folders.
@@ -101,9 +101,10 @@ Task<Item> FindAsync(QString name, QString filePath, bool isPhoto, Phrase* troub
     const auto found = std::ranges::find_if(named, isBeside);
     Item beside = found == named.end() ? Item() : *found;
     if (!beside && !isPhoto) {
-        const QByteArray document = co_await OnPool([=] { return FindDocumentBeside(filePath, name); });
-        beside = Dbs::Releases().GetForHash(document);
-        if (!beside && !document.isEmpty()) {
+        const auto document = co_await OnPool([=] { return FindDocumentBeside(filePath, name); });
+        if (document)
+            beside = Dbs::Releases().GetForHash(*document);
+        if (document && !beside) {
             *trouble = Phrase::ReleaseNotAddedYet;
             co_return Item();
         }

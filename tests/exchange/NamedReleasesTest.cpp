@@ -66,6 +66,13 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "release.pdf",
          "Berta"},
         {"And lies in an old archive", {{"all/b.pdf", "Berta", "B"}, anna}, {}, "old/1.jpg", "release.pdf", "Berta"},
+        {"Nobody can open hers there",
+         {{"all/m.pdf", "Hans", "Müller.pdf"}},
+         {},
+         "old/1.jpg",
+         "Müller",
+         "",
+         Phrase::ReleaseNotAddedYet},
         {"Hers has another name by now", {{anna.path, "Anna", "Anna"}, berta}, {}, "anna/1.jpg", "release.pdf", "Anna"},
         {"A photo is no release",
          {{"all/a.pdf", "Anna", "Anna"}},
@@ -193,6 +200,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
     const std::string old = Folder("old").toStdString();
     std::filesystem::create_directory(old);
     MadeUploads::WriteFile(Folder("old/release.pdf"), "Berta");
+    std::ofstream(old + "/M\xFCller.pdf") << "Eva";
     for (int i = 0; i < 20; ++i)
         std::ofstream(old + "/Z\xFCrich " + std::to_string(i));
 
