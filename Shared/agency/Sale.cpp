@@ -223,7 +223,7 @@ QString Sale::CollectionAsStr(SaleCollection collection) {
 
 QString Sale::RegionAsStr(SaleRegion region) {
     return region == SaleRegion::US      ? Env::rsc(Phrase::SaleRegionUS)
-           : region == SaleRegion::NonUS ? Env::rsc(Phrase::OutsideUnitedStates)
+           : region == SaleRegion::NonUS ? Env::rsc(Phrase::OtherCountries)
                                          : NameOf(region);
 }
 
