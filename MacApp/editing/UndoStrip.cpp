@@ -2,7 +2,7 @@
 
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
-#include "appkit/ThemePainting.h"
+#include "appkit/WindowNote.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
@@ -16,33 +16,9 @@ namespace Velmora {
 
 namespace {
 
-constexpr int ShownMilliseconds = 5000;
 constexpr QColor HoverColor(135, 206, 235);
-constexpr QColor DoneColor(154, 205, 50);
-constexpr int Padding = 8;
 
 } // namespace
-
-/// Lies over the window, and lets the mouse through.
-class UndoStrip::Note final : public NSLabel {
-public:
-    explicit Note(QWidget* window) : NSLabel(window) {
-        setObjectName(QStringLiteral("undoText"));
-        setAttribute(Qt::WA_TransparentForMouseEvents);
-        setContentsMargins(Padding, 0, Padding, 0);
-    }
-
-    QColor Ground;
-
-protected:
-    void paintEvent(QPaintEvent*) override {
-        QPainter painter(this);
-        Painting::Box(&painter, rect(), Theme::IsDark() ? Ground.darker(190) : Ground, {});
-        painter.setPen(Theme::Current().Text);
-        painter.drawText(contentsRect(), Qt::AlignVCenter | Qt::TextSingleLine,
-                         fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width()));
-    }
-};
 
 UndoStrip::UndoStrip(QWidget* parent)
     : QWidget(parent),
@@ -91,34 +67,18 @@ void UndoStrip::ShowState(const QString& lastAction) {
     if (lastAction.isEmpty())
         clear_.Stop();
     else
-        clear_.Start(ShownMilliseconds);
+        clear_.Start(WindowNote::ShownMilliseconds);
 }
 
 void UndoStrip::ShowText(const QString& text) {
-    text_ = text;
     // Until there is something to tell, the strip may not have found its window.
     if (!note_ && text.isEmpty())
         return;
-    QWidget& window = *this->window();
-    if (!note_)
-        note_ = new Note(&window);
-    note_->Ground = hovered_ ? HoverColor : DoneColor;
-    note_->setText(text);
-    const QSize size(std::min(note_->sizeHint().width(), window.width() - 2 * Padding),
-                     Theme::ControlHeight - Theme::Grid);
-    const QRect beside(room_->mapTo(&window, QPoint()), room_->size());
-    const QRect foot = window.rect().adjusted(0, 0, 0, -Theme::DialogMargin);
-    note_->setGeometry(size.width() <= beside.width()
-                           ? QStyle::alignedRect(layoutDirection(), Qt::AlignLeft | Qt::AlignVCenter, size, beside)
-                           : QStyle::alignedRect(layoutDirection(), Qt::AlignHCenter | Qt::AlignBottom, size, foot));
-    note_->setVisible(!text.isEmpty());
-    note_->raise();
-    note_->update();
-}
-
-void UndoStrip::resizeEvent(QResizeEvent* event) {
-    QWidget::resizeEvent(event);
-    ShowText(text_);
+    if (!note_) {
+        note_ = new WindowNote(*window(), room_);
+        note_->setObjectName(QStringLiteral("undoText"));
+    }
+    note_->ShowText(text, hovered_ ? HoverColor : WindowNote::DoneColor);
 }
 
 bool UndoStrip::eventFilter(QObject* watched, QEvent* event) {

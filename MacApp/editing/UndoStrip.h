@@ -1,11 +1,13 @@
 #pragma once
 
-#include "appkit/NSLabel.h"
 #include "base/Clock.h"
+#include "base/Event.h"
 
 #include <QToolButton>
 
 namespace Velmora {
+
+class WindowNote;
 
 /// The buttons that take the latest edit back and do it again, and beside them what was done last. A button is there
 /// only while there is something for it to do; under the mouse it tells what that is. A text for which the bar has no
@@ -18,11 +20,8 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
-    class Note;
-
     void ShowState(const QString& lastAction);
     void ShowText(const QString& text);
 
@@ -30,8 +29,7 @@ private:
     QToolButton* redo_;
     QWidget* room_;
     /// The window owns it.
-    Note* note_ = nullptr;
-    QString text_;
+    WindowNote* note_ = nullptr;
     /// What was done stands there for a while.
     QString lastAction_;
     /// The text tells what the button under the mouse would do.

@@ -91,6 +91,11 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhras
     return alert.RunModal() == (confirmComesFirst ? 0 : 1);
 }
 
+void MacPlatform::ShowNote(const QString& text) {
+    if (auto* window = MainWindowController::Instance())
+        window->ShowNote(text);
+}
+
 void MacPlatform::DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                            const std::weak_ptr<IDataGridVM<Asset>>& list) {
     AssetsWindowController::Instance().Edit(assets, list);

@@ -4,6 +4,7 @@
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/NSVLTableView.h"
+#include "appkit/WindowNote.h"
 #include "catalogue/Refs.h"
 #include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
@@ -128,6 +129,8 @@ MainWindowController::MainWindowController()
     // The sidebar keeps its width when the window grows.
     ui_->mainSplitter->setStretchFactor(1, 1);
     ui_->mainSplitter->setSizes({200, 1000});
+    note_ = new WindowNote(*ui_->mainSplitter);
+    note_->setObjectName(QStringLiteral("note"));
     InitSourceList();
     Localize();
     ui_->sourceList->setFocus();
@@ -241,6 +244,10 @@ void MainWindowController::EvaluateStartupResult() {
 void MainWindowController::ShowSaveTrouble() {
     const QString& trouble = Dbs::SaveTrouble();
     ui_->saveTrouble->SetText(trouble.isEmpty() ? QString() : Env::rsc(Phrase::ChangesNotSavedYet, trouble));
+}
+
+void MainWindowController::ShowNote(const QString& text) {
+    note_->ShowBriefly(text);
 }
 
 void MainWindowController::Localize() {

@@ -19,6 +19,7 @@ namespace Velmora {
 
 class NSVLViewController;
 class WebViews;
+class WindowNote;
 
 /// The main window: its toolbar, its sidebar and the pane of the current section.
 class MainWindowController {
@@ -50,6 +51,9 @@ public:
     /// Tells what the user has to know or do first.
     void EvaluateStartupResult();
 
+    /// Says for a few seconds, at the foot of the window, what has been done.
+    void ShowNote(const QString& text);
+
     /// Takes all texts from the phrases of the current language.
     void Localize();
 
@@ -80,6 +84,8 @@ private:
     std::unique_ptr<MainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;
     std::unique_ptr<MainMenu> menu_;
+    /// The window owns it.
+    WindowNote* note_;
     /// None before the account's records are loaded.
     std::unique_ptr<ViewModels> viewModels_;
     std::unique_ptr<WebViews> webViews_;

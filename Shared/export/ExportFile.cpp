@@ -142,7 +142,7 @@ const QStringList& PendingExport::Paths() {
 }
 
 template <typename T>
-Task<> WriteExportFile(QString path, Selected<T> records) {
+Task<bool> WriteExportFile(QString path, Selected<T> records) {
     const auto file = std::make_shared<QSaveFile>(path);
     std::exception_ptr failure;
     try {
@@ -151,7 +151,7 @@ Task<> WriteExportFile(QString path, Selected<T> records) {
         failure = std::current_exception();
     }
     if (!failure)
-        co_return;
+        co_return true;
     if (file->isOpen())
         co_await OnPool([file] {
             file->cancelWriting();
@@ -160,15 +160,16 @@ Task<> WriteExportFile(QString path, Selected<T> records) {
         });
     VL::ReportAppEvent(AppEvent::ExportFailed, failure);
     Env::Platform().ShowAlertDialog(MessageOf(failure), AlertStyle::Warning);
+    co_return false;
 }
 
-template Task<> WriteExportFile(QString path, Selected<Activity> records);
-template Task<> WriteExportFile(QString path, Selected<Asset> records);
-template Task<> WriteExportFile(QString path, Selected<Batch> records);
-template Task<> WriteExportFile(QString path, Selected<Board> records);
-template Task<> WriteExportFile(QString path, Selected<Release> records);
-template Task<> WriteExportFile(QString path, Selected<Sale> records);
-template Task<> WriteExportFile(QString path, Selected<Statement> records);
-template Task<> WriteExportFile(QString path, Selected<Term> records);
+template Task<bool> WriteExportFile(QString path, Selected<Activity> records);
+template Task<bool> WriteExportFile(QString path, Selected<Asset> records);
+template Task<bool> WriteExportFile(QString path, Selected<Batch> records);
+template Task<bool> WriteExportFile(QString path, Selected<Board> records);
+template Task<bool> WriteExportFile(QString path, Selected<Release> records);
+template Task<bool> WriteExportFile(QString path, Selected<Sale> records);
+template Task<bool> WriteExportFile(QString path, Selected<Statement> records);
+template Task<bool> WriteExportFile(QString path, Selected<Term> records);
 
 } // namespace Velmora

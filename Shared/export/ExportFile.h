@@ -20,9 +20,9 @@ private:
 /// Writes a text file with a line for each of these records, or for all of their kind, the latest or best ones first.
 /// `co_await WriteExportFile<Sale>(path);`
 ///
-/// It never throws: the user is told what went wrong, and a file that was there before is still the old one. For the
-/// kinds that have files, which reviews and the history don't.
+/// It never throws. If it returns false, the user has been told what went wrong, and a file that was there before is
+/// still the old one. For the kinds that have files, which reviews and the history don't.
 template <typename T>
-Task<> WriteExportFile(QString path, Selected<T> records = {});
+Task<bool> WriteExportFile(QString path, Selected<T> records = {});
 
 } // namespace Velmora

@@ -19,25 +19,26 @@ class Activity;
 namespace {
 
 template <typename T>
-Task<> WriteItems(QString path, ExportItems items) {
-    co_await WriteExportFile<T>(path, items.As<T>());
+Task<bool> WriteItems(QString path, ExportItems items) {
+    return WriteExportFile<T>(path, items.As<T>());
 }
 
 /// What terms sold is only added up when somebody wants to know.
-Task<> WriteTerms(QString path, ExportItems items) {
+Task<bool> WriteTerms(QString path, ExportItems items) {
     co_await Macros::AggregateTermSales().AggregateAsync();
-    if (const auto failure = Macros::AggregateTermSales().LastFailure())
+    if (const auto failure = Macros::AggregateTermSales().LastFailure()) {
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ExportNotWritten, path, ReasonOf(failure)),
                                         AlertStyle::Warning);
-    else if (items.As<Term>() || !Dbs::Admin().ActiveBatch())
-        co_await WriteItems<Term>(path, std::move(items));
-    else
-        // The list shows what the active batch sold. A file of all keywords is about all.
-        co_await WriteExportFile<Term>(path, Select(co_await Dbs::Sales().TermsOfAllBatches()));
+        co_return false;
+    }
+    if (items.As<Term>() || !Dbs::Admin().ActiveBatch())
+        co_return co_await WriteItems<Term>(path, std::move(items));
+    // The list shows what the active batch sold. A file of all keywords is about all.
+    co_return co_await WriteExportFile<Term>(path, Select(co_await Dbs::Sales().TermsOfAllBatches()));
 }
 
 /// No list shows them, so there are none selected.
-Task<> WriteActivities(QString path, ExportItems) {
+Task<bool> WriteActivities(QString path, ExportItems) {
     return WriteExportFile<Activity>(path);
 }
 

@@ -23,8 +23,9 @@ struct ExportKind {
     /// Of Export::WantedGroups: whether the last export from the menu had it.
     int Bit;
     std::vector<Group> Groups;
-    /// Writes the items if they are of its kind, and else all that there are. The user is told what went wrong.
-    Task<> (*Write)(QString path, ExportItems items);
+    /// Writes the items if they are of its kind, and else all that there are. If it returns false, the user has
+    /// been told what went wrong.
+    Task<bool> (*Write)(QString path, ExportItems items);
 
     /// In the order in which they are offered.
     static const std::vector<ExportKind>& All();

@@ -5,6 +5,7 @@
 #include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
@@ -88,11 +89,17 @@ Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
         Warn(QStringList(Env::rsc(Phrase::NothingQueued)) + full + QStringList(Env::rsc(Phrase::MoveSomeAssetsFirst)));
         co_return;
     }
-    co_await ForEachInTurns(Select(std::move(fit)), [](const auto& asset) {
+    int queued = 0;
+    co_await ForEachInTurns(Select(std::move(fit)), [&](const auto& asset) {
         // It may have been edited or deleted since.
-        if (asset->IsStored() && asset->AllowMoveToQueue())
-            asset->MoveToUploadQueue(true);
+        if (!asset->IsStored() || !asset->AllowMoveToQueue())
+            return;
+        asset->MoveToUploadQueue(true);
+        ++queued;
     });
+    if (queued > 0)
+        Env::Platform().ShowNote(
+            Env::rsc(Util::PlurifyRscIndex(queued, Phrase::OneAssetQueued, Phrase::ManyAssetsQueued), queued));
 }
 
 Task<> AssetGrid::ExecUnqueueUpload(Selected<Asset> assets) {

@@ -110,6 +110,9 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
             co_return;
     }
     ShowFailures();
+    if (const int added = std::exchange(addedFiles_, 0); added > 0)
+        Env::Platform().ShowNote(
+            Env::rsc(Util::PlurifyRscIndex(added, Phrase::OneFileAdded, Phrase::ManyFilesAdded), added));
 }
 
 void Macro_AddAssets::ShowFailures() {
@@ -222,6 +225,8 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         item.Result += AssetIntake::DuplicateNote(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
     failures_.Settle(group.FileName());
+    // An illustration may have two.
+    addedFiles_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
     Macros::PrefetchVisualSuggestions().Request(asset->ID());
     Dbs::History().Add(std::move(item));

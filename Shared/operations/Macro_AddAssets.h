@@ -37,6 +37,8 @@ private:
 
     std::deque<std::shared_ptr<Job>> jobs_;
     IntakeFailures failures_;
+    /// Since the user was last told.
+    int addedFiles_ = 0;
     std::set<Phrase> lacks_;
 };
 

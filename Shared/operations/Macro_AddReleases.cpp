@@ -8,6 +8,7 @@
 #include "media/UnownedFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
@@ -70,6 +71,9 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
             co_return;
     }
     ShowFailures();
+    if (const int added = std::exchange(added_, 0); added > 0)
+        Env::Platform().ShowNote(
+            Env::rsc(Util::PlurifyRscIndex(added, Phrase::OneReleaseAdded, Phrase::ManyReleasesAdded), added));
 }
 
 bool Macro_AddReleases::IsAddingFor(const QUuid& assetID) const {
@@ -150,6 +154,7 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
         Dbs::UndoHandler().PushAndDo(
             std::make_unique<UndoAssetReleases>(job->assets, UndoAssetReleases::Edit{.releases = {release->ID()}}));
     failures_.Settle(file.fileName());
+    ++added_;
     Dbs::History().Add(std::move(item));
     co_return true;
 }

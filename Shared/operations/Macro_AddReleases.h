@@ -45,6 +45,8 @@ private:
     /// The first is at work.
     std::deque<std::shared_ptr<const Job>> jobs_;
     IntakeFailures failures_;
+    /// Since the user was last told.
+    int added_ = 0;
     int takenOutOfQueue_ = 0;
 };
 

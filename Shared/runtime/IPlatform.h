@@ -49,6 +49,9 @@ public:
     virtual bool UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
                                     Phrase headingPhrase) = 0;
 
+    /// Says for a few seconds, at the foot of the main window, what has been done.
+    virtual void ShowNote(const QString& text) = 0;
+
     /// Opens the window that edits these assets, or has the open one edit them. It can step through the list.
     virtual void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                           const std::weak_ptr<IDataGridVM<Asset>>& list = {}) = 0;

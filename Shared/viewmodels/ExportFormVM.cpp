@@ -183,10 +183,14 @@ Task<> ExportFormVM::WriteExportFiles() {
         pending.emplace_back(file.path);
     static Gate oneAtATime;
     const auto pass = co_await oneAtATime.Enter();
+    bool areWritten = true;
     for (const File& file : files) {
-        co_await file.kind->Write(file.path, items);
+        areWritten &= co_await file.kind->Write(file.path, items);
         pending.pop_front();
     }
+    if (areWritten)
+        Env::Platform().ShowNote(
+            Env::rsc(Phrase::ExportedTo, files.size() == 1 ? files.front().path : QFileInfo(path).path()));
     if (closed.stop_requested())
         co_return;
     isWriting_ = false;

@@ -89,6 +89,7 @@ TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) 
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(Platform().dialogs.last().endsWith("-Batches.tsv"));
     EXPECT_EQ(Files(), QStringList("one.tsv"));
+    EXPECT_EQ(Platform().notes, QStringList("Exported to “" + out_.filePath("one.tsv") + "”"));
     EXPECT_EQ(CellsOf("one.tsv", '\t').size(), 2);
 
     Open<ExportFormController>(one);
@@ -97,6 +98,7 @@ TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) 
     EXPECT_FALSE(Button("ok").isEnabled());
     Click({"Batches", "Activities"});
     ASSERT_TRUE(Confirm());
+    EXPECT_EQ(Platform().notes.last(), "Exported to “" + out_.path() + "”");
     EXPECT_EQ(CellsOf("one-Batches.tsv", '\t').size(), Dbs::Batches().Count() + 1);
     EXPECT_TRUE(Read("one-Activities.tsv").contains('\t'));
     EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, stored & ~(1 << 15));
@@ -121,6 +123,7 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     EXPECT_FALSE(Platform().alerts[0].contains("Unknown")) << Platform().alerts[0].toStdString();
     EXPECT_EQ(Files(), QStringList("VL-Sales.tsv"));
     EXPECT_EQ(Read("VL-Sales.tsv"), "old");
+    EXPECT_TRUE(Platform().notes.isEmpty());
 
     Open<ExportFormController>(ExportItems());
     ClickAndAwaitWriting();

@@ -319,6 +319,7 @@ TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
     EXPECT_EQ(uploaded->Status(), AssetStatus::QueuedSubmit);
     EXPECT_EQ(fileGone->Status(), AssetStatus::Ready);
     EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Platform().notes, QStringList("1 asset queued for upload"));
 
     // Each asset that stays is told its own reason.
     Platform().alerts.clear();
@@ -342,6 +343,7 @@ TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
     EXPECT_TRUE(uploaded->IsInQueue() && local->IsInQueue());
     EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder());
     EXPECT_EQ(Platform().alerts.size(), 2);
+    EXPECT_EQ(Platform().notes.size(), 2) << "one for each time that something was queued";
 }
 
 TEST_F(GridCommandsTest, TakesAssetsOutOfTheQueueUnlessTheyAreOnTheirWay) {

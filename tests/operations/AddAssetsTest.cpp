@@ -124,6 +124,7 @@ TEST_F(AddAssetsTest, PhotosBecomeAssetsWithPreviewsAndTheirCopy) {
     EXPECT_FALSE(Macros::AddAssets().Running());
     EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo");
     EXPECT_TRUE(Platform().alerts.isEmpty());
+    EXPECT_EQ(Platform().notes, QStringList("2 files added"));
     EXPECT_TRUE(Dbs::Assets().DiskDirty());
 }
 

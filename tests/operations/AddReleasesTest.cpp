@@ -47,6 +47,7 @@ TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
     EXPECT_EQ(history[2]->Result, "Error: No such file or directory");
     EXPECT_TRUE(history[3]->Result.startsWith("OK Possible duplicate of anna.jpg")) << "the same white page";
     EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Platform().notes, QStringList("2 releases added"));
 }
 
 TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {

@@ -2,6 +2,7 @@
 
 #include "appkit/MessageBar.h"
 #include "appkit/NSComboBox.h"
+#include "appkit/NSLabel.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
 #include "appkit/NSVLTableView.h"
@@ -200,6 +201,25 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
     EXPECT_EQ(asset->Title(), "");
     EXPECT_FALSE(undo.isEnabled());
     EXPECT_EQ(controller_.Menu().Item(MenuCommand::Redo).text(), "Redo “Changed the title of 1 asset”");
+}
+
+TEST_F(MainWindowTest, ANoteOfFinishedWorkDisappearsAndNeverCoversTheOneOfUndo) {
+    ManualClock clock;
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    window().resize(window().minimumSize());
+    Dbs::UndoHandler().PushAndDo(
+        std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, QStringLiteral("Oak")));
+    controller_.ShowNote("1 release added");
+    const auto& note = Find<QLabel>(window(), "note");
+    const auto& undo = Find<QLabel>(window(), "undoText");
+    const auto isAtFoot = [this](const QLabel& label) { return label.y() > window().height() / 2; };
+    ASSERT_TRUE(note.isVisible() && isAtFoot(note) && undo.isVisible() && isAtFoot(undo));
+    EXPECT_FALSE(note.geometry().intersects(undo.geometry()));
+
+    window().resize(1200, 800);
+    EXPECT_TRUE(isAtFoot(note) && !isAtFoot(undo));
+    clock.Advance(5000);
+    EXPECT_FALSE(note.isVisible());
 }
 
 TEST_F(MainWindowTest, EditCommandsReachTheTextInAComboBox) {

@@ -24,6 +24,8 @@ public:
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
     bool UserConfirmsDialog(const QString& message, Phrase confirm, Phrase cancel, Phrase heading) override;
 
+    void ShowNote(const QString& text) override { notes << text; }
+
     void DoAssets(const std::vector<std::shared_ptr<Asset>>&, const std::weak_ptr<IDataGridVM<Asset>>&) override {
         dialogs << QStringLiteral("Assets");
     }
@@ -117,6 +119,7 @@ public:
     QStringList logged;
     QStringList alerts;
     QStringList questions;
+    QStringList notes;
     /// The dialogs that it was to open.
     QStringList dialogs;
     /// The briefs that it was to make a batch for, and the kind of media.

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "appkit/NSLabel.h"
+#include "base/Clock.h"
+
+namespace Velmora {
+
+/// A short text on a coloured ground. It lies over its window and lets the mouse through.
+class WindowNote final : public NSLabel {
+    Q_OBJECT
+
+public:
+    static constexpr int ShownMilliseconds = 5000;
+    static constexpr QColor DoneColor{154, 205, 50};
+
+    /// The note appears at the foot of `area`, or inside `slot` if the text fits there.
+    explicit WindowNote(QWidget& area, QWidget* slot = nullptr);
+
+    /// Shows the text, or hides the note if the text is empty.
+    void ShowText(const QString& text, const QColor& ground = DoneColor);
+
+    /// Shows the text for ShownMilliseconds.
+    void ShowBriefly(const QString& text);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void Place();
+
+    QWidget& area_;
+    QWidget* slot_;
+    QColor ground_;
+    Timer hide_;
+};
+
+} // namespace Velmora
