@@ -24,42 +24,13 @@ QString Clean(QString cell) {
     return cell.mid(first, last - first).trimmed();
 }
 
-qsizetype SkipSpaces(QStringView line, qsizetype at) {
-    while (at < line.size() && line[at].isSpace())
-        ++at;
-    return at;
-}
-
-/// The text between the quotes of the cell that begins here, as spreadsheets write it: a quote in it stands there
-/// twice. `at` moves to the cell's end. None for a cell without quotes around it.
-std::optional<QString> TakeQuoted(QStringView line, QChar separator, qsizetype& at) {
-    const qsizetype opening = SkipSpaces(line, at);
-    if (!line.sliced(opening).startsWith(u'"'))
-        return {};
-    qsizetype closing = line.indexOf(u'"', opening + 1);
-    while (closing >= 0 && line.sliced(closing + 1).startsWith(u'"'))
-        closing = line.indexOf(u'"', closing + 2);
-    const qsizetype end = closing < 0 ? line.size() : SkipSpaces(line, closing + 1);
-    if (closing < 0 || (end < line.size() && line[end] != separator))
-        return {};
-    at = end;
-    return line.sliced(opening + 1, closing - opening - 1)
-        .toString()
-        .replace(QStringLiteral("\"\""), QStringLiteral("\""))
-        .trimmed();
-}
-
 QStringList SplitIntoCells(QStringView line, QChar separator) {
     QStringList cells;
     for (qsizetype at = 0; at <= line.size(); ++at) {
-        if (const auto quoted = TakeQuoted(line, separator, at)) {
-            cells << *quoted;
-            continue;
-        }
-        const qsizetype next = line.indexOf(separator, at);
-        const qsizetype end = next < 0 ? line.size() : next;
-        cells << Clean(line.sliced(at, end - at).toString());
-        at = end;
+        const SheetCell cell = FindSheetCell(line, at, separator);
+        cells << (cell.IsQuoted ? cell.Text.toString().replace(QStringLiteral("\"\""), QStringLiteral("\"")).trimmed()
+                                : Clean(cell.Text.toString()));
+        at = cell.End;
     }
     return cells;
 }
@@ -103,6 +74,26 @@ std::optional<DateTime> ParseClearDate(const QString& text) {
 }
 
 } // namespace
+
+SheetCell FindSheetCell(QStringView sheet, qsizetype begin, QChar separator) {
+    const auto isEnd = [&](QChar c) { return c == separator || c == u'\n'; };
+    const auto skipBlanks = [&](qsizetype at) {
+        while (at < sheet.size() && sheet[at].isSpace() && !isEnd(sheet[at]))
+            ++at;
+        return at;
+    };
+    const qsizetype opening = skipBlanks(begin);
+    if (sheet.sliced(opening).startsWith(u'"')) {
+        qsizetype closing = sheet.indexOf(u'"', opening + 1);
+        while (closing >= 0 && sheet.sliced(closing + 1).startsWith(u'"'))
+            closing = sheet.indexOf(u'"', closing + 2);
+        const qsizetype end = closing < 0 ? -1 : skipBlanks(closing + 1);
+        if (end == sheet.size() || (end >= 0 && isEnd(sheet[end])))
+            return {sheet.sliced(opening + 1, closing - opening - 1), end, true};
+    }
+    const qsizetype end = std::find_if(sheet.begin() + begin, sheet.end(), isEnd) - sheet.begin();
+    return {sheet.sliced(begin, end - begin), end, false};
+}
 
 CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
     // The names of other columns may have either of them in their text.

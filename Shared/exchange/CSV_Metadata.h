@@ -38,6 +38,19 @@ struct SheetColumn {
     std::string_view Name;
 };
 
+/// A cell of a metadata CSV file.
+struct SheetCell {
+    /// Without the quotes around it. A quote within a quoted text is still doubled.
+    QStringView Text;
+    /// The position of the separator or line break behind the cell, or the size of the sheet.
+    qsizetype End;
+    bool IsQuoted;
+};
+
+/// Returns the cell that begins at this position. A separator or line break between quotes belongs to the text, as
+/// spreadsheets write it. A quote that isn't the first and last character of its cell is an ordinary character.
+SheetCell FindSheetCell(QStringView sheet, qsizetype begin, QChar separator);
+
 /// The columns of a metadata CSV file, by the names in its first line.
 class CSV_MetadataHeader {
 public:

@@ -29,35 +29,24 @@ struct MetadataFile {
 /// As many as one reads at a glance.
 constexpr qsizetype ShownNumbers = 8;
 
-/// Where the cell ends whose opening quote stands here. -1 for a quote that is only a part of a text.
-qsizetype EndOfQuoted(const QString& text, qsizetype opening) {
-    qsizetype at = text.indexOf('"', opening + 1);
-    while (at >= 0 && QStringView(text).sliced(at + 1).startsWith('"'))
-        at = text.indexOf('"', at + 2);
-    if (at < 0)
-        return -1;
-    const bool endsCell = at + 1 == text.size() || QStringView(u",;\n").contains(text[at + 1]);
-    return endsCell ? at : -1;
-}
-
-/// A line break between quotes belongs to its cell, as spreadsheets write it.
-QStringList SplitIntoRows(QString text) {
-    text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace('\r', '\n');
+QStringList SplitIntoRows(const QString& text, QChar separator) {
     QStringList rows;
-    qsizetype start = 0;
-    for (qsizetype at = 0; at < text.size(); ++at) {
-        if (text[at] == '"' && (at == start || text[at - 1] == ',' || text[at - 1] == ';')) {
-            at = std::max(at, EndOfQuoted(text, at));
-        } else if (text[at] == '\n') {
-            rows << text.sliced(start, at - start);
-            start = at + 1;
-        }
+    for (qsizetype start = 0, at = 0; at <= text.size(); ++at) {
+        at = FindSheetCell(text, at, separator).End;
+        if (at < text.size() && text[at] == separator)
+            continue;
+        rows << text.sliced(start, at - start);
+        start = at + 1;
     }
-    return rows << text.sliced(start);
+    return rows;
 }
 
-MetadataFile Parse(const QString& text, const QString& fileName) {
-    QStringList lines = SplitIntoRows(text);
+MetadataFile Parse(QString text, const QString& fileName) {
+    text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace('\r', '\n');
+    QStringList lines = SplitIntoRows(text, ';');
+    // Only the names of the columns show which separator the file has.
+    if (CSV_MetadataHeader(lines.first()).Separator() != ';')
+        lines = SplitIntoRows(text, ',');
     MetadataFile file;
     file.headerLine = lines.takeFirst();
     const auto header = std::make_shared<CSV_MetadataHeader>(file.headerLine, fileName);

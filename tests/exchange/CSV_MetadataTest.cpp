@@ -141,6 +141,31 @@ TEST_F(MetadataCSV, ALineWithMoreThanItsColumnsIsToldAndLeftOut) {
                     .endsWith("Line 2, 3, 4, 5, 6, 7, 8, 9, … of the file could not be read."));
 }
 
+TEST_F(MetadataCSV, AQuotedTextMayHaveSeveralLines) {
+    const struct {
+        const char* label;
+        QByteArray sheet;
+        QString title;
+    } cases[] = {
+        {"no blanks", "FileName,Title,City\na.jpg,\"Two\nlines\",Bergen", "Two\nlines"},
+        {"blanks around the quotes", "FileName,Title,City\r\na.jpg, \"Two\r\nlines\" , Bergen", "Two\nlines"},
+        {"semicolons", "FileName;Title;City\na.jpg; \"Two, or\nthree\"; Bergen", "Two, or\nthree"},
+        {"a column's name, too", "FileName,\"Notes;\nold\", Title,City\na.jpg,, Two,Bergen", "Two"},
+        {"quotes behind another separator", "FileName,Title,City\na.jpg,5;\"6,Bergen\nb.jpg,7\",Oslo", "5;\"6"},
+        {"an empty last cell", "Title,City,FileName,Rank\nTwo,Bergen,a.jpg,\n\"b\",Oslo,b.jpg,", "Two"},
+    };
+
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.label);
+        CSV_MetadataGroup group;
+        Await(group.ParseFromPaths({Write("a.csv", c.sheet)}));
+        const CSV_Metadata* row = group.GetForFilePath("a.jpg");
+        ASSERT_TRUE(row);
+        EXPECT_EQ(row->Title(), c.title);
+        EXPECT_EQ(row->City(), "Bergen");
+    }
+}
+
 TEST_F(MetadataCSV, ACellMayHaveManyPages) {
     CSV_MetadataGroup group;
     const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";
