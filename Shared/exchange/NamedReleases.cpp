@@ -3,14 +3,18 @@
 #include "catalogue/Asset.h"
 #include "exchange/CSV_Metadata.h"
 #include "media/FileKind.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "runtime/VL.h"
 #include "submission/Releases.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 
+#include <cstdio>
 #include <filesystem>
 
 namespace Velmora {
@@ -56,27 +60,38 @@ bool IsPhoto(const QString& name, const Asset& asset, const CSV_MetadataGroup& r
            && (FileKindOf(own) != FileKind::Video || FileKindOf(row->FileName()) == FileKind::Photo);
 }
 
+/// Returns the digest of a file whose name may not be valid UTF-8, or an empty one if the file can't be read.
+QByteArray HashOf(const std::filesystem::path& path) {
+    // Qt would turn the name into a QString, and then find no such file.
+    std::FILE* stream = std::fopen(path.c_str(), "rb");
+    QFile file;
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    if (stream && file.open(stream, QFile::ReadOnly, QFile::AutoCloseHandle) && hash.addData(&file))
+        return hash.result();
+    VL::ReportAppEvent(AppEvent::FileNotHashed, std::make_exception_ptr(Exception(qt_error_string())));
+    return {};
+}
+
 /// The digest of the document of that name that lies beside the file by now, empty if it can't be read.
 std::optional<QByteArray> FindDocumentBeside(const QString& filePath, const QString& name) {
     const QString wanted = Util::Comparable(name);
     const QString folder = QFileInfo(filePath).path();
-    QString found;
+    std::filesystem::path found;
     // From Qt 6.8 on, Qt's list of a folder ends at the first name that is no UTF-8, such as those of old archives.
     std::error_code error;
     for (std::filesystem::directory_iterator files(QFileInfo(folder).filesystemFilePath(), error), end; files != end;
          files.increment(error)) {
         const QString fileName = Util::FromUnmarked(files->path().filename().native());
-        const QString path = folder + '/' + fileName;
         const QFileInfo own(Util::Comparable(fileName));
         // What else has the name without an ending may be the photo itself.
         const bool isMeant =
             Util::StringEquals(own.fileName(), wanted)
-            || (FileKindOf(path) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
+            || (FileKindOf(fileName) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
         // Sıla's may lie beside Sila's.
-        if (isMeant && files->is_regular_file(error) && (found.isEmpty() || Releases::IsWritten(fileName, name)))
-            found = path;
+        if (isMeant && files->is_regular_file(error) && (found.empty() || Releases::IsWritten(fileName, name)))
+            found = files->path();
     }
-    return found.isEmpty() ? std::nullopt : std::optional(Util::CalcMD5FileHash(found));
+    return found.empty() ? std::nullopt : std::optional(HashOf(found));
 }
 
 /// None when several documents come from different folders.
