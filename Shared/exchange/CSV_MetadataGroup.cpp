@@ -141,14 +141,17 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         }
         // Without it nobody knows which media files its lines are about.
         if (file.header->Index("FileName") < 0) {
-            VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr, "FileName is missing in " + file.headerLine);
+            // Without a header, this line is data.
+            VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr,
+                               "FileName is missing in " + Util::MaskLettersAndDigits(file.headerLine));
             unread_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));
             continue;
         }
         read_.push_back(file.header);
         folders_ << QFileInfo(path).path();
         VL::ReportAppEvent(AppEvent::MetadataFileRead, nullptr,
-                           QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine, file.firstLine})
+                           QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine,
+                                                    Util::MaskLettersAndDigits(file.firstLine)})
                                .toJson(QJsonDocument::Compact));
         if (const qsizetype count = file.torn.size(); count > 0) {
             VL::ReportAppEvent(AppEvent::MetadataRowUnreadable, nullptr, path % ": " % file.torn.join(u", "));

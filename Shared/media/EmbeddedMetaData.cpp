@@ -105,7 +105,7 @@ public:
             ReadPicture();
         if (kind == FileKind::Video)
             Try(AppEvent::TagsUnreadable, [this] { ReadVideo(); });
-        if (!tags_.empty())
+        if (hasTags_)
             Try(AppEvent::TagsNotReported, [this] { ReportTags(); });
         return found_;
     }
@@ -153,16 +153,15 @@ private:
         });
     }
 
-    template <typename Data>
-    void NoteTags(const char* group, const Data& data) {
-        // Long values are thumbnails and makers' secrets.
-        for (const auto& tag : data)
-            if (tag.size() < 1000)
-                tags_[group][tag.key()] = tag.toString();
+    /// Adds a tag to the report. Call it only for tags that this class reads: others can name the place, the camera and
+    /// its owner.
+    template <typename Tag>
+    void NoteTag(const char* group, const Tag& tag) {
+        tags_[group][tag.key()] = tag.toString();
     }
 
     void ReadIptc(const Exiv2::IptcData& iptc) {
-        NoteTags("IPTC", iptc);
+        hasTags_ |= !iptc.empty();
         QString title, headline;
         QStringList keywords;
         for (const auto& tag : iptc) {
@@ -186,18 +185,22 @@ private:
                 found_.ProvinceState = Clean(text);
             else if (const auto day = QDate::fromString(text, Qt::ISODate); key == "DateCreated" && day.isValid())
                 found_.Taken = DateTime::FromDate(day);
+            else
+                continue;
+            NoteTag("IPTC", tag);
         }
         found_.Title = title.isEmpty() ? headline : title;
         found_.Keywords = JoinKeywords(keywords);
     }
 
     void ReadExif(const Exiv2::ExifData& exif) {
-        NoteTags("EXIF", exif);
+        hasTags_ |= !exif.empty();
         const auto take = [&](const auto& isWanted) {
             const auto tag = std::find_if(exif.begin(), exif.end(), isWanted);
             const QString text = tag == exif.end() ? QString() : Clean(QString::fromStdString(tag->toString()));
             if (text.isEmpty())
                 return;
+            NoteTag("EXIF", *tag);
             const auto time = ClockTime(QDate::fromString(text.section(' ', 0, 0), QStringLiteral("yyyy:MM:dd")),
                                         QTime::fromString(text.section(' ', 1), QStringLiteral("HH:mm:ss")));
             if (!time)
@@ -240,11 +243,12 @@ private:
     }
 
     void ReadXmp(const Exiv2::XmpData& xmp, const QByteArray& packet) {
-        NoteTags("XMP", xmp);
+        hasTags_ |= !xmp.empty();
         const auto text = [&](const char* key) {
             const auto tag = xmp.findKey(Exiv2::XmpKey(key));
             if (tag == xmp.end() || tag->count() == 0)
                 return QString();
+            NoteTag("XMP", *tag);
             // Of texts in several languages, that is the one marked as the default. There may be none.
             const std::string usual = tag->toString(0);
             const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&tag->value());
@@ -260,15 +264,18 @@ private:
         TakeXmpDate(Clean(text("Xmp.photoshop.DateCreated")), AppEvent::XmpDateDiffers);
         TakeXmpDate(Clean(text("Xmp.xmp.CreateDate")), AppEvent::XmpSecondDateDiffers);
         QStringList keywords;
-        if (const auto subject = xmp.findKey(Exiv2::XmpKey("Xmp.dc.subject")); subject != xmp.end())
+        if (const auto subject = xmp.findKey(Exiv2::XmpKey("Xmp.dc.subject")); subject != xmp.end()) {
+            NoteTag("XMP", *subject);
             for (decltype(subject->count()) i = 0; i < subject->count(); ++i)
                 keywords << QString::fromStdString(subject->toString(i));
+        }
         TakeIfAny(found_.Keywords, JoinKeywords(keywords));
     }
 
     void ReadVideo() {
         const QuickTimeTags video = QuickTimeTags::Read(path_);
         found_.IsWhole = video.IsWhole;
+        hasTags_ |= video.HasTexts;
         for (auto text = video.Texts.cbegin(); text != video.Texts.cend(); ++text)
             tags_["QuickTime"][text.key().toStdString()] = text->toStdString();
         Try(AppEvent::XmpUnreadable, [&] { ReadXmp(video.Xmp.isEmpty() ? ScanForXmp(path_) : video.Xmp); });
@@ -284,6 +291,9 @@ private:
 
     QString path_;
     EmbeddedMetaData found_;
+    /// True if the file has any tags, whether this class reads them or not.
+    bool hasTags_ = false;
+    /// What is reported.
     Json tags_;
 };
 

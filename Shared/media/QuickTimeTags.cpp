@@ -91,7 +91,7 @@ private:
         const QString text = QString::fromUtf8(utf8).trimmed();
         if (text.isEmpty())
             return;
-        tags.Texts[name] = text;
+        tags.HasTexts = true;
         const QString key = name.mid(name.lastIndexOf('.') + 1);
         if (key == QStringLiteral("©nam") || key == "title" || key == "displayname")
             tags.Title = text;
@@ -99,6 +99,9 @@ private:
             tags.Description = text;
         else if (key == QStringLiteral("©key") || key == "keyw" || key == "keywords")
             tags.Keywords = text;
+        else
+            return;
+        tags.Texts[name] = text;
     }
 };
 

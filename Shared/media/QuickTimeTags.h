@@ -16,8 +16,10 @@ struct QuickTimeTags {
     QString Keywords;
     /// The XMP packet, if there is one.
     QByteArray Xmp;
-    /// All texts by the names that the file gives them.
+    /// The titles, descriptions and keywords by the names that the file gives them.
     QHash<QString, QString> Texts;
+    /// True if the file has texts of any kind.
+    bool HasTexts = false;
 
     /// Throws Exception when the file cannot be read. What makes no sense in it is left out.
     static QuickTimeTags Read(const QString& path);

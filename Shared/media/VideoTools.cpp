@@ -119,6 +119,15 @@ qint64 Ticks(const QString& seconds) {
     return std::llround(seconds.toDouble() * DateTime::TicksPerSecond);
 }
 
+/// Removes the video's own tags from the tool's answer: they can name the place, the camera and its owner.
+QString WithoutTags(const QByteArray& answer) {
+    using Event = JsonValue::parse_event_t;
+    const auto isKept = [](int, Event event, const JsonValue& parsed) {
+        return event != Event::key || parsed != "tags";
+    };
+    return QString::fromUtf8(Json::Write(JsonValue::parse(answer, isKept)));
+}
+
 } // namespace
 
 Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
@@ -135,7 +144,7 @@ Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
         if (!stream.disposition.attached_pic)
             info.Streams.push_back({stream.codec_type, stream.codec_long_name, stream.pix_fmt, stream.width,
                                     stream.height, FrameRateOf(stream), Ticks(stream.duration)});
-    info.Report = QString::fromUtf8(report);
+    info.Report = WithoutTags(report);
     co_return info;
 }
 

@@ -29,7 +29,7 @@ struct MediaInfo {
     qint64 Duration = 0;
     QString FormatLongName;
     std::vector<Stream> Streams;
-    /// The tool's own words.
+    /// The tool's whole answer, without the video's tags.
     QString Report;
 };
 

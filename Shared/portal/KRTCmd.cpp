@@ -6,6 +6,7 @@
 #include "portal/KRT_Contribution_PUT.h"
 #include "portal/PortalWire.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "services/Addresses.h"
@@ -316,7 +317,7 @@ Task<KRT_Release> KRTCmd::CreateReleaseAsync(const Batch& batch, const Release& 
     const KRT_ReleaseCreate message(batch, release);
     return ReportingAs(CreateReleaseFailed,
                        KRT::SendOnceAsync<KRT_Release>(With("POST", Path::Releases.toString(), message), stop),
-                       "Date of birth: " + message.model_date_of_birth.value_or("none"));
+                       "Date of birth: " + (message.model_date_of_birth ? Literals::Ellipsis.toString() : "none"));
 }
 
 Task<KRT_ReleaseAuth> KRTCmd::AuthorizeReleaseAsync(const QString& releaseID, int part, const QString& digest,

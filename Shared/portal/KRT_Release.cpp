@@ -28,7 +28,8 @@ std::optional<DateTime> KRT_Release::BirthDate() const {
     try {
         return Util::ParseDateType_YYYY_MM_DD(model_date_of_birth, u'-');
     } catch (const Exception&) {
-        VL::ReportAppEvent(AppEvent::PortalDayUnreadable, std::current_exception(), "Date: " + model_date_of_birth);
+        VL::ReportAppEvent(AppEvent::PortalDayUnreadable, std::current_exception(),
+                           "Date: " + Util::MaskLettersAndDigits(model_date_of_birth));
         return {};
     }
 }

@@ -70,6 +70,10 @@ public:
     /// Puts phrases into a page: {{123}} becomes phrase 123, safe as HTML.
     static QString ReplaceTokens(const QString& page);
 
+    /// The text with an x for each letter and a 0 for each digit. A report may hold it although the text may name
+    /// people: it still shows separators and quotes.
+    static QString MaskLettersAndDigits(QString text);
+
     static QString StringDictToString(const QMap<QString, QString>& entries);
 
     /// The first three numbers of a version.

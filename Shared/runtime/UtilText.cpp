@@ -152,6 +152,12 @@ QString Util::ReplaceTokens(const QString& page) {
     return filled.append(QStringView(page).sliced(done));
 }
 
+QString Util::MaskLettersAndDigits(QString text) {
+    // Some scripts write vowels as marks on the letter before them.
+    static const QRegularExpression letter(QStringLiteral("[\\p{L}\\p{M}]")), digit(QStringLiteral("\\p{N}"));
+    return text.replace(letter, QStringLiteral("x")).replace(digit, QStringLiteral("0"));
+}
+
 QString Util::StringDictToString(const QMap<QString, QString>& entries) {
     QStringList texts;
     for (const auto& [key, value] : entries.asKeyValueRange())

@@ -25,6 +25,14 @@ TEST(Secrets, StayOnThisMachine) {
         {"user=ada&password=p%20w&keyword=sea", "user=ada&password=…&keyword=sea"},
         {R"(<input name="session" type="hidden" value="s1"><input name="user" value="ada">)",
          R"(<input name="session" type="hidden" value="…"><input name="user" value="ada">)"},
+        {R"([{"id":"7","file_name":"Anna Berg.pdf","storage_url":"https://store.example/Anna%20Berg.pdf?n=1",)"
+         R"("model_gender":"female","model_date_of_birth":"1990-05-31","model_ethnicities":["black","white"]}])",
+         R"([{"id":"7","file_name":"…","storage_url":"…",)"
+         R"("model_gender":"…","model_date_of_birth":"…","model_ethnicities":["…"]}])"},
+        {R"({"body":"{\"model_date_of_birth\":\"1990-05-31\",\"model_ethnicities\":[\"black\"],\"id\":\"7\"}"})",
+         R"({"body":"{\"model_date_of_birth\":\"…\",\"model_ethnicities\":[\"…\"],\"id\":\"7\"}"})"},
+        {R"({"model_class":{"restriction":"hidden"},"errors":{"file_name":["is required"]}})",
+         R"({"model_class":{"restriction":"hidden"},"errors":{"file_name":["is required"]}})"},
         {"Assets: the disk is full", "Assets: the disk is full"},
     };
     for (const auto& [text, told] : cases)

@@ -166,6 +166,17 @@ TEST_F(MetadataCSV, AQuotedTextMayHaveSeveralLines) {
     }
 }
 
+TEST_F(MetadataCSV, ReportsShowTheSeparatorsOfASheetButNoWordOfItsLines) {
+    QStringList reports;
+    const Connection onReport =
+        VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
+    CSV_MetadataGroup group;
+    Await(group.ParseFromPaths({Write("a.csv", "FileName,Title,City\na.jpg,\"Zoë, 31\",Reykjavík\n"),
+                                Write("without header.csv", "Anna Berg;1990-05-31\n")}));
+    EXPECT_EQ(reports, (QStringList{R"([1,"FileName,Title,City","x.xxx,\"xxx, 00\",xxxxxxxxx"])",
+                                    "FileName is missing in xxxx xxxx;0000-00-00"}));
+}
+
 TEST_F(MetadataCSV, ACellMayHaveManyPages) {
     CSV_MetadataGroup group;
     const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";

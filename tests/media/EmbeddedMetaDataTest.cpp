@@ -138,6 +138,33 @@ TEST_F(EmbeddedMetaDataTest, OddTextsAreReadAsTheyWereMeant) {
     EXPECT_TRUE(dump.contains(R"("Summary":{"Title":"The sea")")) << dump.toStdString();
 }
 
+TEST_F(EmbeddedMetaDataTest, TheReportNamesNeitherThePlaceNorTheCameraNorItsOwner) {
+    QStringList reports;
+    const Connection onReport =
+        VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
+    EmbeddedMetaData::Extract(MakePhoto({
+        {"Exif.GPSInfo.GPSLatitude", "52/1 22/1 23/1"},
+        {"Exif.Photo.BodySerialNumber", "serial 1"},
+        {"Exif.Photo.DateTimeOriginal", "2021:07:31 12:30:05"},
+        {"Iptc.Application2.Byline", "owner 1"},
+        {"Iptc.Application2.Caption", "Waves"},
+        {"Xmp.aux.OwnerName", "owner 2"},
+        {"Xmp.dc.title", "The sea"},
+    }));
+    EmbeddedMetaData::Extract(
+        MakeVideo("a.mp4", {"-metadata", "location=+52.3731+004.8922/", "-metadata", "title=The sea"}));
+    // The event also comes for a file that has only such tags.
+    EmbeddedMetaData::Extract(MakePhoto({{"Exif.Photo.BodySerialNumber", "serial 1"}}));
+    ASSERT_EQ(reports.size(), 3);
+    EXPECT_EQ(reports[0], R"({"IPTC":{"Iptc.Application2.Caption":"Waves"},)"
+                          R"("EXIF":{"Exif.Photo.DateTimeOriginal":"2021:07:31 12:30:05"},)"
+                          R"("XMP":{"Xmp.dc.title":"lang=\"x-default\" The sea"},)"
+                          R"("Summary":{"Title":"The sea","Description":"Waves","Keywords":"","Country":"",)"
+                          R"("PosterTime":"00:00:00"}})");
+    EXPECT_TRUE(reports[1].contains("The sea") && !reports[1].contains("52.37")) << reports[1].toStdString();
+    EXPECT_FALSE(reports[2].contains("serial"));
+}
+
 TEST_F(EmbeddedMetaDataTest, OfSeveralLanguagesWithoutADefaultTheFirstCounts) {
     const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
         <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">

@@ -14,7 +14,8 @@ protected:
     QString MakeVideo() {
         const QString path = Folder("-a clip.mp4");
         EXPECT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:r=30000/1001:d=2",
-                                               "-f", "lavfi", "-i", "sine=d=2", "-pix_fmt", "yuv420p", path}),
+                                               "-f", "lavfi", "-i", "sine=d=2", "-pix_fmt", "yuv420p", "-metadata",
+                                               "location=+52.3731+004.8922/", path}),
                   0);
         return path;
     }
@@ -35,6 +36,7 @@ TEST_F(VideoToolsTest, TellWhatIsInAVideoAndTakeAFrameOutOfIt) {
     EXPECT_EQ(info.Streams[0].FrameRate, 30000.F / 1001);
     EXPECT_EQ(info.Streams[0].PixelFormat, "yuv420p");
     EXPECT_EQ(info.Streams[1].CodecType, "audio");
+    EXPECT_TRUE(info.Report.contains("bit_rate") && !info.Report.contains("52.37")) << info.Report.toStdString();
 
     const QString picture = Folder("frame 100%d.jpg");
     Await(converter_.GetVideoThumbnail(video, picture, 1.5));
