@@ -3,11 +3,12 @@
 #include "StandIn/MadeVocabulary.h"
 #include "base/Json.h"
 #include "catalogue/Refs.h"
+#include "store/RootFiles.h"
 
 #include <QCryptographicHash>
 #include <QFile>
 #include <QStandardPaths>
-#include <openssl/evp.h>
+#include <openssl/pem.h>
 
 #include <memory>
 #include <zip.h>
@@ -16,8 +17,14 @@ namespace Velmora {
 
 namespace {
 
-/// Its public half is the UpdatePublicKey of the deployment.json that comes along.
-constexpr char SigningKey[] = "U3QYmgjaYcGSkF/k2D2hCjm0+Qw8ToS6rXDzRpqv+PU=";
+using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+
+/// The key that the program of the same build trusts.
+Key ReadSigningKey() {
+    const QByteArray pem = ReadFileWhole(QStringLiteral(VELMORA_SIGNING_KEY));
+    const std::unique_ptr<BIO, decltype(&BIO_free)> file(BIO_new_mem_buf(pem.constData(), int(pem.size())), BIO_free);
+    return {PEM_read_bio_PrivateKey(file.get(), nullptr, nullptr, nullptr), EVP_PKEY_free};
+}
 
 } // namespace
 
@@ -65,11 +72,7 @@ void Blob::PutUpdate(const QString& version, const QByteArray& program) {
 }
 
 void Blob::PutSigned(const QString& path, const QByteArray& archive) {
-    const auto seed = QByteArray::fromBase64(SigningKey);
-    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
-        EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, reinterpret_cast<const uchar*>(seed.constData()),
-                                     size_t(seed.size())),
-        EVP_PKEY_free);
+    const Key key = ReadSigningKey();
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> signer(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     std::array<uchar, 64> signature{};
     size_t signatureSize = signature.size();

@@ -13,6 +13,12 @@ namespace {
 /// Takes the place of the shipped one.
 std::optional<Deployment> replacement;
 
+/// Whether deployment.json names no key of its own. Earlier versions came with the second one, whose private half
+/// everybody could read. An upgrade keeps a deployment.json that was edited, and with it that key.
+bool IsNoKey(const QString& key) {
+    return key.isEmpty() || key == QStringLiteral("XdfgkJUJZ9dRmQmJandiJTGtUzG8vXLo2SOZkvhbj7I=");
+}
+
 /// Visits the members of Addresses and refuses those that would send secrets in the clear.
 struct AddressCheck {
     AddressCheck& operator()(const char* name, const QString& address) {
@@ -30,6 +36,8 @@ Deployment Deployment::Read(QByteArrayView json) {
     auto deployment = Json::Read<Deployment>(json);
     AddressCheck check;
     deployment.addresses.Fields(check);
+    if (QString& key = deployment.keys.UpdatePublicKey; IsNoKey(key))
+        key = QStringLiteral(VELMORA_UPDATE_KEY);
     return deployment;
 }
 

@@ -59,7 +59,11 @@ struct Deployment {
         Client Quarrin, Lumbre;
         /// 16 bytes each, in hexadecimal digits.
         QString TermDataKey, TermDataIV;
-        QString ProxySignature, UpdatePublicKey, FallbackUser, FallbackPassword;
+        QString ProxySignature;
+        /// Who signs updates and video tools: an Ed25519 key in Base64. An empty one trusts nobody, but Read replaces
+        /// it by the key of this build.
+        QString UpdatePublicKey;
+        QString FallbackUser, FallbackPassword;
 
         template <class V>
         void Fields(V& v) {
@@ -94,8 +98,8 @@ struct Deployment {
         v("addresses", addresses)("pages", pages)("keys", keys)("passphrases", passphrases)("pins", pins);
     }
 
-    /// Throws Exception when the text is no deployment, or when it has an address that is neither https nor of this
-    /// machine.
+    /// Reads deployment.json. Throws Exception when the text is no deployment, or when it has an address that is
+    /// neither https nor of this machine.
     static Deployment Read(QByteArrayView json);
 
     /// The one in force: read from the resources on first use, where it throws if that fails.
