@@ -32,6 +32,13 @@ bool HasTerms(const FlowPanelVM<QString>::Item& box) {
     return static_cast<const SuggestBoxVM&>(*box).DetermineStatus() == SuggestBoxVM::Status::Available;
 }
 
+/// True if the tag was looked up and the asset has neither one of its meanings nor the tag as the user's own keyword.
+bool WaitsForChoice(const Asset& asset, const QString& text) {
+    const auto tag = Dbs::Tags()[text];
+    return tag && !asset.TermRefs().CandidateExists(text)
+           && std::ranges::none_of(tag->TermRefs().IDs, [&](qint32 id) { return asset.TermRefs().Exists(id); });
+}
+
 auto OrderOfTerms(const AssetDigest& digest) {
     return [isBefore = MultiTermBoxCompare{digest}](const auto& a, const auto& b) { return isBefore(*a, *b); };
 }
@@ -73,6 +80,7 @@ void AssetsKeywordPaneVM::OnLoad() {
         FillTermPanel(false);
         UpdateTagPanel();
         LookUpTags();
+        UpdateWaitingTagCount();
     });
 }
 
@@ -81,6 +89,7 @@ void AssetsKeywordPaneVM::OnUnload() {
     connections_.clear();
     requestAgain_.Stop();
     refineType_.Unload();
+    countingWaitingTags_.request_stop();
     std::exchange(alive_, {}).request_stop();
 }
 
@@ -107,6 +116,7 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
                                       std::shared_ptr<const AssetDigest> digest) {
     ShowPanels(reason, changeID, std::move(digest), {});
     UpdateTermInfo();
+    UpdateWaitingTagCount();
 }
 
 Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
@@ -123,8 +133,12 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
         boxes.clear();
     ShowPanels(reason, changeID, std::move(digest), std::move(boxes));
     co_await Yield();
+    if (stop.stop_requested())
+        co_return;
+    UpdateTermInfo();
+    co_await Yield();
     if (!stop.stop_requested())
-        UpdateTermInfo();
+        UpdateWaitingTagCount();
 }
 
 auto AssetsKeywordPaneVM::SortedTermBoxes(std::shared_ptr<const AssetDigest> digest, std::stop_token stop)
@@ -173,10 +187,15 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     // Most changes are of other fields. Then the boxes stay where they are.
     if (isNew || !TermPanelIsRight())
         FillTermPanel(isNew, std::move(boxes));
-    if (isNew || tags_ != tagsBefore || refineType_.Current() != KeywordRefineType::Tags)
+    const bool hasOtherTags = isNew || tags_ != tagsBefore;
+    const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
+    if (hasOtherTags || !showsTags)
         FillTagPanel(isNew);
     else
         UpdateTagPanel();
+    // The segment of the tags also counts them while the panel shows something else.
+    if (hasOtherTags && !showsTags)
+        LookUpTags();
 }
 
 bool AssetsKeywordPaneVM::TermPanelIsRight() const {
@@ -208,6 +227,26 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
             error = asset.ErrorStrings(FieldDef::Keywords).join(' ');
         return *error;
     }));
+}
+
+void AssetsKeywordPaneVM::UpdateWaitingTagCount() {
+    std::exchange(countingWaitingTags_, {}).request_stop();
+    Forget(CountWaitingTagsAsync(digest_, countingWaitingTags_.get_token()));
+}
+
+Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
+    QSet<QString> waiting;
+    Turns turns;
+    for (const auto& asset : digest->EditableAssets()) {
+        if (turns.IsOver())
+            co_await turns.Next();
+        if (stop.stop_requested())
+            co_return;
+        for (const QString& text : asset->Keywords().Texts)
+            if (WaitsForChoice(*asset, text))
+                waiting << text;
+    }
+    refineType_.SetWaitingTagCount(waiting.size());
 }
 
 std::shared_ptr<MultiTermBoxVM> AssetsKeywordPaneVM::MakeTermBox(const AssetDigest& digest, qint32 id, int count) {
@@ -331,8 +370,10 @@ void AssetsKeywordPaneVM::RequestUnanswered() {
 }
 
 void AssetsKeywordPaneVM::KeywordsLookedUp(const QStringList& texts) {
-    if (std::ranges::any_of(texts, [this](const QString& text) { return controls_.tagPanel.ContainsKey(text); }))
-        UpdateTagPanel();
+    if (std::ranges::none_of(texts, [this](const QString& text) { return IsTag(text); }))
+        return;
+    UpdateTagPanel();
+    UpdateWaitingTagCount();
 }
 
 TermPresence AssetsKeywordPaneVM::PresenceOf(qint32 termID) const {

@@ -81,6 +81,9 @@ private:
                     TermBoxes boxes);
     Task<TermBoxes> SortedTermBoxes(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
+    void UpdateWaitingTagCount();
+    /// Counts the tags that were looked up and of which some asset has no meaning yet.
+    Task<> CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     bool TermPanelIsRight() const;
     std::shared_ptr<MultiTermBoxVM> MakeTermBox(const AssetDigest& digest, qint32 id, int count);
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
@@ -135,6 +138,7 @@ private:
     std::optional<qint64> typedAt_;
     /// Until it is unloaded.
     std::stop_source alive_;
+    std::stop_source countingWaitingTags_;
     std::vector<Connection> connections_;
 };
 

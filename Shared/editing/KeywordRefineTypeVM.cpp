@@ -3,6 +3,8 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 
+#include <QLocale>
+
 namespace Velmora {
 
 void KeywordRefineTypeVM::OnLoad() {
@@ -16,6 +18,10 @@ KeywordRefineType KeywordRefineTypeVM::Current() const {
 void KeywordRefineTypeVM::Activate() {
     SetSilentCurrent(KeywordRefineType::Tags);
     Localize();
+}
+
+void KeywordRefineTypeVM::SetWaitingTagCount(qsizetype count) {
+    choice_.SetText(int(KeywordRefineType::Tags), count > 0 ? QLocale().toString(count) : QString());
 }
 
 void KeywordRefineTypeVM::Localize() {

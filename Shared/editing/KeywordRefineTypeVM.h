@@ -21,6 +21,9 @@ public:
 
     void SetVisible(bool visible) { choice_.SetVisible(visible); }
 
+    /// Shows on the segment of the tags how many of them wait for the user to choose a meaning.
+    void SetWaitingTagCount(qsizetype count);
+
     void Activate();
     void Localize();
 

@@ -324,6 +324,30 @@ TEST_F(KeywordPaneTest, AMeaningGoesToTheAssetsThatHaveItsTag) {
     EXPECT_EQ(pane.Tags(), QStringList());
 }
 
+TEST_F(KeywordPaneTest, TheSegmentOfTheTagsCountsThoseThatWaitForAChoice) {
+    SignIn(agency_);
+    Teach("water", {"lake", "river"});
+    Teach("my dog", {});
+    Pane pane({Add({.tags = {"water", "my dog"}}), Add({.tags = {"water"}, .terms = {"river"}})});
+    const auto& segment = *pane.The<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>();
+    const auto countAfterSettling = [&] {
+        Settle();
+        return segment.text();
+    };
+    EXPECT_EQ(countAfterSettling(), "2");
+    pane.Enter("crane, beach");
+    EXPECT_EQ(countAfterSettling(), "3") << "only one word has several meanings";
+    Pane::Click(pane.tags, "+lake");
+    EXPECT_EQ(countAfterSettling(), "2");
+
+    pane.Choose(1);
+    EXPECT_EQ(countAfterSettling(), "2");
+    pane.form.ViewModel().SetAssets({Add({})});
+    EXPECT_EQ(countAfterSettling(), "");
+    pane.form.ViewModel().SetAssets({Add({.tags = {"wood", "crane"}})});
+    EXPECT_EQ(countAfterSettling(), "2") << "the words are also looked up while the tags are not shown";
+}
+
 TEST_F(KeywordPaneTest, ACardOffersNoOwnKeywordWhereThereCanBeNoneButSaysWhy) {
     const auto teachAll = [] {
         Teach("my dog", {});
