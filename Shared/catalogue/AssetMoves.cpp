@@ -137,6 +137,10 @@ void Asset::FitToBatch(const Velmora::Batch& batch) {
         SetEventIDFromBatchIfAllowed();
 }
 
+bool StaysBehind(const Asset& asset) {
+    return !asset.IsLocal() && !asset.IsPortfolio();
+}
+
 Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop,
                                        std::function<bool()> isHeldBack) {
     auto& assets = Dbs::Assets();
@@ -144,7 +148,7 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     if (!source)
         co_return std::shared_ptr<Asset>();
     const bool mayLeave = source->MayLeaveBatch();
-    const bool staysBehind = !source->IsLocal() && !source->IsPortfolio();
+    const bool staysBehind = StaysBehind(*source);
     const QUuid movedID = staysBehind ? QUuid::createUuid() : assetID;
     Failure failure;
     std::optional<UnownedFiles> copies;

@@ -17,6 +17,9 @@ inline QSet<QUuid>& MovingAssets() {
     return ids;
 }
 
+/// True if a move leaves the asset behind, deleted, and puts a new one into the other batch.
+bool StaysBehind(const Asset& asset);
+
 /// Moves an asset of the catalogue to another batch, and returns it as it is there. One that the agency has already
 /// stays behind, deleted, and a new one with copies of its files takes its place. None when it had to stay, since the
 /// asset or the batch has gone, or it was submitted or held back while its files were copied.

@@ -1,5 +1,6 @@
 #include "catalogue/Assets.h"
 #include "grids/AssetGrid.h"
+#include "grids/MissingFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -20,23 +21,6 @@ namespace {
 
 void Warn(const QStringList& lines) {
     Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
-}
-
-/// The assets whose files are gone. Only one that was never uploaded needs them here. A slow disk takes its time to
-/// look for them, so the pool does.
-Task<QSet<QUuid>> FindWithoutFiles(Selected<Asset> assets) {
-    std::vector<std::shared_ptr<const AssetFields>> local;
-    co_await ForEachInTurns(assets, [&](const auto& asset) {
-        if (asset->IsLocal())
-            local.push_back(asset->Shared());
-    });
-    co_return co_await OnPool([local = std::move(local)] {
-        QSet<QUuid> found;
-        for (const auto& fields : local)
-            if (!Asset(fields).PhysicalUploadFilesFound())
-                found.insert(fields->ID);
-        return found;
-    });
 }
 
 /// What the batches have no room for, a line a batch.
@@ -60,7 +44,8 @@ Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::QueueAssets);
     // A button or a menu takes no keyboard.
     Dbs::UndoHandler().LeaveField();
-    const auto withoutFiles = co_await FindWithoutFiles(assets);
+    // Only an asset that was never uploaded needs its files here.
+    const auto withoutFiles = co_await FindMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
     // Two at once would count on the same free places.
     static Gate gate;
     const auto pass = co_await gate.Enter();

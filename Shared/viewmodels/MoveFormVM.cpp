@@ -1,7 +1,9 @@
 #include "viewmodels/MoveFormVM.h"
 
 #include "base/Turns.h"
+#include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
+#include "grids/MissingFiles.h"
 #include "operations/Macro_MoveAssets.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
@@ -85,6 +87,7 @@ void MoveFormVM::OnLoad() {
 }
 
 void MoveFormVM::OnUnload() {
+    findingFiles_.request_stop();
     listeners_.clear();
     controls_.batchForm.Unload();
 }
@@ -101,6 +104,17 @@ void MoveFormVM::ModelToView(Assets assets) {
     });
     controls_.setBatchActive.SetSilentCheckedState(Dbs::Options().Is(MiscFlag::MakeNewBatchActive));
     Localize();
+    UpdateUI();
+    std::exchange(findingFiles_, {}).request_stop();
+    Forget(FindMissingFilesAsync(findingFiles_.get_token()));
+}
+
+Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
+    const auto found = co_await Velmora::FindMissingFilesAsync(assets_, StaysBehind);
+    if (stop.stop_requested())
+        co_return;
+    withoutFiles_ = found;
+    groups_.reset();
     UpdateUI();
 }
 
@@ -120,7 +134,8 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
                                    .waitsOnPortal = asset->WaitsOnPortal(),
                                    .isPortfolio = asset->IsPortfolio(),
                                    .isInPortfolioBatch = batch && batch->IsPortfolio(),
-                                   .isEPSIllustration = asset->IsEPSIllustration()}];
+                                   .isEPSIllustration = asset->IsEPSIllustration(),
+                                   .willNeedFiles = withoutFiles_.contains(asset->ID())}];
         Group::Member& member = group.byBatch[asset->BatchID()];
         if (!member.example)
             member.example = asset;
@@ -208,7 +223,7 @@ auto MoveFormVM::MakePlan() const -> Plan {
     const BatchType type = target ? target->Type() : controls_.batchForm.SelectedBatchType();
     Plan plan;
     std::set<std::pair<Phrase, AssetType>> reasons;
-    bool leavesUploads = false;
+    bool leavesUploads = false, lacksFiles = false;
     ForEachKind(target, [&](const Asset& asset, size_t count) {
         plan.total += count;
         if (!MayGo(asset, target, type)) {
@@ -217,12 +232,15 @@ auto MoveFormVM::MakePlan() const -> Plan {
         }
         plan.allowed += count;
         leavesUploads |= asset.WaitsOnPortal();
+        lacksFiles |= withoutFiles_.contains(asset.ID());
     });
     for (const auto& [reason, assetType] : reasons)
         plan.notes << Env::rsc(reason, Asset::TypeAsStr(assetType), Batch::TypeAsStr(type));
     plan.notes.removeDuplicates();
     if (leavesUploads)
         plan.notes << Env::rsc(Phrase::PortalKeepsUploads);
+    if (lacksFiles)
+        plan.notes << Env::rsc(Phrase::FilesNeededAfterMove);
     return plan;
 }
 

@@ -5,6 +5,7 @@
 #include "viewmodels/BatchFormVM.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <map>
 
@@ -68,6 +69,7 @@ private:
         bool isPortfolio;
         bool isInPortfolioBatch;
         bool isEPSIllustration;
+        bool willNeedFiles;
 
         auto operator<=>(const Kind&) const = default;
     };
@@ -93,6 +95,7 @@ private:
     void ForEachKind(const std::shared_ptr<Batch>& target, Action action) const;
 
     Plan MakePlan() const;
+    Task<> FindMissingFilesAsync(std::stop_token stop);
     void ShowSource();
     void ProposeBatch();
     void Localize();
@@ -103,6 +106,9 @@ private:
     Selected<Asset> assets_ = Select<Asset>({});
     /// The selection summed up, so that a thousand batches can ask it. Made anew when assets have changed.
     mutable std::optional<std::map<Kind, Group>> groups_;
+    /// Uploaded assets whose files are not on this computer. Their successors in the other batch will need them.
+    QSet<QUuid> withoutFiles_;
+    std::stop_source findingFiles_;
     std::vector<Connection> listeners_;
 };
 

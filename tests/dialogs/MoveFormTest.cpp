@@ -41,6 +41,8 @@ protected:
         const auto asset = std::make_shared<Asset>(*batch);
         asset->SetStatus(status);
         asset->Change([&](AssetFields& f) { f.KRTID = krtID; });
+        if (!krtID.isEmpty())
+            WriteFileWhole(asset->LocalCopyFilePath(), "photo");
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
@@ -182,6 +184,32 @@ TEST_F(MoveFormTest, ItSaysWhatThePortalKeepsOfThoseThatGo) {
     EXPECT_EQ(Text("errors"), "");
     OpenOnTab(0, {others[0], others[1], uploaded, submitted});
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNotSubmitted) + '\n' + Env::rsc(Phrase::PortalKeepsUploads));
+}
+
+TEST_F(MoveFormTest, ItSaysThatAFileIsMissingWhichOnlyTheMovedAssetWillNeed) {
+    const auto withoutFile = [this](AssetStatus status, const QString& krtID) {
+        const auto asset = AddAsset(harbour_, status, krtID);
+        QFile::remove(asset->LocalCopyFilePath());
+        return asset;
+    };
+
+    const struct {
+        const char* when;
+        std::shared_ptr<Asset> asset;
+        QString notes;
+    } cases[] = {
+        {"the portal has its file", withoutFile(AssetStatus::Revise, "7"),
+         Env::rsc(Phrase::PortalKeepsUploads) + '\n' + Env::rsc(Phrase::FilesNeededAfterMove)},
+        {"it needs the file already", withoutFile(AssetStatus::New, {}), ""},
+        {"it can't be moved", withoutFile(AssetStatus::Submitted, "8"), Env::rsc(Phrase::MoveNotSubmitted)},
+    };
+
+    for (const auto& [when, asset, notes] : cases) {
+        SCOPED_TRACE(when);
+        OpenOnTab(0, {asset});
+        EndWork();
+        EXPECT_EQ(Text("errors"), notes);
+    }
 }
 
 TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {
