@@ -1,10 +1,9 @@
 #pragma once
 
-#include <QStringList>
+#include "operations/ReasonList.h"
 
 #include <exception>
 #include <set>
-#include <vector>
 
 namespace Velmora {
 
@@ -26,28 +25,16 @@ public:
     /// Notes what was not understood in a metadata file.
     void AddMisread(const QString& fileName, const QString& what);
 
-    bool IsEmpty() const { return failed_.empty() && misread_.empty() && expected_.empty(); }
+    bool IsEmpty() const { return failed_.IsEmpty() && misread_.IsEmpty() && expected_.empty(); }
 
     /// Tells the user and forgets them, with what else there is to say of the import. Without anything to tell it does
     /// nothing. The event loop runs meanwhile.
     void ShowAlert(const QStringList& more = {});
 
 private:
-    /// A sentence with a list in the middle.
-    struct Line {
-        QString before;
-        QStringList list;
-        QString after;
-
-        QString Text() const;
-    };
-
-    static void Add(std::vector<Line>& lines, const QString& before, const QString& item, const QString& after);
-    static void AddTo(QStringList& message, const QString& heading, const std::vector<Line>& lines);
-
-    std::vector<Line> failed_;
+    ReasonList failed_;
     qsizetype failures_ = 0;
-    std::vector<Line> misread_;
+    ReasonList misread_;
     std::multiset<QString> expected_;
 };
 

@@ -73,6 +73,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
         std::rethrow_exception(failure);
     }
     const int failures = state_.FailureCount;
+    const QStringList reasons = state_.Failures.Texts();
     const auto left = Dbs::Assets().UploadQueue().size();
     // What the portal refused can wait until the morning.
     if (state_.HasWorked)
@@ -80,6 +81,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
     if (failures == 0)
         co_return;
     QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, failures), Env::rsc(Phrase::HistoryShowsWhy)};
+    lines << reasons;
     if (left > 0)
         lines << Env::rsc(Phrase::StillQueued, left);
     Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
@@ -116,7 +118,7 @@ Task<> Macro_UploadAssets::RunAsync() {
         HistoryItem job(HistoryItemType::Upload);
         job.Action = Env::rsc(Phrase::Uploading);
         AddToHistory(job, state_.Outage);
-        ReportFailure(AppEvent::UploadNotFilled, state_.Outage);
+        ReportFailure({}, AppEvent::UploadNotFilled, state_.Outage);
     }
     ReportAction(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
                           : state_.HasWorked           ? Phrase::UploadEnded
@@ -134,7 +136,7 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
     const KeepAwake awake(Env::rsc(Phrase::Uploading));
     for (;;) {
         if (const auto failure = co_await FailureOf(AddNextUploadTasks()))
-            ReportFailure(AppEvent::UploadNotFilled, failure);
+            ReportFailure({}, AppEvent::UploadNotFilled, failure);
         if (IsHeldUp() && MayStartMore() && NextAsset())
             co_await LookAgainAsync();
         else if (MayStartMore() && AwaitsMore())
@@ -177,7 +179,7 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
         if (const auto batch = asset->Batch(); batch && batch->IsLocal() && batch->Status() == BatchStatus::Ready) {
             ReportAction(Env::rsc(Phrase::CreatingBatch) % Literals::LabelSeparator % batch->Name());
             const auto failure = co_await FailureOf(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop));
-            if (failure && !PutOff(batch->ID(), AppEvent::UploadNotFilled, failure))
+            if (failure && !PutOff(batch->ID(), batch->Name(), AppEvent::UploadNotFilled, failure))
                 state_.Skipped.insert(batch->ID());
             // The asset may have left the queue meanwhile.
             continue;
@@ -240,9 +242,10 @@ bool Macro_UploadAssets::IsTriedAgain(const QUuid& id, const std::exception_ptr&
 
 /// Whether the step of an asset, or the making of a batch, that has failed so is tried again after the outage. Any
 /// other failure is told.
-bool Macro_UploadAssets::PutOff(const QUuid& id, AppEvent event, const std::exception_ptr& failure) {
+bool Macro_UploadAssets::PutOff(const QUuid& id, const QString& name, AppEvent event,
+                                const std::exception_ptr& failure) {
     if (!IsTriedAgain(id, failure)) {
-        ReportFailure(event, failure);
+        ReportFailure(name, event, failure);
         return false;
     }
     ++state_.BrokenOff[id];
@@ -262,12 +265,13 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     state_.Steps.insert(asset->ID(), step);
     const auto failure = co_await FailureOf(RunStepAsync(asset, step.get_token()));
     const bool isQueued = asset->Data().IsInQueue();
-    const bool isPutOff = failure && isQueued && PutOff(asset->ID(), AppEvent::UploadStepFailed, failure);
+    const QString name = asset->FileOrRasterOrigName().isEmpty() ? asset->Title() : asset->FileOrRasterOrigName();
+    const bool isPutOff = failure && isQueued && PutOff(asset->ID(), name, AppEvent::UploadStepFailed, failure);
     // It may fail alone, so the others come first.
     if (isPutOff)
         asset->SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
-        ReportFailure(AppEvent::UploadStepFailed, failure);
+        ReportFailure(name, AppEvent::UploadStepFailed, failure);
     if (!IsOutage(failure))
         state_.WaitedMs = 0;
     asset->SetCoreUploadPercentage(0);
@@ -351,9 +355,12 @@ void Macro_UploadAssets::ShowProgress(int ofFile) {
     SetProgress(100 - int(work / std::max<qsizetype>(state_.QueueTotal, 1)));
 }
 
-void Macro_UploadAssets::ReportFailure(AppEvent event, const std::exception_ptr& failure) {
-    if (!FailureAs<TaskCancelled>(failure))
+void Macro_UploadAssets::ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure) {
+    if (!FailureAs<TaskCancelled>(failure)) {
         ++state_.FailureCount;
+        // The history also has the answers of the servers, which follow in lines of their own.
+        state_.Failures.AddFile(name, ReasonOf(failure).section('\n', 0, 0));
+    }
     state_.IsOver |= FailureAs<APIKRTAuthException>(failure) != nullptr;
     ReportAction(ResultOf(failure));
     VL::ReportAppEvent(event, failure);

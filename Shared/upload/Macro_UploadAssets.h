@@ -2,6 +2,7 @@
 
 #include "base/Task.h"
 #include "operations/Macro.h"
+#include "operations/ReasonList.h"
 #include "upload/ReleaseLinks.h"
 
 #include <QHash>
@@ -40,6 +41,7 @@ private:
         /// Of each step that has given its place to others: whether its user is still busy.
         std::list<std::function<bool()>> UserWaits = {};
         int FailureCount = 0;
+        ReasonList Failures = {};
         /// Whether there was anything to do.
         bool HasWorked = false;
         bool VideoInFlight = false;
@@ -77,13 +79,14 @@ private:
     bool MayStart(const Asset& asset) const;
     bool IsBrokenOff(const std::stop_token& step) const;
     bool IsTriedAgain(const QUuid& id, const std::exception_ptr& failure) const;
-    bool PutOff(const QUuid& id, AppEvent event, const std::exception_ptr& failure);
+    bool PutOff(const QUuid& id, const QString& name, AppEvent event, const std::exception_ptr& failure);
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
     Task<> RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
     Task<> AwaitUserAsync(std::function<bool()> isBusy, std::stop_token stop);
     void WakeRun();
     void ShowProgress(int ofFile);
-    void ReportFailure(AppEvent event, const std::exception_ptr& failure);
+    /// Counts the failure, and notes it for the alert under the name of the file or batch that has failed.
+    void ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure);
 
     State state_;
     Gate releaseUploads_;

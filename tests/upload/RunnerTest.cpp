@@ -35,9 +35,13 @@ protected:
         return photos;
     }
 
-    static QString Alert(int failures, int left = 0) {
-        const QString queued = left > 0 ? '\n' + Env::rsc(Phrase::StillQueued, left) : QString();
-        return Env::rsc(Phrase::UploadPartlyFailed, failures) + '\n' + Env::rsc(Phrase::HistoryShowsWhy) + queued;
+    /// What the user is told after a run with one failure.
+    static QString Alert(const QString& name, const QString& reason, int left = 0) {
+        QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, 1), Env::rsc(Phrase::HistoryShowsWhy),
+                          "• " + name + ": " + reason};
+        if (left > 0)
+            lines << Env::rsc(Phrase::StillQueued, left);
+        return lines.join('\n');
     }
 
     /// The batch comes to the portal with a first photo.
@@ -107,7 +111,7 @@ TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {
     EXPECT_THAT(clock_.pauses, ElementsAre(3000, 10000));
     EXPECT_EQ(agency_.CountOf("storage/"), 3 * 3 * 2);
     EXPECT_EQ(agency_.CountOf("upload-proxy"), 0);
-    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1)));
+    EXPECT_THAT(Platform().alerts, ElementsAre(Alert("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
     ASSERT_EQ(Jobs().size(), 4);
     EXPECT_TRUE(Jobs()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << Told();
     EXPECT_TRUE(Jobs()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << Told();
@@ -255,7 +259,7 @@ TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
     EXPECT_EQ(behind->Status(), AssetStatus::Submitted);
     EXPECT_EQ(refused[1]->Status(), AssetStatus::Queued);
     EXPECT_TRUE(twin->IsLocal());
-    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1, 2)));
+    EXPECT_THAT(Platform().alerts, ElementsAre(Alert("Photos", Env::rsc(Phrase::BatchNotAccepted), 2)));
 }
 
 TEST_F(RunnerTest, AMissingFileHoldsUpNobody) {
@@ -641,7 +645,7 @@ TEST_F(RunnerTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     agency_.Answer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
     Finish();
     EXPECT_EQ(CountOf(AppEvent::FileNotMarkedUploaded), 1);
-    EXPECT_THAT(Platform().alerts, ElementsAre(Alert(1)));
+    EXPECT_THAT(Platform().alerts, ElementsAre(Alert("DSC0815.jpg", Env::rsc(Phrase::PortalDoesNotAcceptYet))));
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
     EXPECT_EQ(ThePortal()->File(photo->KRTID()), "photo");
@@ -704,7 +708,8 @@ TEST_F(RunnerTest, ASignOutEndsTheRunAndLeavesTheRestQueued) {
         for (const auto& photo : photos)
             EXPECT_EQ(photo->Status(), AssetStatus::Queued) << Told();
         EXPECT_THAT(clock_.pauses, testing::Not(testing::Contains(3000))) << "another attempt";
-        EXPECT_THAT(std::exchange(Platform().alerts, {}), ElementsAre(Alert(1, 3)));
+        EXPECT_THAT(std::exchange(Platform().alerts, {}),
+                    ElementsAre(Alert("DSC0815.jpg", APIKRTAuthException().Message(), 3)));
         SignIn(agency_);
     }
     Upload(photos);
