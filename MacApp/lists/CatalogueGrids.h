@@ -106,6 +106,9 @@ protected:
         return column == ColumnID::HistoryResult && ItemAt(row)->Failed;
     }
 
+    /// The newest line is what the user waits for.
+    bool StaysAtTop() const override { return true; }
+
 private:
     Connection onHistory_;
 };

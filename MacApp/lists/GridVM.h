@@ -190,6 +190,10 @@ protected:
 
     virtual void DoubleAction(const Item&) {}
 
+    /// True if a list that is scrolled to its top stays there when rows come, even if that moves the row under the
+    /// mouse.
+    virtual bool StaysAtTop() const { return false; }
+
     /// Gives the records that the list may show one by one, in their own order, and nothing at the end.
     using Walk = std::function<Item()>;
 
@@ -417,6 +421,9 @@ private:
     /// Where the user is looking. While others come and go, the first of these that is still there stays where it is.
     Places PlacesToKeep() {
         Places places;
+        const bool isAtTop = Table().verticalScrollBar()->value() == 0;
+        if (isAtTop && StaysAtTop())
+            return places;
         const auto add = [&](int row) {
             if (const Item item = ItemAt(row))
                 places.emplace_back(item, Table().rowViewportPosition(row));
@@ -428,7 +435,7 @@ private:
         if (inView != runs.end() && (last < 0 || inView->begin <= last))
             add(std::max(inView->begin, top));
         // Who is at the very top wants to see what comes there.
-        if (Table().verticalScrollBar()->value() > 0)
+        if (!isAtTop)
             add(top);
         return places;
     }

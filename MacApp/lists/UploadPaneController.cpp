@@ -9,6 +9,7 @@
 #include "interface/ui_UploadPane.h"
 #include "lists/CatalogueGrids.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "viewmodels/UploadControlVM.h"
 #include "viewmodels/UploadVM.h"
@@ -39,6 +40,7 @@ struct UploadPaneController::ViewModels {
     explicit ViewModels(Ui::UploadPane& outlets) : ui(outlets) {
         newGrid.KeepInView(ColumnID::AssetStatusStr);
         queueGrid.KeepInView(ColumnID::AssetStatusStr);
+        queueGrid.SetEmptyPhrase(Phrase::EmptyQueueAdvice);
         ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return newGrid.KeyDown(event); };
         ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return queueGrid.KeyDown(event); };
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };

@@ -1,5 +1,6 @@
 #include "viewmodels/UploadControlVM.h"
 
+#include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
@@ -31,8 +32,7 @@ void UploadControlVM::OnLoad() {
     // The window's own strip gives way to this pane, also in the midst of an upload.
     controls_.progress.SetVisible(upload.Running());
     controls_.progress.SetValue(upload.Progress());
-    controls_.progressText.SetText(upload.Running() ? Env::rsc(Phrase::Uploading).append(Literals::Ellipsis)
-                                                    : QString());
+    ShowAction(upload.Running() ? Env::rsc(Phrase::Uploading).append(Literals::Ellipsis) : QString());
     ShowShutdown();
     Localize();
     listeners_.push_back(controls_.uploadButton.Clicked.connect([this] { UploadButtonClicked(); }));
@@ -47,14 +47,22 @@ void UploadControlVM::OnLoad() {
         controls_.progress.SetIndeterminate(false);
         controls_.progress.SetValue(percentage);
     }));
-    listeners_.push_back(
-        upload.ActionChanged.connect([this](const QString& text) { controls_.progressText.SetText(text); }));
+    listeners_.push_back(upload.ActionChanged.connect([this](const QString& text) { ShowAction(text); }));
+    listeners_.push_back(Dbs::Assets().CollectionChanged.connect([this](const auto&) {
+        if (saysNothingQueued_ && !Dbs::Assets().UploadQueue().empty())
+            ShowAction({});
+    }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
 }
 
 void UploadControlVM::Localize() {
     SetUploadButtonState();
     controls_.shutdownAfterUpload.SetText(Env::rsc(Phrase::ShutDownComputerAfterUpload));
+}
+
+void UploadControlVM::ShowAction(const QString& text) {
+    saysNothingQueued_ = text == Env::rsc(Phrase::NothingQueued);
+    controls_.progressText.SetText(text);
 }
 
 void UploadControlVM::ShowShutdown() {
@@ -75,8 +83,7 @@ void UploadControlVM::UploadButtonClicked() {
         Env::Platform().ShowConfigFormIfNeeded();
     // The first sign-in may have put another pane in this one's place. That shows the upload too.
     if (!closed.stop_requested()) {
-        controls_.progressText.SetText(
-            Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
+        ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
         controls_.progress.SetIndeterminate(true);
     }
     if (cancels)

@@ -30,11 +30,13 @@ protected:
     void OnUnload() override { listeners_.clear(); }
 
 private:
+    void ShowAction(const QString& text);
     void ShowShutdown();
     void SetUploadButtonState();
     void UploadButtonClicked();
 
     Controls controls_;
+    bool saysNothingQueued_ = false;
     std::vector<Connection> listeners_;
     std::stop_source alive_;
 };

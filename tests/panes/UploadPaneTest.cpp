@@ -5,12 +5,14 @@
 #include "operations/Macro_AfterLogin.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
+#include "submission/History.h"
 #include "support/HurriedClock.h"
 #include "support/MadeUploads.h"
 #include "support/SignedIn.h"
 #include "upload/Macro_UploadAssets.h"
 
 #include <QCheckBox>
+#include <QScrollBar>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -79,6 +81,39 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
     ClickRow(List("queueGrid"), "Quay");
     List("queueGrid").copy();
     EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"") << "with the columns that this list is set to";
+}
+
+TEST_F(UploadPaneTest, AnEmptyQueueSaysHowToFillItAndTheMessageThatItIsEmptyGoesWithThat) {
+    SignIn(agency_);
+    EXPECT_EQ(List("queueGrid").EmptyText(), Env::rsc(Phrase::EmptyQueueAdvice));
+    Press("upload");
+    ASSERT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::NothingQueued)));
+    QueueAll();
+    EXPECT_TRUE(Shows("uploadProgressText", ""));
+
+    Macros::UploadAssets().ReportAction(Env::rsc(Phrase::Canceled));
+    photos_[0]->RemoveFromUploadQueue();
+    ASSERT_TRUE(Shows("queueGridLabel", "2 assets in the queue"));
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::Canceled)));
+}
+
+TEST_F(UploadPaneTest, TheNewestLineOfTheHistoryIsInViewAlsoWhileTheMouseRestsThere) {
+    auto& history = List("historyGrid");
+    const auto add = [&](int count) {
+        const int expected = Count(history) + count;
+        while (count-- > 0)
+            Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "OK");
+        ASSERT_TRUE(RunUntil([&] { return Count(history) == expected; }));
+    };
+    add(30);
+    QTest::mouseMove(history.viewport(), QPoint(50, history.RowHeight() / 2));
+    ASSERT_EQ(history.HoveredRow(), 0);
+    add(1);
+    EXPECT_EQ(history.verticalScrollBar()->value(), 0);
+
+    history.verticalScrollBar()->setValue(10);
+    add(1);
+    EXPECT_GT(history.verticalScrollBar()->value(), 10) << "somebody reads older lines";
 }
 
 TEST_F(UploadPaneTest, WhatTheListOfAssetsHidesIsUploadedAndSoItIsShown) {
