@@ -88,6 +88,8 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     top->addLayout(texts);
 
     buttons_->setDirection(QBoxLayout::RightToLeft);
+    // Otherwise it would take the wide spacing of the outer layout.
+    buttons_->setSpacing(Theme::Spacing);
     buttons_->addStretch();
 
     auto* all = new QVBoxLayout(this);

@@ -1,10 +1,12 @@
 #include "appkit/NSApplication.h"
 
 #include "appkit/Guard.h"
+#include "appkit/ReturnKey.h"
+#include "runtime/Enum.h"
 
 #include <QDropEvent>
-#include <QKeyEvent>
 #include <QMimeData>
+#include <QPlainTextEdit>
 #include <QUrl>
 
 namespace Velmora {
@@ -20,6 +22,34 @@ bool BringsFiles(const QEvent& event) {
     default:
         return false;
     }
+}
+
+/// True for the repeats of a held Return key where they would do harm: a key that is held a little too long would also
+/// answer the next question. Only a text that is being edited takes them, as line breaks.
+bool IsUnwantedRepeat(const QWidget& receiver, const QEvent& event) {
+    if (event.type() != QEvent::KeyPress)
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    const auto* text = qobject_cast<const QPlainTextEdit*>(&receiver);
+    return key.isAutoRepeat() && IsReturn(key) && !(text && !text->isReadOnly());
+}
+
+/// Shows the focus frames of a window from a key press until the next mouse press. Qt alone would show them from the
+/// first Tab on until the window closes.
+void UpdateFocusFrames(QWidget& window, const QEvent& event) {
+    const bool isKey = event.type() == QEvent::KeyPress
+                       && !IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()),
+                                   {Qt::Key_Shift, Qt::Key_Control, Qt::Key_Alt, Qt::Key_AltGr, Qt::Key_Meta});
+    if (!isKey && event.type() != QEvent::MouseButtonPress)
+        return;
+    if (window.testAttribute(Qt::WA_KeyboardFocusChange) == isKey)
+        return;
+    window.setAttribute(Qt::WA_KeyboardFocusChange, isKey);
+    QWidget* focus = window.focusWidget();
+    if (const auto* scrolled = qobject_cast<QAbstractScrollArea*>(focus))
+        scrolled->viewport()->update();
+    else if (focus)
+        focus->update();
 }
 
 } // namespace
@@ -41,6 +71,12 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
     }
     if (clicks_.AreMeantElsewhere(*receiver, *event))
         return true;
+    if (receiver->isWidgetType()) {
+        auto& widget = static_cast<QWidget&>(*receiver);
+        UpdateFocusFrames(*widget.window(), *event);
+        if (IsUnwantedRepeat(widget, *event))
+            return true;
+    }
     bool handled = true;
     Guarded([&] { handled = QApplication::notify(receiver, event); });
     return handled;

@@ -6,8 +6,11 @@
 
 namespace Velmora {
 
-/// A push button. With the property `accent` it is the one that the window is about. With `startsAndCancels` it takes a
-/// double click for one, which would cancel what it has just started.
+/// A push button. Return presses it while it has the focus, whatever the window's default button is.
+///
+/// Two dynamic properties change it. `accent` fills it in the accent colour. `startsAndCancels` is for a button that
+/// cancels what its last click has started: it counts a double click once, and a click gives it no focus, since the
+/// next Return would cancel.
 class NSButton : public QPushButton {
 public:
     explicit NSButton(QWidget* parent = nullptr);
@@ -16,6 +19,9 @@ public:
     Event<> Activated;
 
 protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 };
 

@@ -56,7 +56,7 @@ protected:
             Painting::Box(&painter, inner, isEnabled() ? raised : colors.Hover, colors.Border, 4);
         else if (underMouse() && isEnabled())
             Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
-        if (control_.hasFocus() && control_.segments_[control_.Cursor()] == this)
+        if (Painting::HasKeyboardFocus(control_) && control_.segments_[control_.Cursor()] == this)
             Painting::FocusRing(&painter, inner, 4);
 
         // In a narrow pane the padding gives way first, then the end of the text.

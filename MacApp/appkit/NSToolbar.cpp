@@ -3,6 +3,7 @@
 #include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
+#include "appkit/ReturnKey.h"
 #include "appkit/Theme.h"
 
 #include <QLayout>
@@ -36,6 +37,13 @@ int NSToolbarItem::FullWidth() const {
     if (text().isEmpty() || toolButtonStyle() == Qt::ToolButtonTextBesideIcon)
         return shown;
     return shown + fontMetrics().size(Qt::TextShowMnemonic, text()).width() + 18;
+}
+
+void NSToolbarItem::keyPressEvent(QKeyEvent* event) {
+    if (IsReturn(*event))
+        click();
+    else
+        QToolButton::keyPressEvent(event);
 }
 
 NSToolbar::NSToolbar(QWidget* parent) : QFrame(parent) {}

@@ -26,6 +26,9 @@ public:
 
     /// The width it takes with its name shown.
     int FullWidth() const;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
 };
 
 /// The bar of commands at the top of a window. When it gets narrow, its items leave out their names. Those with the

@@ -237,7 +237,7 @@ void NSVLTableView::paintEvent(QPaintEvent* event) {
     if (model())
         PaintRows(painter, event->rect());
     // Selected rows show the focus by their colour.
-    if (hasFocus() && selectionModel() && !selectionModel()->hasSelection())
+    if (Painting::HasKeyboardFocus(*this) && selectionModel() && !selectionModel()->hasSelection())
         Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
     if (!model() || model()->rowCount() > 0)
         return;

@@ -4,6 +4,7 @@
 
 #include <QPainter>
 #include <QStyleOption>
+#include <QWidget>
 
 /// What the style's drawing routines, and controls that paint themselves, share.
 namespace Velmora::Painting {
@@ -44,9 +45,13 @@ inline bool Has(const QStyleOption* option, QStyle::StateFlag flag) {
     return option->state.testFlag(flag);
 }
 
-/// Whether the keyboard is on the control and the user got there by keyboard.
+/// True if a control has the focus and the user works with the keyboard. Only then it shows a focus frame.
 inline bool HasKeyboardFocus(const QStyleOption* option) {
     return Has(option, QStyle::State_HasFocus) && Has(option, QStyle::State_KeyboardFocusChange);
+}
+
+inline bool HasKeyboardFocus(const QWidget& control) {
+    return control.hasFocus() && control.window()->testAttribute(Qt::WA_KeyboardFocusChange);
 }
 
 } // namespace Velmora::Painting

@@ -16,6 +16,8 @@ AccountSelectController::AccountSelectController() : DialogController(nullptr) {
     CloseOn(accounts->ViewModel().Done);
     accounts->ViewModel().Load();
     accounts->ViewModel().ModelToView();
+    // So that Return opens the account that was used last.
+    accounts->setFocus();
 }
 
 } // namespace Velmora

@@ -25,7 +25,8 @@ struct AccountsBox::Adapters {
         for (int index = 0; index < int(AccountSelectVM::Rows); ++index) {
             auto* button = new NSButton(ui.accountsBox);
             button->setObjectName(QStringLiteral("account%1").arg(index));
-            button->setAutoDefault(false);
+            // So that Return opens the account that was clicked.
+            button->setFocusPolicy(Qt::TabFocus);
             button->setIcon(NSImage::Named(QStringLiteral("Account")));
             button->setMinimumHeight(Theme::ControlHeight + Theme::Spacing);
             ui.rows->addWidget(button, index / columns, index % columns);
@@ -49,7 +50,8 @@ struct AccountsBox::Adapters {
 AccountsBox::AccountsBox(AccountSelectVM::Mode mode, QWidget* parent)
     : QWidget(parent), ui_(std::make_unique<Ui::AccountsBox>()) {
     ui_->setupUi(this);
-    ui_->restart->setAutoDefault(mode == AccountSelectVM::Mode::AtStartup);
+    ui_->restart->setDefault(mode == AccountSelectVM::Mode::AtStartup);
+    setFocusProxy(ui_->restart);
     adapters_ = std::make_unique<Adapters>(*ui_, mode);
 }
 

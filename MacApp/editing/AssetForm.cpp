@@ -249,10 +249,10 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonPress: {
         if (isDivider)
             widthsBeforeDrag_ = wantedWidths_;
-        // A field that is locked, or was for the assets before, takes no keyboard, and the list would go on with it:
-        // there the next Backspace would delete all that are selected.
+        // Some controls get no focus by a click. The list would keep it, and there the next Backspace would delete all
+        // selected assets.
         const bool isHeldBack = HoldsBack(watched);
-        if ((isHeldBack || IsLocked(watched)) && !isAncestorOf(QApplication::focusWidget()))
+        if ((isHeldBack || GetsNoFocusByClick(watched)) && !isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::MouseFocusReason);
         return isHeldBack;
     }
@@ -276,9 +276,12 @@ bool AssetForm::focusNextPrevChild(bool next) {
     return true;
 }
 
-bool AssetForm::IsLocked(const QObject* receiver) const {
-    const auto* field = qobject_cast<const QWidget*>(receiver);
-    return field && !field->isEnabled() && (field->focusPolicy() & Qt::ClickFocus) && isAncestorOf(field);
+bool AssetForm::GetsNoFocusByClick(const QObject* receiver) const {
+    const auto* control = qobject_cast<const QWidget*>(receiver);
+    if (!control || !isAncestorOf(control))
+        return false;
+    const bool isLockedField = !control->isEnabled() && (control->focusPolicy() & Qt::ClickFocus);
+    return isLockedField || (control->focusPolicy() == Qt::TabFocus && qobject_cast<const QAbstractButton*>(control));
 }
 
 bool AssetForm::HoldsBack(const QObject* receiver) {

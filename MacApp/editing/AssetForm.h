@@ -64,8 +64,8 @@ private:
     QWidget* ArrangeSideBySide();
     QWidget* UnderHeading(QWidget* pane);
     void ShareWidth();
-    /// Whether this is a widget of the form that a click would give the keyboard, if these assets could be edited.
-    bool IsLocked(const QObject* receiver) const;
+    /// True for a locked field of this form, and for a button that can be focused only with Tab.
+    bool GetsNoFocusByClick(const QObject* receiver) const;
     /// Whether an entry in this widget would go to assets that are no longer the selected ones.
     bool HoldsBack(const QObject* receiver);
 

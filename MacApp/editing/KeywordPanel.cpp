@@ -189,7 +189,7 @@ void KeywordPanel::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     if (slots_.empty()) {
         // Otherwise one of the rows shows it.
-        if (hasFocus())
+        if (Painting::HasKeyboardFocus(*this))
             Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
         painter.setPen(Theme::Current().Secondary);
         painter.drawText(viewport()->rect().adjusted(Theme::Margin, 2 * Theme::Margin, -Theme::Margin, 0),
@@ -204,7 +204,7 @@ void KeywordPanel::paintEvent(QPaintEvent*) {
             style_.Paint(painter, *row, frame,
                          {.isHovered = pointer_ && frame.contains(*pointer_),
                           .isCloseHovered = pointer_ && style_.CloseButtonOf(*row, frame).contains(*pointer_),
-                          .hasFocus = hasFocus() && index == focus_});
+                          .hasFocus = Painting::HasKeyboardFocus(*this) && index == focus_});
             if (row->kind == KeywordRow::Progress && !spin_.isActive())
                 spin_.start(50);
         }

@@ -121,7 +121,7 @@ void ThumbWall::paintEvent(QPaintEvent*) {
         painter.drawPixmap(item.frame.translated(Origin()), item.picture, item.picture.rect());
     if (!picked_) {
         // Otherwise the picked one shows it.
-        if (hasFocus())
+        if (Painting::HasKeyboardFocus(*this))
             Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
         return;
     }

@@ -156,8 +156,9 @@ TEST_F(PreferencesTest, SignsInAndOut) {
         Press("verifyCredentialsKRT");
         EXPECT_FALSE(KRTAuth::IsLoggedIn() || Account().LoginData.AuthRefreshIsPossible());
         EXPECT_EQ(The("verifyCredentialsKRT").text(), Env::rsc(Phrase::SignInButton));
-        Press("helpKRT");
+        QTest::keyClick(&The("helpKRT"), Qt::Key_Return);
         EXPECT_EQ(Platform().browsed.last(), Deployment::Current().pages.Help);
+        EXPECT_TRUE(window_->isVisible()) << "Return pressed OK";
     });
 }
 
@@ -379,9 +380,12 @@ TEST_F(PreferencesTest, TheChooserListsEveryAccountAndStoresOnlyWhatIsConfirmed)
     };
     InChooser(chooseLast);
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
+    const auto pressReturn = [&] { QTest::keyClick(window_->focusWidget(), Qt::Key_Return); };
+    EXPECT_TRUE(InChooser(pressReturn));
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
     EXPECT_TRUE(InChooser([&] {
         chooseLast();
-        Press("restart");
+        pressReturn();
     }));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account5");
     EXPECT_EQ(Env::ListAccountDirNames().size(), 3) << "the added one was not chosen";

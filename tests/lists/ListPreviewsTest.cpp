@@ -157,6 +157,26 @@ TEST_F(ListPreviewsTest, ABackspaceForAFieldThatIsLockedOrNotReadyYetDeletesNoth
     }
 }
 
+TEST_F(ListPreviewsTest, AfterAClickOnABinNoKeyDeletesMoreKeywordsOrAssets) {
+    Keywords tags;
+    tags.Add("sand", false);
+    AddAsset("Dune")->SetKeywords(tags);
+    auto& list = Open(UISection::Assets);
+    window_.Window().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ClickRow(list, "Dune");
+    Press(Qt::Key_K, Qt::AltModifier);
+    for (const char* name : {"deleteAllTerms", "deleteAllTags"}) {
+        auto& bin = Find<QAbstractButton>(Pane(), name);
+        for (QWidget* focused : std::initializer_list<QWidget*>{&list, &bin}) {
+            focused->setFocus();
+            QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
+                              bin.mapTo(&window_.Window(), bin.rect().center()));
+            EXPECT_FALSE(list.hasFocus() || bin.hasFocus()) << name;
+        }
+    }
+}
+
 TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) {
     AllowTitles();
     for (int i = 0; i < 120; ++i)

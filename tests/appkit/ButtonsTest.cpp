@@ -1,0 +1,90 @@
+#include "appkit/NSButton.h"
+#include "appkit/NSToolbar.h"
+#include "desktop/DesktopTest.h"
+
+#include <QDialog>
+#include <QHBoxLayout>
+#include <QLineEdit>
+
+namespace Velmora {
+
+namespace {
+
+/// A dialog with a text field, two buttons and a default button.
+class ButtonsTest : public TestWorld {
+protected:
+    ButtonsTest() {
+        auto* row = new QHBoxLayout(&dialog_);
+        for (QWidget* control : std::initializer_list<QWidget*>{&field_, &help_, &start_, &next_, &ok_})
+            row->addWidget(control);
+        ok_.setDefault(true);
+        start_.setProperty("startsAndCancels", true);
+        for (auto* button : {&help_, &start_, &ok_})
+            connections_.push_back(button->Activated.connect([this, button] { pressed_ << button; }));
+        connections_.push_back(next_.Activated.connect([this] { pressed_ << &next_; }));
+        dialog_.show();
+        dialog_.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog_));
+    }
+
+    /// Presses a key as the window system does: in the widget that has the focus.
+    void Press(Qt::Key key, bool isRepeat = false) {
+        QWidget* focus = QApplication::focusWidget();
+        QKeyEvent press(QEvent::KeyPress, key, {}, {}, isRepeat);
+        qApp->notify(focus ? focus : &dialog_, &press);
+    }
+
+    QList<QAbstractButton*> TakePressed() { return std::exchange(pressed_, {}); }
+
+    QDialog dialog_;
+    QLineEdit field_;
+    NSButton help_, start_, ok_;
+    NSToolbarItem next_;
+    QList<QAbstractButton*> pressed_;
+    std::vector<Connection> connections_;
+};
+
+TEST_F(ButtonsTest, ReturnPressesTheFocusedButtonAndElsewhereTheDefaultButton) {
+    const std::pair<QWidget*, QAbstractButton*> cases[] = {
+        {&help_, &help_}, {&start_, &start_}, {&next_, &next_}, {&ok_, &ok_}, {&field_, &ok_}};
+    for (const auto& [focused, expected] : cases)
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter}) {
+            focused->setFocus();
+            EXPECT_TRUE(ok_.isDefault());
+            Press(key);
+            EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{expected});
+            // The key is still held when the next question comes up.
+            Press(key, true);
+            EXPECT_EQ(TakePressed(), QList<QAbstractButton*>());
+        }
+}
+
+TEST_F(ButtonsTest, AfterAClickReturnDoesNotCancelWhatTheClickStarted) {
+    for (QWidget* focused : std::initializer_list<QWidget*>{&field_, &start_}) {
+        focused->setFocus();
+        QTest::mouseClick(&start_, Qt::LeftButton);
+        EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{&start_});
+        Press(Qt::Key_Return);
+        EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{&ok_});
+    }
+}
+
+TEST_F(ButtonsTest, OnlyTheKeyboardShowsFocusFrames) {
+    const auto look = [this] { return help_.grab().toImage(); };
+    field_.setFocus();
+    const QImage plain = look();
+    Press(Qt::Key_Tab);
+    ASSERT_TRUE(help_.hasFocus());
+    EXPECT_NE(look(), plain);
+    QTest::mouseClick(&help_, Qt::LeftButton);
+    ASSERT_TRUE(help_.hasFocus());
+    EXPECT_EQ(look(), plain);
+    Press(Qt::Key_Shift);
+    EXPECT_EQ(look(), plain) << "Shift may belong to the next click";
+    Press(Qt::Key_End);
+    EXPECT_NE(look(), plain);
+}
+
+} // namespace
+
+} // namespace Velmora
