@@ -112,6 +112,21 @@ Html AgencyFields(const Asset& asset) {
     // clang-format on
 }
 
+bool IsPublished(const Asset& asset) {
+    return asset.Status() == AssetStatus::Active;
+}
+
+/// The asset's review, unless it was accepted, and its errors.
+Html Problems(const Asset& asset) {
+    Html panels;
+    if (const auto review = IsPublished(asset) ? nullptr : Dbs::Reviews().GetForAsset(asset);
+        review && review->Status() != ReviewStatus::Accepted)
+        panels << ReviewPreview::Verdict(*review, Phrase::Review, false);
+    if (asset.HasErrors())
+        panels << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(asset.ErrorStringHtml()));
+    return panels.IsEmpty() ? Html() : Html::Of(R"(<div class="problems">{}</div>)", panels);
+}
+
 Html ReleaseNames(const Asset& asset) {
     Html names;
     for (const auto& release : asset.ReleaseRefs().Releases())
@@ -165,21 +180,17 @@ void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& sh
     const Asset& asset = *shown;
     page << Preview::Title(asset.Title()) << ActionBar(shown);
 
+    const Html problems = Problems(asset);
     Html block = StatusLine(asset);
-    block << Preview::Stage(ConstructImageTag(asset, ImgSize::Large, true));
+    // Leaves space for the problems, which the user must see.
+    block << Preview::Stage(ConstructImageTag(asset, ImgSize::Large, true), !problems.IsEmpty());
     if (!asset.Description().isEmpty())
         block << Preview::Paragraph(asset.Description());
     block << Metadata(asset);
     if (Dbs::Admin().DomainIsQUARRIN())
         block << AgencyFields(asset);
-    const bool isPublished = asset.Status() == AssetStatus::Active;
-    if (const auto review = isPublished ? nullptr : Dbs::Reviews().GetForAsset(asset);
-        review && review->Status() != ReviewStatus::Accepted)
-        block << ReviewPreview::Verdict(*review, Phrase::Review, false);
-    if (asset.HasErrors())
-        block << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(asset.ErrorStringHtml()));
-    block << ReleaseNames(asset) << KeywordChips(asset);
-    if (isPublished)
+    block << problems << ReleaseNames(asset) << KeywordChips(asset);
+    if (IsPublished(asset))
         block << Publication(asset);
     page << Html::Of(R"(<div class="stack{}">{}</div>)", QStringView(asset.IsDeleted() ? u" deleted" : u""), block);
 }

@@ -129,8 +129,8 @@ public:
 
     /// A record's cached picture, or a placeholder while there is none.
     static Html Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover = {});
-    /// Shows a Picture large.
-    static Html Stage(const Html& picture);
+    /// Shows a Picture large. The small form is for pages on which something below the picture matters more.
+    static Html Stage(const Html& picture, bool isSmall = false);
 
     static Html Thumb(const Asset& asset, bool withCaption, bool markDeleted = true);
     static Html Thumbs(const Html& thumbs);

@@ -10,8 +10,8 @@ Html Preview::Picture(ImgSize size, const QUuid& owner, const DateTime& changedA
     return Html::Of(R"(<img src="{}" title="{}" alt="">)", PageLinks::Picture(size, owner, changedAt), hover);
 }
 
-Html Preview::Stage(const Html& picture) {
-    return Html::Of(R"(<div class="stage">{}</div>)", picture);
+Html Preview::Stage(const Html& picture, bool isSmall) {
+    return Html::Of(R"(<div class="stage{}">{}</div>)", QStringView(isSmall ? u" small" : u""), picture);
 }
 
 Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {

@@ -22,8 +22,7 @@ void SalePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& show
     using enum Phrase;
     const Velmora::Sale& sale = *shown;
     const QString date = Util::GetSmartDateString(sale.Data().SalesDate);
-    page << Preview::Title(Html::Of("{} · {}", date, sale.GrossRoyaltyStr()))
-         << Html::Of(R"(<div class="stage small">{}</div>)", PictureOf(sale));
+    page << Preview::Title(Html::Of("{} · {}", date, sale.GrossRoyaltyStr())) << Preview::Stage(PictureOf(sale), true);
     if (sale.IsDACS())
         page << Preview::Section(CollectiveLicensingPayment, Preview::Paragraph(CollectiveLicensingExplained));
 

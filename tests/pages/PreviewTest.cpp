@@ -7,6 +7,7 @@
 #include "pages/PagesTest.h"
 #include "previews/PreviewModeSelectorVM.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -160,6 +161,22 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
         EXPECT_TRUE(Becomes("document.querySelector('h1')?.innerText.startsWith('" + Env::rsc(segment.label) + "')"));
     }
     EXPECT_THAT(failures, testing::IsEmpty());
+}
+
+TEST_F(PreviewTest, WhatIsWrongWithAnAssetIsInSightBelowLongFacts) {
+    const auto asset = AddAsset("Reef");
+    asset->SetDescription(QString("A fact.\n").repeated(60));
+    Show(asset);
+    ASSERT_TRUE(Shows(Env::rsc(Phrase::Errors)));
+    const auto isInSight = [](const QString& selector) {
+        return Evaluate("{ const {top, bottom} = document.querySelector('" + selector
+                        + "').getBoundingClientRect(); top >= 0 && bottom <= innerHeight }")
+            .toBool();
+    };
+    EXPECT_TRUE(isInSight(".panel")) << "at the top of the page";
+    EXPECT_TRUE(isInSight(".stage"));
+    Evaluate("scrollTo(0, document.body.scrollHeight)");
+    EXPECT_TRUE(isInSight(".panel")) << "at its own place";
 }
 
 TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
