@@ -234,6 +234,7 @@ TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
     Dbs::Activities().RegisterNewEntry(now, 30, 20, 10);
     Open(UISection::Stats);
     EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"));
+    EXPECT_EQ(PaleTexts(), "");
 
     Evaluate("scrollTo(0, 300); window.isOld = true");
     Dbs::Admin().Change([&](AdminFields& f) { f.PortfolioImportedOn = now.AddDays(-1); });
@@ -243,6 +244,7 @@ TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
 
     window_.Pane()->SetPreviewMode(PreviewMode::StatsActivity);
     EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=year] canvas').length === 3"));
+    EXPECT_EQ(PaleTexts(), "");
 }
 
 } // namespace

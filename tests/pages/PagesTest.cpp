@@ -62,6 +62,52 @@ bool PagesTest::Shows(const QString& text) {
     return Becomes("document.body?.innerText.includes(" + Quoted(text) + ')');
 }
 
+std::string PagesTest::PaleTexts(WebViews::Kind kind) {
+    return Evaluate(R"((() => {
+        const probe = document.body.appendChild(document.createElement('i'));
+        const parse = color => {
+            probe.style.color = color;
+            const [red, green, blue, alpha = 1] = getComputedStyle(probe).color.match(/[\d.]+/g).map(Number);
+            return {channels: [red, green, blue], alpha};
+        };
+        const blend = (ground, color) => {
+            const {channels, alpha} = parse(color);
+            return channels.map((value, i) => value * alpha + ground[i] * (1 - alpha));
+        };
+        const groundOf = element =>
+            element ? blend(groundOf(element.parentElement), getComputedStyle(element).backgroundColor) : [255, 255, 255];
+        const luminance = color => {
+            const [red, green, blue] =
+                color.map(value => value / 255).map(v => v <= 0.04045 ? v / 12.92 : ((v + 0.055) / 1.055) ** 2.4);
+            return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+        };
+        const contrast = (color, ground) => {
+            const [dark, light] = [blend(ground, color), ground].map(luminance).sort((a, b) => a - b);
+            return (light + 0.05) / (dark + 0.05);
+        };
+        const texts = [];
+        const add = (text, color, element) => text.trim() && texts.push([text.trim(), color, groundOf(element)]);
+        for (const element of document.body.querySelectorAll(':not([aria-disabled], script, i)')) {
+            if (!element.getClientRects().length)
+                continue;
+            const text = [...element.childNodes].filter(node => node.nodeType === Node.TEXT_NODE).map(node => node.data);
+            add(text.join(''), getComputedStyle(element).color, element);
+            const after = getComputedStyle(element, '::after');
+            if (after.content.startsWith('"'))
+                add(after.content.slice(1, -1), after.color, element);
+            for (const {type, style} of window.echarts?.getInstanceByDom(element)?.getZr().storage.getDisplayList() ?? [])
+                if (type === 'tspan')
+                    add(style.text, style.fill, element);
+        }
+        const pale = texts.filter(([, color, ground]) => contrast(color, ground) < 4.5).map(([text]) => text);
+        probe.remove();
+        return [...new Set(pale)].join('\n');
+    })())",
+                    kind)
+        .toString()
+        .toStdString();
+}
+
 void PagesTest::Click(const QString& selector) {
     const QVariantList place = Evaluate("{ const it = document.querySelector(" + Quoted(selector)
                                         + "); it.scrollIntoView({block: 'nearest'});"

@@ -35,6 +35,9 @@ protected:
     /// Waits until the user reads this text on the page.
     bool Shows(const QString& text);
 
+    /// The texts of the page that have less than 4.5:1 against their ground, those drawn by charts included.
+    static std::string PaleTexts(WebViews::Kind kind = WebViews::Pages);
+
     /// With the mouse, on the first element that the selector finds.
     static void Click(const QString& selector);
 

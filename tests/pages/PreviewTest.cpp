@@ -148,6 +148,8 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
                     Dbs::Admin().SetActiveBatchID({});
                 Select(section, rows);
                 ASSERT_TRUE(ShowsSelection(segment.mode, rows));
+                if (segment.mode != PreviewMode::Edit)
+                    EXPECT_EQ(PaleTexts(segment.mode == PreviewMode::Charts ? WebViews::Charts : WebViews::Pages), "");
                 if (auto& slider = Find<QSlider>(Pane(), "previewSlider"); rows > 0)
                     QTest::keyClick(&slider, rows == 1 ? Qt::Key_End : Qt::Key_Home);
             }

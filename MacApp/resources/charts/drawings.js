@@ -123,7 +123,7 @@ function drawLines(body, sums, options) {
     });
     const axis = (metric, index) => {
         const made = measureAxis(metric, {position: index ? 'right' : 'left', offset: index === 2 ? 44 : 0});
-        made.axisLabel.color = measureColour(metric);
+        made.axisLabel.color = measureTextColour(metric);
         made.splitLine.show = index === 0;
         made.alignTicks = index > 0;
         return made;

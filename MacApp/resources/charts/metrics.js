@@ -26,7 +26,12 @@ function measureColour(metric) {
     return seriesColour(ALL_MEASURES.indexOf(metric));
 }
 
-/** So has an asset type; other groups get theirs by their place. */
+/** A shade of the measure's colour that is easy to read as text. */
+function measureTextColour(metric) {
+    return cssValue('series-text' + ALL_MEASURES.indexOf(metric));
+}
+
+/** An asset type has the same colour in every chart, too. Other groups get theirs by their place. */
 function groupColour(metric, key, place) {
     if (key === REST || (metric === Metric.AssetType && key === 0))
         return cssValue('disabled');
