@@ -52,6 +52,7 @@ constexpr std::pair<const char*, Phrase> Texts[] = {
     {"settings", Phrase::ChartSettings},
     {"splitBy", Phrase::ChartSplitBy},
     {"stacked", Phrase::ChartStacked},
+    {"syncForPictures", Phrase::SyncForPictures},
     {"territory", Phrase::Territory},
     {"thumbnail", Phrase::Thumbnail},
     {"title", Phrase::ChartTitle},

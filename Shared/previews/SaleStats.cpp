@@ -13,6 +13,7 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
+#include "settings/Admin.h"
 #include "settings/Options.h"
 #include "store/GuidTools.h"
 
@@ -27,6 +28,7 @@ struct StatsData {
     qint32 assetCount = 0;
     /// Whether the catalogue has any sales, chosen or not.
     bool hasSales = false;
+    bool hasSynced = false;
     StatsOptionJson options = {};
     std::vector<int> dates = {};
     QStringList assetIDs = {};
@@ -36,8 +38,8 @@ struct StatsData {
 
     template <class V>
     void Fields(V& v) {
-        v("assetCount", assetCount)("hasSales", hasSales)("options", options)("dates", dates)("assetIDs", assetIDs);
-        v("assetHashes", assetHashes)("locations", locations)("fields", fields);
+        v("assetCount", assetCount)("hasSales", hasSales)("hasSynced", hasSynced)("options", options)("dates", dates);
+        v("assetIDs", assetIDs)("assetHashes", assetHashes)("locations", locations)("fields", fields);
     }
 };
 
@@ -335,6 +337,7 @@ Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
     const auto& assetSet = build->scope.assetSet;
     build->data.assetCount = assetSet ? qint32(assetSet->size()) : build->scope.allAssets ? -1 : 0;
     build->data.hasSales = build->allSales.Count() > 0;
+    build->data.hasSynced = Dbs::Admin().Data().LastSyncOn.has_value();
     build->data.options = StatsOptionJson::From(Dbs::Options().View(section).StatsOptions.Active());
 
     co_await OnPool([build] { build->Select(); });

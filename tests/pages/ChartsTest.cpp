@@ -133,6 +133,28 @@ TEST_F(ChartsTest, EachBarOfARankingHasItsName) {
     EXPECT_EQ(Ask(Chart(5) + ".getOption().yAxis[0].data.length * 15 < " + Chart(5) + ".getHeight()"), "true");
 }
 
+TEST_F(ChartsTest, TheTableOfAssetsBeginsWithWhatTheyEarned) {
+    AddSales();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(TextOf("#chart11 tr"), "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
+}
+
+TEST_F(ChartsTest, UntilTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFrames) {
+    AddSales();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    const QString found = "document.body.innerText.split('Start a sync to see the pictures.').length - 1 + ' times, '"
+                          "+ document.querySelectorAll('.picture').length + ' frames'";
+    EXPECT_EQ(Ask(found), "2 times, 0 frames");
+
+    const auto asset = std::make_shared<Asset>();
+    asset->Change([](AssetFields& f) { f.MasterID = "1"; });
+    Dbs::Assets().AddOrUpdate(asset, false);
+    Dbs::Assets().NotifyReset(false);
+    EXPECT_TRUE(Becomes(found + " === '0 times, 6 frames'", WebViews::Charts)) << "one for each asset sold";
+}
+
 TEST_F(ChartsTest, TheChooserStaysInSightWhenThePageScrolls) {
     AddSales();
     ASSERT_TRUE(OpenCharts());

@@ -10,6 +10,16 @@ function thumbnail(sums, key) {
     return frame;
 }
 
+function hasPictures(sums, items) {
+    return items.some(({key}) => sums.data.assetHashes[key]);
+}
+
+/** Says how to get the pictures that no asset has yet. */
+function appendSyncAdvice(body, sums) {
+    if (!sums.data.hasSynced)
+        body.append(element('p.note', {}, texts.syncForPictures));
+}
+
 function thumbnailAddress(id) {
     // The ID comes as the Base64 text of its bytes, of which the first three fields are little-endian.
     const bytes = atob(id.replaceAll('-', '+').replaceAll('_', '/'));
@@ -28,14 +38,17 @@ function drawBestAssets(body, sums, options) {
         return element('div.measure', {title: metricNames[metric]}, element('div', {}, fill),
                        element('span.number', {}, valueText(metric, item)));
     };
+    body.append(legendOf(drawn.map(metric => ({name: metricNames[metric], color: measureColour(metric)}))));
+    const showPictures = hasPictures(sums, items);
+    if (!showPictures)
+        appendSyncAdvice(body, sums);
     const row = item => {
         const name = groupName(sums, Metric.Asset, item.key);
         const title = [name, ...ALL_MEASURES.map(m => `${metricNames[m]}: ${valueText(m, item)}`)].join('\n');
-        return element('li', {title}, thumbnail(sums, item.key),
+        return element('li', {title}, showPictures ? thumbnail(sums, item.key) : null,
                        element('div', {}, element('span.note', {}, name), ...drawn.map((m, i) => bar(item, m, i))));
     };
-    body.append(legendOf(drawn.map(metric => ({name: metricNames[metric], color: measureColour(metric)}))),
-                element('ol.best-assets', {}, ...items.map(row)));
+    body.append(element('ol.best-assets', {}, ...items.map(row)));
 }
 
 function uploadDate(sums, row) {
@@ -53,13 +66,22 @@ const assetCells = {
         sums.data.assetHashes[key] ? sums.nameOf(Metric.Release, sums.rows.at(row, Field.HasRelease)) : '–',
 };
 
+/** In the table, these columns come first, so that a narrow window shows them. The settings keep their own order. */
+const FIRST_COLUMNS = [Metric.Thumbnail, Metric.Asset, Metric.Royalties, Metric.Downloads];
+
 function drawAssetTable(body, sums, options) {
-    const columns = options.yMetricIDs;
+    const {items} = sums.items(options);
+    const chosen = options.yMetricIDs;
+    const columns = [...new Set([...FIRST_COLUMNS.filter(metric => chosen.includes(metric)), ...chosen])];
+    if (columns[0] === Metric.Thumbnail && !hasPictures(sums, items)) {
+        columns.shift();
+        appendSyncAdvice(body, sums);
+    }
     const heads = {...metricNames, [Metric.Thumbnail]: '', [Metric.UploadDate]: texts.uploadDate};
     const head = metric => element(metric in measures ? 'th.number' : 'th', {}, heads[metric]);
     const cell = (item, metric) => metric in measures ? element('td.number', {}, valueText(metric, item))
                                                       : element('td', {}, assetCells[metric](sums, item));
-    const rows = sums.items(options).items.map(item => element('tr', {}, ...columns.map(m => cell(item, m))));
+    const rows = items.map(item => element('tr', {}, ...columns.map(m => cell(item, m))));
     body.append(element('div.sideways', {},
                         element('table.sums.asset-table', {}, element('tr', {}, ...columns.map(head)), ...rows)));
 }
