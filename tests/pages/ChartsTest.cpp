@@ -133,6 +133,13 @@ TEST_F(ChartsTest, EachBarOfARankingHasItsName) {
     EXPECT_EQ(Ask(Chart(5) + ".getOption().yAxis[0].data.length * 15 < " + Chart(5) + ".getHeight()"), "true");
 }
 
+TEST_F(ChartsTest, TheAxisOfDownloadsHasWholeNumbersBesideThatOfRoyalties) {
+    AddSales();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask(Chart(3) + ".getModel().getComponent('yAxis', 1).axis.scale.getTicks().map(tick => tick.value)"),
+              "0,1,2,3,4");
+}
+
 TEST_F(ChartsTest, TheTableOfAssetsBeginsWithWhatTheyEarned) {
     AddSales();
     ShowAllCharts();

@@ -125,7 +125,12 @@ function drawLines(body, sums, options) {
         const made = measureAxis(metric, {position: index ? 'right' : 'left', offset: index === 2 ? 44 : 0});
         made.axisLabel.color = measureTextColour(metric);
         made.splitLine.show = index === 0;
-        made.alignTicks = index > 0;
+        // The library aligns the ticks of the amounts with those of the downloads. The reverse could give fractions of
+        // downloads. An axis with a single step would make the library fail at negative amounts, so there are four.
+        if (measures[metric].isMoney)
+            made.alignTicks = true;
+        else
+            made.max = ({max}) => max < 4 ? 4 : null;
         return made;
     };
     const series = options.yMetricIDs.map(line);
