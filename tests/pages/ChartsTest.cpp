@@ -60,6 +60,13 @@ protected:
         return Becomes("document.body?.dataset.state === '" + state + '\'', WebViews::Charts);
     }
 
+    /// Resizes the window, and waits until the charts are drawn for its new width.
+    bool DrawsForWidth(int width) {
+        window_.Window().resize(width, 900);
+        const auto drawn = QStringLiteral("innerWidth === %1 && drawnWidth === innerWidth");
+        return Becomes(drawn.arg(Host(WebViews::Charts).width()), WebViews::Charts);
+    }
+
     static std::string Ask(const QString& script) {
         return Evaluate("String(" + script + ')', WebViews::Charts).toString().toStdString();
     }
@@ -73,6 +80,18 @@ protected:
 
     static std::string TextOf(const QString& selector) {
         return Ask("document.querySelector('" + selector + "').innerText.replace(/\\s+/g, ' ')");
+    }
+
+    /// Adds sales in as many countries.
+    static void AddCountries(int count) {
+        std::vector<std::shared_ptr<const SaleFields>> sales;
+        for (const Country& country : Refs::Countries().List() | std::views::take(count))
+            sales.push_back(std::make_shared<const SaleFields>(
+                SaleFields{.StatementID = (*Dbs::Statements().begin())->ID(),
+                           .SalesDate = DateTime(2021, 1, 1),
+                           .InvoiceNumber = country.IsoCode,
+                           .Territory = Refs::GetUnifiedCountryStateIndex(&country, nullptr)}));
+        Await(Dbs::Sales().Add(sales));
     }
 
     static constexpr char Hostile[] = "</script><img src=x onerror=\"throw 1\">{0}";
@@ -117,20 +136,63 @@ TEST_F(ChartsTest, WhatNobodyKnowsOfAnAssetStandsByItself) {
     EXPECT_EQ(royaltiesBy("Release"), "No $100.00,Unknown $2.25");
 }
 
-TEST_F(ChartsTest, EachBarOfARankingHasItsName) {
+TEST_F(ChartsTest, EachBarOfARankingHasItsNameInAnyWidthOfTheWindow) {
     AddSales();
+    constexpr int Months = 18;
+    constexpr int Countries = 30;
+    AddCountries(Countries);
     std::vector<std::shared_ptr<const SaleFields>> sales;
-    for (const Country& country : Refs::Countries().List() | std::views::take(80))
-        sales.push_back(std::make_shared<const SaleFields>(
-            SaleFields{.StatementID = (*Dbs::Statements().begin())->ID(),
-                       .SalesDate = DateTime(2021, 1, 1),
-                       .InvoiceNumber = country.IsoCode,
-                       .Territory = Refs::GetUnifiedCountryStateIndex(&country, nullptr)}));
+    for (int month = 0; month < Months; ++month)
+        sales.push_back(
+            std::make_shared<const SaleFields>(SaleFields{.StatementID = (*Dbs::Statements().begin())->ID(),
+                                                          .SalesDate = DateTime(2021, 1, 1).AddMonths(month),
+                                                          .GrossRoyalty = Money(Decimal(month)),
+                                                          .InvoiceNumber = QString::number(month)}));
     Await(Dbs::Sales().Add(sales));
     ShowAllCharts();
-    ChangePreset([](StatsOption& preset) { preset.charts[ChartID::Countries].maxItems = -1; });
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask(Chart(5) + ".getOption().yAxis[0].data.length * 15 < " + Chart(5) + ".getHeight()"), "true");
+
+    // The names that a chart draws, and how many of them are too close to the one before.
+    Evaluate(R"(names = id => {
+        const chart = echarts.getInstanceByDom(document.querySelector(`#chart${id} .plot`));
+        const texts = chart.getZr().storage.getDisplayList().filter(({type, style}) =>
+            type === 'tspan' && /^[A-Z]/.test(style.text));
+        const place = text => {
+            const [cos, sin, , , x, y] = text.transform ?? [1, 0, 0, 1, 0, 0];
+            return {x: x + text.style.x, y: y + text.style.y, isSlanted: Math.abs(sin) > 0.1};
+        };
+        const overlaps = texts.slice(1).filter((text, i) => {
+            const [before, here] = [texts[i], text].map(place);
+            if (Math.abs(here.y - before.y) > 12)
+                return false;
+            const distance = Math.abs(here.x - before.x);
+            return here.isSlanted ? distance < 14 : distance < text.getBoundingRect().width;
+        });
+        return `${texts.length} names, ${overlaps.length} overlap`;
+    })",
+             WebViews::Charts);
+    // AddSales has sales in three more places.
+    const std::pair<int, int> namesOfCharts[] = {{4, Months}, {5, Countries + 3}};
+    for (const int width : {1440, 1000, 700, 1366}) {
+        ASSERT_TRUE(DrawsForWidth(width));
+        for (const auto& [chart, count] : namesOfCharts)
+            EXPECT_EQ(Ask(QStringLiteral("names(%1)").arg(chart)), std::to_string(count) + " names, 0 overlap")
+                << "chart " << chart << " at " << width << " pixels";
+    }
+}
+
+TEST_F(ChartsTest, TheChartInSightStaysThereWhenThoseAboveGetHigher) {
+    AddSales();
+    AddCountries(40);
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    const QString top = "Math.round(byID('chart8').getBoundingClientRect().top)";
+    Ask("byID('chart8').scrollIntoView()");
+    const std::string before = Ask(top);
+    const int height = Evaluate("byID('chart5').offsetHeight", WebViews::Charts).toInt();
+    ASSERT_TRUE(DrawsForWidth(700));
+    EXPECT_GT(Evaluate("byID('chart5').offsetHeight", WebViews::Charts).toInt(), height + 200);
+    EXPECT_EQ(Ask(top), before);
 }
 
 TEST_F(ChartsTest, TheAxisOfDownloadsHasWholeNumbersBesideThatOfRoyalties) {

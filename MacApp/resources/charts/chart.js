@@ -77,6 +77,16 @@ function makeCards(options) {
     return options;
 }
 
+/** The width of the window for which the charts were drawn. */
+let drawnWidth = 0;
+
+function drawCards() {
+    if (document.body.dataset.state !== 'charts')
+        return;
+    drawnWidth = innerWidth;
+    cards.forEach(card => card.draw());
+}
+
 function showState(state) {
     document.body.dataset.state = state;
 }
@@ -91,13 +101,11 @@ function setData(json) {
     sums = new Sums(data, rows);
     if (!rows.count)
         return showState(data.hasSales ? 'nothing-chosen' : 'no-sales');
-    const scrolled = scrollY;
     showState('charts');
     showTotals();
     // All have their place before the first one measures its own.
     cards.forEach(card => card.arrange());
-    cards.forEach(card => card.draw());
-    scrollTo(0, scrolled);
+    drawCards();
 }
 
 /** For the program: where the slider stands, from 0 to 100. */
@@ -111,6 +119,12 @@ addEventListener('error', ({message, filename, lineno}) => {
 });
 addEventListener('click', ({target}) => byID('chooser').open &&= byID('chooser').contains(target));
 addEventListener('keydown', ({key}) => byID('chooser').open &&= key !== 'Escape');
-followTheme(() => document.body.dataset.state === 'charts' && cards.forEach(card => card.draw()));
+followTheme(drawCards);
+// The width decides how names fit below a chart. While the user resizes the window, the charts are only stretched.
+let resizeTimer = 0;
+addEventListener('resize', () => {
+    clearTimeout(resizeTimer);
+    resizeTimer = setTimeout(() => innerWidth !== drawnWidth && drawCards(), 150);
+});
 setSize(page.size);
 tell('release');

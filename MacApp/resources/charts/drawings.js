@@ -1,39 +1,55 @@
 // The charts with axes, and the ring. Each draws into the body of its card from the sums and its options.
 'use strict';
 
+const MAX_NAME_WIDTH = 110;
+
 function groupAxis(sums, metric, items, more) {
     const isMonth = groupings[metric].isMonth;
     const data = items.map(item => groupName(sums, metric, item.key, true));
-    return baseAxis({type: 'category', data, ...more}, isMonth ? {} : {width: 110, overflow: 'truncate'});
+    return baseAxis({type: 'category', data, ...more}, isMonth ? {} : {width: MAX_NAME_WIDTH, overflow: 'truncate'});
 }
 
-/** What a name below its column takes in width, even when it is written aslant. */
-const LEAST_ROOM = 15;
+/** The width that a slanted name needs below its column. */
+const SLANTED_NAME_WIDTH = 15;
+const NAME_GAP = 8;
 
-function roomFor(items, body) {
-    return (body.clientWidth - 60) / items.length;
+/** The width that each item has below a chart. */
+function itemWidth(items, {yMetricIDs}, body) {
+    const valueAxes = 25 + 40 * yMetricIDs.length;
+    return (body.clientWidth - valueAxes) / items.length;
 }
 
-/** Ranked names can't be guessed from their neighbours, as months in their course can: all of them must be written. */
+/** Months in their order can be guessed from their neighbours, ranked items can't. So a ranking shows all names. */
 function isRanking({xMetricID, sortMetricID}) {
     return !groupings[xMetricID].isMonth || ![Metric.X, Metric.None].includes(sortMetricID);
 }
 
-function slantedIfNeeded(axis, options, body) {
-    const room = roomFor(axis.data, body);
-    const longest = Math.max(...axis.data.slice(0, 100).map(name => name.length));
-    if (isRanking(options) && room < longest * 7)
-        Object.assign(axis.axisLabel, {rotate: 45, hideOverlap: false, interval: room >= LEAST_ROOM ? 0 : 'auto'});
+function showAllNamesOfRanking(axis, options, body) {
+    if (isRanking(options)) {
+        const width = itemWidth(axis.data, options, body);
+        const rotate = Math.min(maxAxisTextWidth(axis.data), MAX_NAME_WIDTH) + NAME_GAP > width ? 45 : 0;
+        const interval = width >= SLANTED_NAME_WIDTH ? 0 : 'auto';
+        Object.assign(axis.axisLabel, {rotate, interval, hideOverlap: false});
+    }
     return axis;
 }
 
-/** Where columns have no room for their names, this makes room for them as bars, one below the other. */
-function placeForBars(options, items, body) {
-    if (!isRanking(options) || roomFor(items, body) >= LEAST_ROOM)
-        return null;
+/** True if a ranking has too many items for names below columns. Then it is drawn as bars, one below the other. */
+function needsBars(options, items, body) {
+    return isRanking(options) && itemWidth(items, options, body) < SLANTED_NAME_WIDTH;
+}
+
+/** Adds an element in which a plot is high enough for one bar below the other, each with its name. */
+function addPlaceForBars(items, body) {
     const place = body.appendChild(element('div'));
-    place.style.setProperty('--plot', `${items.length * 18 + 30}px`);
+    place.style.setProperty('--min-plot', `${items.length * 18 + 30}px`);
     return place;
+}
+
+function barAxes(sums, {xMetricID, yMetricIDs: [y]}, items) {
+    const yAxis = groupAxis(sums, xMetricID, items, {inverse: true});
+    Object.assign(yAxis.axisLabel, {interval: 0, hideOverlap: false});
+    return {xAxis: measureAxis(y, {splitNumber: 3}), yAxis};
 }
 
 function measureSeries(metric, items) {
@@ -57,12 +73,11 @@ const BAR = {
 
 function drawColumns(body, sums, options) {
     const {items} = sums.items(options);
-    const place = placeForBars(options, items, body);
-    if (place)
-        return drawBars(place, sums, options);
+    if (needsBars(options, items, body))
+        return drawBars(body, sums, options);
     const [y] = options.yMetricIDs;
     plot(body, {
-        xAxis: slantedIfNeeded(groupAxis(sums, options.xMetricID, items), options, body),
+        xAxis: showAllNamesOfRanking(groupAxis(sums, options.xMetricID, items), options, body),
         yAxis: measureAxis(y),
         series: [{...BAR, ...measureSeries(y, items), itemStyle: {borderRadius: [2, 2, 0, 0]}}],
         tooltip: itemTips(sums, options, items, 'shadow'),
@@ -72,9 +87,8 @@ function drawColumns(body, sums, options) {
 function drawBars(body, sums, options) {
     const {items} = sums.items(options);
     const [y] = options.yMetricIDs;
-    plot(body, {
-        xAxis: measureAxis(y, {splitNumber: 3}),
-        yAxis: groupAxis(sums, options.xMetricID, items, {inverse: true}),
+    plot(addPlaceForBars(items, body), {
+        ...barAxes(sums, options, items),
         series: [{...BAR, ...measureSeries(y, items), barMaxWidth: 22, itemStyle: {borderRadius: [0, 2, 2, 0]}}],
         tooltip: itemTips(sums, options, items, 'shadow'),
     });
@@ -98,11 +112,11 @@ function drawStacked(body, sums, options) {
         {name: texts.total, value: valueText(y, items[dataIndex])},
     ]);
     body.append(legendOf(series));
-    const place = placeForBars(options, items, body);
-    const axes = place ? {xAxis: measureAxis(y, {splitNumber: 3}), yAxis: groupAxis(sums, x, items, {inverse: true})}
-                       : {xAxis: slantedIfNeeded(groupAxis(sums, x, items), options, body), yAxis: measureAxis(y)};
-    plot(place ?? body, {
-        ...axes,
+    const isBars = needsBars(options, items, body);
+    const columnAxes = () =>
+        ({xAxis: showAllNamesOfRanking(groupAxis(sums, x, items), options, body), yAxis: measureAxis(y)});
+    plot(isBars ? addPlaceForBars(items, body) : body, {
+        ...(isBars ? barAxes(sums, options, items) : columnAxes()),
         series,
         tooltip: {...itemTips(sums, options, items, 'shadow'), formatter},
     });
@@ -136,7 +150,7 @@ function drawLines(body, sums, options) {
     const series = options.yMetricIDs.map(line);
     body.append(legendOf(series));
     plot(body, {
-        xAxis: slantedIfNeeded(groupAxis(sums, options.xMetricID, items), options, body),
+        xAxis: showAllNamesOfRanking(groupAxis(sums, options.xMetricID, items), options, body),
         yAxis: options.yMetricIDs.map(axis),
         series,
         tooltip: itemTips(sums, options, items, 'line'),

@@ -25,6 +25,12 @@ function axisText() {
     return {color: cssValue('secondary'), fontSize: 11, hideOverlap: true};
 }
 
+function maxAxisTextWidth(texts) {
+    const canvas = document.createElement('canvas').getContext('2d');
+    canvas.font = `${axisText().fontSize}px ${getComputedStyle(document.body).fontFamily}`;
+    return Math.max(...texts.map(text => canvas.measureText(text).width));
+}
+
 function valueAxis(formatter, more) {
     return {
         type: 'value',
