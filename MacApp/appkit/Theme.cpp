@@ -36,7 +36,7 @@ const Theme::Colors Light{
     .SelectionInactive = 0xD5D9E1,
     .Error = 0xB92D25,
     .Warning = 0x8F5B00,
-    .Success = 0x2C7A3F,
+    .Success = 0x28733B,
     .Mixed = 0xFFFBE0,
     .Active = 0xDDF5DC,
 };

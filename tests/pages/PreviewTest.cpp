@@ -157,10 +157,13 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
         Theme::SetDark(isDark = !isDark);
     }
     Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::Now(); });
+    // The cards of this page have the least contrast in the light theme.
+    Theme::SetDark(false);
     Open(Sync);
     for (int place = 0; const auto& segment : PreviewModeSelectorVM::SegmentsOf(Id::SyncHistory)) {
         ChooseMode(place++);
         EXPECT_TRUE(Becomes("document.querySelector('h1')?.innerText.startsWith('" + Env::rsc(segment.label) + "')"));
+        EXPECT_EQ(PaleTexts(), "") << Env::rsc(segment.label).toStdString();
     }
     EXPECT_THAT(failures, testing::IsEmpty());
 }
