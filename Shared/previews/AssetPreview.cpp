@@ -112,19 +112,14 @@ Html AgencyFields(const Asset& asset) {
     // clang-format on
 }
 
-bool IsPublished(const Asset& asset) {
-    return asset.Status() == AssetStatus::Active;
-}
-
-/// The asset's review, unless it was accepted, and its errors.
-Html Problems(const Asset& asset) {
+/// What the reviewers and the program say about the asset.
+Html ReviewAndErrors(const Asset& asset, const Review* review) {
     Html panels;
-    if (const auto review = IsPublished(asset) ? nullptr : Dbs::Reviews().GetForAsset(asset);
-        review && review->Status() != ReviewStatus::Accepted)
+    if (review && review->Status() != ReviewStatus::Accepted)
         panels << ReviewPreview::Verdict(*review, Phrase::Review, false);
     if (asset.HasErrors())
         panels << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(asset.ErrorStringHtml()));
-    return panels.IsEmpty() ? Html() : Html::Of(R"(<div class="problems">{}</div>)", panels);
+    return panels;
 }
 
 Html ReleaseNames(const Asset& asset) {
@@ -180,17 +175,23 @@ void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& sh
     const Asset& asset = *shown;
     page << Preview::Title(asset.Title()) << ActionBar(shown);
 
-    const Html problems = Problems(asset);
+    const bool isPublished = asset.Status() == AssetStatus::Active;
+    const auto review = isPublished ? nullptr : Dbs::Reviews().GetForAsset(asset);
+    const bool hasProblems =
+        asset.HasErrors() || (review && IsOneOf(review->Status(), {ReviewStatus::ToRevise, ReviewStatus::Rejected}));
+
     Html block = StatusLine(asset);
-    // Leaves space for the problems, which the user must see.
-    block << Preview::Stage(ConstructImageTag(asset, ImgSize::Large, true), !problems.IsEmpty());
+    // A small picture leaves space for the problems, which the user must see.
+    block << Preview::Stage(ConstructImageTag(asset, ImgSize::Large, true), hasProblems);
     if (!asset.Description().isEmpty())
         block << Preview::Paragraph(asset.Description());
     block << Metadata(asset);
     if (Dbs::Admin().DomainIsQUARRIN())
         block << AgencyFields(asset);
-    block << problems << ReleaseNames(asset) << KeywordChips(asset);
-    if (IsPublished(asset))
+    const Html panels = ReviewAndErrors(asset, review.get());
+    block << (hasProblems ? Html::Of(R"(<div class="problems">{}</div>)", panels) : panels) << ReleaseNames(asset)
+          << KeywordChips(asset);
+    if (isPublished)
         block << Publication(asset);
     page << Html::Of(R"(<div class="stack{}">{}</div>)", QStringView(asset.IsDeleted() ? u" deleted" : u""), block);
 }
