@@ -115,7 +115,6 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     // Tab goes by the order in which the controls joined the window, and is to reach this one last.
     ui_->ok->setParent(nullptr);
     ui_->buttons->addWidget(ui_->ok);
-    ui_->ok->setDefault(true);
     Localize();
 
     // Before the view-model, which takes the cancel button away.
@@ -128,6 +127,8 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     adapters_->preferences.ModelToView();
     QObject::connect(ui_->darkTheme, &QCheckBox::toggled, &Theme::SetDark);
     ui_->tabControl->setCurrentIndex(int(tab));
+    ChooseDefaultButton();
+    QObject::connect(ui_->tabControl, &QTabWidget::currentChanged, &Window(), [this] { ChooseDefaultButton(); });
 }
 
 PreferencesController::~PreferencesController() = default;
@@ -147,8 +148,15 @@ void PreferencesController::SaveOpen() {
         open->adapters_->preferences.Save();
 }
 
+void PreferencesController::ChooseDefaultButton() {
+    const bool isNew = Dbs::Admin().MemberConfigNeeded();
+    const bool showsSignIn = ui_->tabControl->currentIndex() == int(PreferencesTab::General);
+    (isNew && showsSignIn ? ui_->verifyCredentialsKRT : ui_->ok)->setDefault(true);
+}
+
 /// From a button that goes Qt would pass the keyboard on to Help, which opens the browser once more.
 void PreferencesController::SignInEnds() {
+    ChooseDefaultButton();
     if (!ui_->cancelButtonKRT->hasFocus())
         return;
     const bool signedIn = Dbs::Admin().Data().LoginData.LoginIsOk();

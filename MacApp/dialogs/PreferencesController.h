@@ -29,6 +29,8 @@ private:
     struct Adapters;
 
     void Localize();
+    /// New users must sign in before they can do anything else, so Sign In is the default button until they have.
+    void ChooseDefaultButton();
     void SignInEnds();
 
     std::unique_ptr<Ui::Preferences> ui_;

@@ -162,6 +162,15 @@ TEST_F(PreferencesTest, SignsInAndOut) {
     });
 }
 
+TEST_F(PreferencesTest, ReturnSignsNewUsersInAndClosesOtherTabs) {
+    EXPECT_TRUE(InPreferences(PreferencesTab::General, [&] {
+        QTest::keyClick(window_, Qt::Key_Return);
+        EXPECT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); }));
+        The<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
+        QTest::keyClick(window_, Qt::Key_Return);
+    }));
+}
+
 TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
     SignIn(agency_);
     Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, "old", "secret");
