@@ -81,7 +81,7 @@ bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
 
 std::optional<Phrase> AssetGridVM::EmptyPhrase() const {
     const auto batch = FilterData().ActiveBatch;
-    return batch && batch->AllowEdit() && batch->LocalAssetCount() == 0 ? Phrase::ChooseFilesToAdd
+    return batch && batch->AllowEdit() && batch->LocalAssetCount() == 0 ? Phrase::DropFilesAdvice
                                                                         : CommandGridVM::EmptyPhrase();
 }
 

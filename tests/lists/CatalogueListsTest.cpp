@@ -102,7 +102,7 @@ TEST_F(CatalogueListsTest, AnEmptyBatchAsksForFilesAndBlamesNoFilter) {
     AddAsset("Oak", AddBatch("Trees"));
     Dbs::Admin().SetActiveBatch(AddBatch("Sea"));
     auto& list = Open(UISection::Assets);
-    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::ChooseFilesToAdd));
+    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::DropFilesAdvice));
     Dbs::Admin().SetActiveBatch(Dbs::Assets().AsList().front()->Batch());
     Click("status", 0);
     Settle();
