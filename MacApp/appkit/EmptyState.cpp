@@ -37,6 +37,10 @@ EmptyState::EmptyState(QWidget* parent)
     column->addSpacing(6);
     column->addWidget(advice_, 0, Qt::AlignHCenter);
     column->addSpacing(Theme::Margin);
+    actions_ = new QHBoxLayout;
+    actions_->setSpacing(Theme::Spacing);
+    actions_->setAlignment(Qt::AlignHCenter);
+    column->addLayout(actions_);
     column->addStretch(5);
 }
 
@@ -53,9 +57,8 @@ void EmptyState::SetTexts(const QString& heading, const QString& advice) {
         text->setFixedHeight(std::max(0, text->heightForWidth(TextWidth)));
 }
 
-void EmptyState::SetActions(QWidget* actions) {
-    auto* column = static_cast<QVBoxLayout*>(layout());
-    column->insertWidget(column->count() - 1, actions, 0, Qt::AlignHCenter);
+void EmptyState::AddActions(QWidget* actions) {
+    actions_->insertWidget(0, actions);
 }
 
 } // namespace Velmora

@@ -2,7 +2,7 @@
 
 #include "appkit/NSImage.h"
 
-#include <QWidget>
+#include <QHBoxLayout>
 
 namespace Velmora {
 
@@ -17,13 +17,14 @@ public:
     void SetImage(const QString& name, NSImage::Ink ink = NSImage::Ink::Faint);
     void SetTexts(const QString& heading, const QString& advice);
 
-    /// Shows what there is to do about it beneath the texts. The widget may have stood somewhere else.
-    void SetActions(QWidget* actions);
+    /// Adds a button beneath the texts, or a widget with several, before those that are there. So the main one is last.
+    void AddActions(QWidget* actions);
 
 private:
     NSImageView* image_;
     NSLabel* heading_;
     NSLabel* advice_;
+    QHBoxLayout* actions_;
 };
 
 } // namespace Velmora

@@ -53,7 +53,7 @@ void OfferHelp(EmptyState& state, ViewSectionID section) {
         return;
     }
     if (!button) {
-        state.SetActions(button = new NSButton);
+        state.AddActions(button = new NSButton);
         button->setObjectName("moreInformation");
         button->Activated.connect([page] { Env::Platform().ShowInBrowser(page); });
     }

@@ -93,6 +93,7 @@ protected:
         for (auto* optional : {outlets_.status, outlets_.type, outlets_.viewSelector})
             optional->hide();
         previewPane_ = &AddPreviewPane(*outlets_.mainSplitter, traits_.view);
+        nothing_ = std::make_unique<EmptySection>(*outlets_.nothing, traits_.section);
         preview_ = std::make_unique<PreviewModel>(previewPane_->Controls());
         return view;
     }
@@ -219,14 +220,14 @@ private:
             Env::rsc(Util::PlurifyRscIndex(count, traits_.singular, traits_.plural), QLocale().toString(count)));
         const bool isEmpty = RecordCount() == 0;
         if (isEmpty) {
-            DescribeEmptySection(*outlets_.nothing, traits_.section);
+            nothing_->Update();
             OfferHelp(*outlets_.nothing, traits_.view);
         }
         outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.mainSplitter);
         outlets_.strip->setVisible(!isEmpty);
         if (buttons_ && isEmpty != (buttons_->parentWidget() == outlets_.nothing)) {
             if (isEmpty)
-                outlets_.nothing->SetActions(buttons_);
+                outlets_.nothing->AddActions(buttons_);
             else
                 outlets_.stripLayout->addWidget(buttons_);
             buttons_->layout()->itemAt(buttons_->layout()->count() - 1)->widget()->setProperty("accent", isEmpty);
@@ -243,6 +244,7 @@ private:
     UIEvent viewChosen_ = {};
     Connection onView_;
     QWidget* buttons_ = nullptr;
+    std::unique_ptr<EmptySection> nothing_;
     PreviewPane* previewPane_ = nullptr;
     std::unique_ptr<PreviewModel> preview_;
     std::unique_ptr<Grid> grid_;

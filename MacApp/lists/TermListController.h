@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalogue/Assets.h"
 #include "lists/AgencyGrids.h"
 #include "lists/ListController.h"
 
@@ -15,7 +16,10 @@ protected:
     void OnLoad() override;
     void OnUnload() override;
 
-    qsizetype RecordCount() const override { return Dbs::Terms().Count(); }
+    /// The collection also has terms that no asset has.
+    qsizetype RecordCount() const override {
+        return std::ranges::any_of(Dbs::Assets(), [](const auto& asset) { return asset->TermCount() > 0; });
+    }
 
 private:
     Connection onActiveBatch_;

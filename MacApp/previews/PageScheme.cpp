@@ -37,6 +37,7 @@ QByteArray ThemeSheet(bool isDark) {
         {"button-pressed", theme.ButtonPressed},
         {"selection", theme.Selection},
         {"accent", theme.Accent},
+        {"accent-hover", theme.AccentHover},
         {"on-accent", theme.OnAccent},
         {"accent-ink", theme.AccentInk},
         {"success", theme.Success},

@@ -1,12 +1,31 @@
 #pragma once
 
+#include "base/Event.h"
+#include "previews/FirstStep.h"
 #include "runtime/UISection.h"
+
+#include <vector>
 
 namespace Velmora {
 
 class EmptyState;
+class NSButton;
 
-/// Tells in a list's place what belongs in the section, and how it gets there.
-void DescribeEmptySection(EmptyState& state, UISection section);
+/// Says in place of an empty list what belongs in the section and how it gets there. A button starts the next step.
+class EmptySection {
+public:
+    EmptySection(EmptyState& state, UISection section);
+
+    /// Shows the texts and the button that fit the account and the language now.
+    void Update();
+
+private:
+    EmptyState& state_;
+    const UISection section_;
+    FirstStep step_ = {};
+    /// It stays the same for all steps: the sign-in changes the step while the click on the button is still running.
+    NSButton* button_;
+    std::vector<Connection> listeners_;
+};
 
 } // namespace Velmora

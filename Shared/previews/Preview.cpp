@@ -1,6 +1,7 @@
 #include "previews/Preview.h"
 
 #include "base/LookAt.h"
+#include "previews/FirstStep.h"
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -76,8 +77,11 @@ Html Preview::Figure(const Html& label, const Html& value, const Html& hover) {
     return Html::Of(R"(<div title="{}"><dt>{}</dt><dd>{}</dd></div>)", hover, label, value);
 }
 
-Html Preview::Placeholder(QStringView icon, const Html& heading, const Html& text) {
-    return Html::Of(R"(<div class="placeholder">{}<p class="lead">{}</p><p>{}</p></div>)", Icon(icon), heading, text);
+Html Preview::Placeholder(QStringView icon, const Html& heading, const Html& text, std::optional<FirstStep> step) {
+    const Html button =
+        step ? Html::Of(R"(<a class="button" href="{}">{}</a>)", PageLinks::Action(*step), TitleOf(*step)) : Html();
+    return Html::Of(R"(<div class="placeholder">{}<p class="lead">{}</p><p>{}</p>{}</div>)", Icon(icon), heading, text,
+                    button);
 }
 
 Html Preview::Table(const std::vector<TableColumn>& columns, const Html& rows) {
@@ -117,7 +121,8 @@ void Preview::AppendSmallPrint(Html& page, const Html& text) {
 }
 
 void Preview::AppendNoStatsData(Html& page) {
-    page << Placeholder(u"Sales", Phrase::ThereAreNoSalesYet, Phrase::ImportStatementsAdvice);
+    page << Placeholder(u"Sales", Phrase::ThereAreNoSalesYet, Phrase::ImportStatementsAdvice,
+                        FirstStep::ImportStatements);
 }
 
 void Preview::AppendInfoPanel(Html& page, const Html& text) {

@@ -11,6 +11,7 @@ namespace Velmora {
 
 class Asset;
 class Decimal;
+enum class FirstStep;
 enum class ImgSize;
 enum class PreviewSizeID;
 enum class ViewSectionID;
@@ -45,8 +46,9 @@ public:
     /// Large numbers side by side.
     static Html Figures(const Html& figures);
     static Html Figure(const Html& label, const Html& value, const Html& hover = {});
-    /// What stands in the middle of a page that has nothing to show.
-    static Html Placeholder(QStringView icon, const Html& heading, const Html& text = {});
+    /// What stands in the middle of a page that has nothing to show. The step is a button below the text.
+    static Html Placeholder(QStringView icon, const Html& heading, const Html& text = {},
+                            std::optional<FirstStep> step = {});
 
     struct TableColumn {
         Html Caption;

@@ -3,6 +3,7 @@
 #include "base/Json.h"
 #include "catalogue/Refs.h"
 #include "previews/ChartPage.h"
+#include "previews/FirstStep.h"
 #include "previews/Preview.h"
 #include "previews/StatsOptionJson.h"
 #include "runtime/AppEvent.h"
@@ -191,7 +192,12 @@ void PreviewPaneVM::ActionClicked(const QString& target) {
         if (const auto work = alive.lock())
             work->isActing = false;
     });
-    ExecAction(target.section(u':', 0, 0), QUrl::fromPercentEncoding(target.section(u':', 1, 1).toUtf8()));
+    const QString action = target.section(u':', 0, 0);
+    const auto step = std::ranges::find(EnumMembers<FirstStep>, action, &std::pair<FirstStep, QStringView>::second);
+    if (step != EnumMembers<FirstStep>.end())
+        StartFirstStep(step->first);
+    else
+        ExecAction(action, QUrl::fromPercentEncoding(target.section(u':', 1, 1).toUtf8()));
     if (!alive.expired())
         UpdatePreviewThrottled(ThrottleReason::ViewChanged);
 }

@@ -2,6 +2,7 @@
 
 #include "agency/Activities.h"
 #include "previews/ActivityPreview.h"
+#include "previews/FirstStep.h"
 #include "previews/Preview.h"
 #include "previews/SyncPreview.h"
 #include "previews/UploadPreview.h"
@@ -20,13 +21,13 @@ Task<Html> StatsPreview::AppendHTML(PreviewMode mode) {
     Html page = Html::Of(R"(<link rel="stylesheet" href="/charts/chart.css">)");
     if (mode == PreviewMode::StatsUploads)
         co_return lastSync ? page << co_await UploadPreview::AppendHTML(size)
-                           : notice(SyncPreview::WhyEmpty(Phrase::Absent));
+                           : SyncPreview::Empty(u"Statistics", Phrase::Absent, NextFirstStep());
     if (mode != PreviewMode::StatsActivity)
         co_return notice({});
     if (Dbs::Admin().DomainIsQUARRIN())
         co_return notice(Phrase::PageNotForQuarrin);
     if (!lastSync || Dbs::Activities().Count() == 0)
-        co_return notice(SyncPreview::WhyEmpty(Phrase::SalesAndActivity));
+        co_return SyncPreview::Empty(u"Statistics", Phrase::SalesAndActivity, NextFirstStep());
     co_return page << co_await ActivityPreview::AppendHTML(size, *lastSync);
 }
 

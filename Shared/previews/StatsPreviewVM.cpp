@@ -7,6 +7,7 @@
 #include "previews/PageActions.h"
 #include "previews/SaleStats.h"
 #include "previews/StatsPreview.h"
+#include "settings/Admin.h"
 #include "sync/Macro_Sync.h"
 
 namespace Velmora {
@@ -34,6 +35,7 @@ void StatsPreviewVM::OnFollow() {
     });
     Follow(Dbs::Sales().CollectionChanged);
     Follow(Macros::Sync().StatusChanged);
+    Follow(Dbs::Admin().CredentialsChanged);
 }
 
 void StatsPreviewVM::OnModeChanged() {

@@ -1,6 +1,7 @@
 #include "previews/SyncPreview.h"
 
 #include "operations/Macros.h"
+#include "previews/FirstStep.h"
 #include "previews/Preview.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -72,7 +73,9 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
         if (needsStep && Dbs::Admin().DomainIsQUARRIN())
             co_return page << notice(Phrase::PageNotForQuarrin);
         if (!source)
-            co_return page << notice(WhyEmpty(about->step));
+            // The button that starts a sync is beside the page.
+            co_return page << Empty(u"Sync", about->step,
+                                    NextFirstStep() == FirstStep::SignIn ? NextFirstStep() : std::nullopt);
         if (!needsStep)
             page << AppendLastSyncTable();
         page << co_await (mode == PreviewMode::SyncReviewQueue ? AppendWaitingForReview(*source)
@@ -87,11 +90,13 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
     co_return page;
 }
 
-Html SyncPreview::WhyEmpty(Phrase step) {
+Html SyncPreview::Empty(QStringView icon, Phrase step, std::optional<FirstStep> next) {
     if (Macros::Sync().Running())
-        return Env::rsc(Phrase::Syncing) + Literals::Ellipsis.toString();
-    return step == Phrase::Absent ? Env::rsc(Phrase::PageNeedsSync)
-                                  : Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(step));
+        return Preview::Placeholder(icon, {}, Env::rsc(Phrase::Syncing) + Literals::Ellipsis.toString());
+    return Preview::Placeholder(icon, {},
+                                step == Phrase::Absent ? Env::rsc(Phrase::PageNeedsSync)
+                                                       : Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(step)),
+                                next);
 }
 
 Html SyncPreview::Cards(const Html& heading, const Html& cards, size_t count, size_t limit) {

@@ -7,6 +7,7 @@
 namespace Velmora {
 
 class DateTime;
+enum class FirstStep;
 
 /// The pages beside the sync, which tell what it brought. Main thread; the catalogue is searched on the pool.
 class SyncPreview {
@@ -14,8 +15,9 @@ public:
     /// The body of the page. A failure is reported, and the page ends there.
     static Task<Html> AppendHTML(PreviewMode mode);
 
-    /// Why a page has nothing to show yet. `step` is that of the sync which brings its data, unless every sync does.
-    static Html WhyEmpty(Phrase step);
+    /// Tells why a page has nothing to show yet, and offers what the user does next. `step` is that of the sync which
+    /// brings its data, unless every sync does.
+    static Html Empty(QStringView icon, Phrase step, std::optional<FirstStep> next);
 
     static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
 

@@ -1367,6 +1367,7 @@ enum class Phrase {
     EditableStatuses = 1547,
     SyncForPictures = 1548,
     ReleaseErrorAdvice = 1549,
+    NoKeywordsAddedYet = 1550,
 };
 
 } // namespace Velmora

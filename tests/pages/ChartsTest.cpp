@@ -292,7 +292,10 @@ TEST_F(ChartsTest, RowsKeepRefundsAndLargeAmountsAndRefuseNonsense) {
 
 TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
     ASSERT_TRUE(OpenCharts("no-sales"));
-    EXPECT_EQ(TextOf("main"), "There are no sales yet. Import your royalty statements to see them here.");
+    EXPECT_EQ(TextOf("main"),
+              "There are no sales yet. Import your royalty statements to see them here. Import Statements");
+    Ask("document.querySelector('main a').click()");
+    EXPECT_TRUE(RunUntil([this] { return Platform().dialogs == QStringList("AddStatements"); }));
 
     AddSales();
     (*Dbs::Statements().begin())->Change([](StatementFields& f) { f.Type = StatementType::Connect; });

@@ -20,6 +20,7 @@
 #include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
+#include "sync/Macro_Sync.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
@@ -257,6 +258,56 @@ TEST_F(MainWindowTest, TheOpenSectionFollowsTheSiteOfANewcomer) {
     EXPECT_NE(picture(), before) << "the fourth kind of media";
     const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
     EXPECT_TRUE(columns.ColumnExists(ColumnID::AssetQuarrinCollectionName));
+}
+
+TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
+    const auto signIn = [](const QString& name) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = name; });
+        Dbs::Admin().SetLogin("handle", name.isEmpty() ? QString() : "token");
+    };
+    const auto sync = [](std::optional<DateTime> time) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LastSyncOn = time; });
+        Macros::Sync().StatusChanged(false);
+    };
+    const auto button = [this]() -> QPushButton& {
+        return Find<QPushButton>(*controller_.Pane()->View(), "firstStep");
+    };
+    const auto step = [&] { return button().isHidden() ? QString() : button().text(); };
+    controller_.Activate();
+
+    const struct {
+        UISection section;
+        QString newUser, signedIn, synced;
+    } cases[] = {
+        {UISection::Batches, "Sign In", "Sync", ""},
+        {UISection::Assets, "Sign In", "Sync", ""},
+        {UISection::Terms, "Sign In", "Sync", ""},
+        {UISection::Briefs, "Sign In", "Sync", "Sync"},
+        {UISection::Sales, "Import Statements", "Import Statements", "Import Statements"},
+    };
+
+    for (const auto& [section, newUser, signedIn, synced] : cases) {
+        controller_.GoToUISection(section);
+        EXPECT_EQ(step(), newUser) << int(section);
+        signIn("mara");
+        EXPECT_EQ(step(), signedIn) << int(section);
+        sync(DateTime::UtcNow());
+        EXPECT_EQ(step(), synced) << int(section);
+        sync({});
+        signIn({});
+    }
+
+    // A sign-in at the other site replaces the pane while the click on its button is still running.
+    controller_.GoToUISection(UISection::Batches);
+    Platform().inPreferences = [&] {
+        signIn("jonas");
+        Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+        Macros::AfterLogin().SignedIn();
+    };
+    QTest::mouseClick(&button(), Qt::LeftButton);
+    EXPECT_EQ(step(), "Sync");
+    QTest::mouseClick(&button(), Qt::LeftButton);
+    EXPECT_EQ(Platform().shown.back().first, UISection::Sync);
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {
