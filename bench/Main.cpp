@@ -112,6 +112,7 @@ int RunAll(QStringList names) {
 void UseFolder(const QString& folder) {
     auto& here = Env::Current();
     here.RootPath = folder;
+    here.SecretsPath.clear();
     here.ResourcePath = VELMORA_SOURCE "/MacApp/resources";
     here.PlatformName = "Linux";
     here.SoftVersion = QVersionNumber({1, 0, 0, 0});

@@ -81,6 +81,7 @@ AppDelegate::AppDelegate() {
     here.SoftVersion = {version.majorVersion(), version.minorVersion(), version.microVersion(), 0};
     here.ResourcePath = QDir::cleanPath(QApplication::applicationDirPath() + "/../share/velmora");
     here.RootPath = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    here.SecretsPath = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + '/' + Env::SoftName();
     here.Platform = std::make_shared<MacPlatform>();
     QApplication::setWindowIcon(NSImage::Named("Velmora"));
 }

@@ -32,6 +32,9 @@ public:
     struct Surroundings {
         /// The folder that holds the product's data folder.
         QString RootPath;
+        /// The folder for each account's passwords and sign-ins. It must not be in the data folder, which people copy
+        /// and share. Empty: the accounts' records keep them.
+        QString SecretsPath = {};
         /// The program's own resource files.
         QString ResourcePath;
         QString PlatformName;

@@ -7,12 +7,18 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
+#include "settings/AccountSecrets.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
+
+#include <QFile>
 
 namespace Velmora {
 
 void Admin::Reset() {
+    // The account gets a new ID, by which nobody finds this file.
+    if (const QString path = SecretsPath(); !path.isEmpty())
+        QFile::remove(path);
     Change([](AdminFields& f) {
         const QString owner = f.UserID;
         f = {};
@@ -23,7 +29,32 @@ void Admin::Reset() {
     KeywordingChanged();
 }
 
+QString Admin::SecretsPath() const {
+    const QString& folder = Env::Current().SecretsPath;
+    return folder.isEmpty() ? QString() : folder + '/' + Data().AccountID.toString(QUuid::WithoutBraces);
+}
+
+auto Admin::Snapshot() const -> Encode {
+    const QString path = SecretsPath();
+    if (path.isEmpty())
+        return PersistableRootRecord::Snapshot();
+    return [path, dbs = PathForFile(), backups = Env::DataPathAccountBackups(), account = Data()]() mutable {
+        try {
+            AccountSecrets::MoveToFile(path, account, dbs, backups);
+        } catch (const std::exception&) {
+            // The record keeps them until a later save succeeds.
+            if (VL::IsNews(AppEvent::FileNotWritten, path))
+                VL::ReportAppEvent(AppEvent::FileNotWritten, std::current_exception(), path);
+        }
+        return RecordFileOf(account, Format);
+    };
+}
+
 Task<> Admin::Loaded() {
+    if (const QString path = SecretsPath(); !path.isEmpty()) {
+        const AdminFields stored = co_await OnPool([path] { return AccountSecrets::ReadFile(path); });
+        AccountSecrets::Restore(data_, stored);
+    }
     AnnounceActiveBatch();
     // The account chooser reads other accounts; the views are those of the open one.
     if (this == &Dbs::Admin())

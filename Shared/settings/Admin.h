@@ -99,7 +99,7 @@ struct AdminFields : PersistableObject {
 };
 
 /// The account: who it is, its sign-ins, and its working choices. Read its fields through Data(), and change them
-/// through Change(), which also sees to their saving.
+/// through Change(), which also sees to their saving. Passwords and sign-ins go to a file outside the data folder.
 class Admin : public PersistableRootRecord<AdminFields> {
 public:
     Event<> ActiveBatchChanged;
@@ -109,9 +109,11 @@ public:
     Event<> KeywordingChanged;
     Event<> ShutdownAfterUploadChanged;
 
+    static constexpr PersistID Format = PersistID::Of(2);
+
     QString NameForFile() const override { return "Admin"; }
 
-    PersistID FileFormat() const override { return PersistID::Of(2); }
+    PersistID FileFormat() const override { return Format; }
 
     /// As a new account begins, but it still knows whose records it holds.
     void Reset();
@@ -186,8 +188,11 @@ public:
 
 protected:
     Task<> Loaded() override;
+    Encode Snapshot() const override;
 
 private:
+    /// This computer's file for the account's secrets. Empty if the account's record keeps them.
+    QString SecretsPath() const;
     void AnnounceActiveBatch();
 
     /// The one that listeners know of.

@@ -135,6 +135,28 @@ QByteArray InflateFile(QByteArrayView file);
 QByteArray DeflatePiece(QByteArrayView bytes);
 inline constexpr QByteArrayView DeflateEnd("\x03\x00", 2);
 
+/// The bytes of a file that holds a single record, as it stands on the disk.
+template <Persistable F>
+QByteArray RecordFileOf(const F& record, PersistID format) {
+    BinaryWriter to;
+    to.WriteInt32(format.value);
+    Persist(to, record);
+    return DeflateFile(to.Bytes());
+}
+
+/// Reads such bytes. Throws RecordException for what this version can't read.
+template <Persistable F>
+F ReadRecordFile(QByteArrayView file, PersistID format) {
+    const QByteArray bytes = InflateFile(file);
+    const PersistID stored = {BinaryReader(bytes, {}).ReadInt32()};
+    if (!stored.IsReadableBy(format))
+        throw PersistIdException(stored, format);
+    BinaryReader from(QByteArrayView(bytes).sliced(sizeof stored.value), stored);
+    F record;
+    Unpersist(from, record);
+    return record;
+}
+
 /// A root object that is a single record, such as the settings.
 template <Persistable F>
 class PersistableRootRecord : public PersistableRootObject {
@@ -150,12 +172,7 @@ public:
 
 protected:
     Encode Snapshot() const override {
-        return [id = FileFormat(), data = data_] {
-            BinaryWriter to;
-            to.WriteInt32(id.value);
-            Persist(to, data);
-            return DeflateFile(to.Bytes());
-        };
+        return [id = FileFormat(), data = data_] { return RecordFileOf(data, id); };
     }
 
     std::function<TakeOver(BinaryReader&)> Parser() override {

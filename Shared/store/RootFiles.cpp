@@ -43,15 +43,6 @@ QString FreeName(const QString& wanted) {
     return name;
 }
 
-/// Makes renamed files last through a power cut.
-void SyncFolder(const QString& folder) {
-    const int handle = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (handle < 0)
-        return;
-    ::fsync(handle);
-    ::close(handle);
-}
-
 void WriteAndSync(const QString& path, const QByteArray& bytes) {
     QFile file(path);
     if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
@@ -121,6 +112,14 @@ void WriteFileWhole(const QString& path, const QByteArray& bytes) {
     // On a full disk a commit alone would take half the bytes for all of them.
     if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
         ThrowFor(file);
+}
+
+void SyncFolder(const QString& folder) {
+    const int handle = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (handle < 0)
+        return;
+    ::fsync(handle);
+    ::close(handle);
 }
 
 void FileReplacement::WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents) {

@@ -21,6 +21,9 @@ bool IsOfNewerFormat(const QString& path, PersistID own);
 /// Puts all of the bytes in the place of what the file held, or throws Exception and leaves that as it was.
 void WriteFileWhole(const QString& path, const QByteArray& bytes);
 
+/// Makes files that were written or renamed in a folder last through a power cut.
+void SyncFolder(const QString& folder);
+
 /// The three places of a file that is written whole each time: at every moment, a power cut included, the current one
 /// or the former one is complete.
 struct FileReplacement {

@@ -5,6 +5,7 @@
 
 #include <QCursor>
 #include <QScreen>
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 /// What the sanitizers' runtime asks for before anything runs.
@@ -17,6 +18,9 @@ int main(int argc, char** argv) {
     using namespace Velmora;
     // No test may keep the machine that runs it awake, let alone switch it off.
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nonexistent");
+    // The program stores sign-ins among the user's settings, and Qt's file dialogs store their state there.
+    const QTemporaryDir settings;
+    qputenv("XDG_CONFIG_HOME", QFile::encodeName(settings.path()));
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     NSApplication application(argc, argv);

@@ -126,6 +126,97 @@ TEST_F(AdminTest, SecretsOfAnotherInstallationAreDropped) {
     EXPECT_GT(CountOf(AppEvent::DecryptionFailed), 0);
 }
 
+/// The account as it stands in a record on the disk, without what belongs to this computer.
+AdminFields ReadRecord(const QString& path) {
+    return ReadRecordFile<AdminFields>(ReadFileWhole(path), Admin::Format);
+}
+
+QString SecretsOf(const AdminFields& f) {
+    return f.ReservedCredentials.Password + f.TRU.Password + f.LUMBRE.Password + f.QUARRIN.Password
+           + f.LoginData.RefreshToken + f.LoginData.Handle;
+}
+
+TEST_F(AdminTest, SecretsStayOutOfTheDataFolderInAFileThatOnlyTheUserCanRead) {
+    Env::Current().SecretsPath = Folder("config/Velmora");
+    Load();
+    admin.Change([](AdminFields& f) { f = Unusual(); });
+    AdminFields next = Restart();
+    next.LoadCount = 0;
+    EXPECT_EQ(next, admin.Data());
+    EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
+
+    const QString file = Folder("config/Velmora/" + next.AccountID.toString(QUuid::WithoutBraces));
+    ASSERT_TRUE(QFile::exists(file));
+    constexpr int GroupAndOthers = 0x77;
+    for (const QString& path : {file, Folder("config/Velmora")})
+        EXPECT_EQ(int(QFile::permissions(path)) & GroupAndOthers, 0) << path.toStdString();
+    admin.Reset();
+    EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(AdminTest, TheSecretsOfAnOlderVersionLeaveTheRecordAndItsBackups) {
+    Load();
+    admin.Change([](AdminFields& f) { f = Unusual(); });
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    admin.NotifyChanged();
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00";
+    ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), backup + "/Admin.db"));
+    WriteFileWhole(Env::DataPathAccountDbs() + "/Admin.db.damaged", "cut sho");
+
+    Env::Current().SecretsPath = Folder("config/Velmora");
+    for (int start = 0; start < 2; ++start) {
+        Admin next;
+        Await(next.UnpersistFromFile());
+        EXPECT_EQ(SecretsOf(next.Data()), SecretsOf(Unusual()));
+        next.NotifyChanged();
+        ASSERT_TRUE(Await(next.PersistToFile()));
+    }
+    for (const QString& path : {admin.CurPath(), admin.OldPath(), backup + "/Admin.db"}) {
+        EXPECT_EQ(SecretsOf(ReadRecord(path)), "") << path.toStdString();
+        EXPECT_EQ(ReadRecord(path).LastPathReleases, "/releases") << path.toStdString();
+    }
+}
+
+TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
+    WriteFileWhole(Folder("config"), "This file is where the folder should be.");
+    Env::Current().SecretsPath = Folder("config/Velmora");
+    Load();
+    admin.Change([](AdminFields& f) { f = Unusual(); });
+    for (int save = 0; save < 2; ++save) {
+        admin.NotifyChanged();
+        EXPECT_EQ(SecretsOf(Restart()), SecretsOf(Unusual()));
+    }
+    EXPECT_EQ(CountOf(AppEvent::FileNotWritten), 1);
+
+    QFile::remove(Folder("config"));
+    admin.NotifyChanged();
+    EXPECT_EQ(SecretsOf(Restart()), SecretsOf(Unusual()));
+    EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
+}
+
+TEST_F(AdminTest, ComputersThatShareADataFolderHaveSignInsOfTheirOwn) {
+    // Opens the account on one of the computers, and returns its token. With a new token, the user signs in there.
+    const auto open = [&](const char* computer, const QString& user = {}, const QString& newToken = {}) {
+        Env::Current().SecretsPath = Folder(computer);
+        Admin account;
+        Await(account.UnpersistFromFile());
+        const QString token = account.Data().LoginData.RefreshToken;
+        account.SetLogin("handle", newToken.isEmpty() ? token : newToken);
+        if (!user.isEmpty())
+            account.Change([&](AdminFields& f) { f.LoginData.UserName = user; });
+        account.NotifyChanged();
+        Await(account.PersistToFile());
+        return token;
+    };
+    EXPECT_EQ(open("desktop", "ann", "token 1"), "");
+    EXPECT_EQ(open("laptop", "ann", "token 2"), "");
+    EXPECT_EQ(open("desktop"), "token 1");
+    EXPECT_EQ(open("laptop"), "token 2");
+    EXPECT_EQ(open("laptop", "bob", "token 3"), "token 2");
+    EXPECT_EQ(open("desktop"), "") << "the token is ann's, but the account is bob's now";
+}
+
 TEST_F(AdminTest, ReadsTheOldestFilesAndMendsBadValues) {
     BinaryWriter to;
     Credentials{"name", "password", 0}.PersistData(to);

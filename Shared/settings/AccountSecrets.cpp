@@ -1,0 +1,112 @@
+#include "settings/AccountSecrets.h"
+
+#include "runtime/AppEvent.h"
+#include "runtime/Util.h"
+#include "runtime/VL.h"
+#include "settings/Admin.h"
+#include "store/RootFiles.h"
+
+#include <QDirIterator>
+
+#include <map>
+
+namespace Velmora {
+
+namespace {
+
+constexpr Credentials AdminFields::* Sites[] = {&AdminFields::ReservedCredentials, &AdminFields::TRU,
+                                                &AdminFields::LUMBRE, &AdminFields::QUARRIN};
+
+bool IsSignedIn(const LoginData& login) {
+    return !login.Handle.isEmpty() || !login.RefreshToken.isEmpty();
+}
+
+bool HasSecrets(const AdminFields& account) {
+    return IsSignedIn(account.LoginData)
+           || std::ranges::any_of(Sites, [&](auto site) { return !(account.*site).Password.isEmpty(); });
+}
+
+void RemoveSecrets(AdminFields& account) {
+    account.LoginData.Handle.clear();
+    account.LoginData.RefreshToken.clear();
+    for (const auto site : Sites)
+        (account.*site).Password.clear();
+}
+
+AdminFields ReadRecord(const QString& path) {
+    return ReadRecordFile<AdminFields>(ReadFileWhole(path), Admin::Format);
+}
+
+/// The records in a folder and its subfolders that have secrets, by their paths.
+std::map<QString, AdminFields> FindSecrets(const QString& folder) {
+    std::map<QString, AdminFields> found;
+    for (QDirIterator files(folder, {"Admin*"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+        try {
+            const QString path = files.next();
+            if (const AdminFields record = ReadRecord(path); HasSecrets(record))
+                found.emplace(path, record);
+        } catch (const std::exception&) {
+            // A record that the program can't read gives nothing away, and can't be changed.
+        }
+    return found;
+}
+
+void WriteFile(const QString& path, const AdminFields& account) {
+    AdminFields stored;
+    stored.AccountID = account.AccountID;
+    stored.Session.StartedOn = {};
+    stored.LoginData = account.LoginData;
+    for (const auto site : Sites)
+        stored.*site = account.*site;
+    const QByteArray bytes = RecordFileOf(stored, Admin::Format);
+    if (QFile::exists(path) && ReadFileWhole(path) == bytes)
+        return;
+    constexpr auto Private = QFile::ReadOwner | QFile::WriteOwner;
+    const QString folder = QFileInfo(path).path();
+    Util::CreateDirIfNotExists(folder);
+    // Some file systems have no permissions.
+    QFile::setPermissions(folder, Private | QFile::ExeOwner);
+    WriteFileWhole(path, bytes);
+    QFile::setPermissions(path, Private);
+    SyncFolder(folder);
+}
+
+} // namespace
+
+void AccountSecrets::MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder,
+                                const QString& backupsFolder) {
+    WriteFile(path, account);
+    // Older versions kept the secrets in the record, and so does this one while it can't write the file. Clean the
+    // backups first: if the program is killed meanwhile, the next save finds secrets in the other folder and starts
+    // again.
+    if (const auto records = FindSecrets(dbsFolder); !records.empty())
+        for (const auto& copies : {FindSecrets(backupsFolder), records})
+            for (auto [copy, record] : copies) {
+                RemoveSecrets(record);
+                WriteFileWhole(copy, RecordFileOf(record, Admin::Format));
+            }
+    RemoveSecrets(account);
+}
+
+AdminFields AccountSecrets::ReadFile(const QString& path) {
+    try {
+        if (QFile::exists(path))
+            return ReadRecord(path);
+    } catch (const std::exception&) {
+        VL::ReportAppEvent(AppEvent::FileUnreadable, std::current_exception(), path);
+    }
+    return {};
+}
+
+void AccountSecrets::Restore(AdminFields& account, const AdminFields& stored) {
+    for (const auto site : Sites)
+        if (Credentials& user = account.*site; user.Password.isEmpty() && user.UserName == (stored.*site).UserName)
+            user.Password = (stored.*site).Password;
+    LoginData& login = account.LoginData;
+    if (!IsSignedIn(login) && login.UserName == stored.LoginData.UserName) {
+        login.Handle = stored.LoginData.Handle;
+        login.RefreshToken = stored.LoginData.RefreshToken;
+    }
+}
+
+} // namespace Velmora
