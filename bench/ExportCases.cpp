@@ -21,6 +21,10 @@ static QString HoldAndTime(const std::function<Task<>()>& start) {
     return QStringLiteral("%1, all in %2").arg(AsText(hold), AsText(whole));
 }
 
+static Task<> ExportAssets(QString path) {
+    co_await WriteExportFile<Asset>(path);
+}
+
 /// A file of all assets with every field that there is.
 QString ExportHold() {
     OpenCatalogue();
@@ -30,7 +34,7 @@ QString ExportHold() {
             f.FieldRestrictions.ByType[AssetAPIType::LumbrePhoto].Fields[field] = {};
     });
     const QTemporaryDir folder;
-    return HoldAndTime([&] { return WriteExportFile<Asset>(folder.filePath("assets.csv")); });
+    return HoldAndTime([&] { return ExportAssets(folder.filePath("assets.csv")); });
 }
 
 /// All assets, as their list shows them.
