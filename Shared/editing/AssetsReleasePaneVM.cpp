@@ -117,7 +117,7 @@ void AssetsReleasePaneVM::UpdateSearchInfo() {
 }
 
 void AssetsReleasePaneVM::UpdateStatusInfo() {
-    controls_.status.SetError(digest_->GetReleaseErrorCount() > 0 ? Env::rsc(Phrase::ReleaseHasErrors) : QString());
+    controls_.status.SetError(digest_->GetReleaseErrorCount() > 0 ? Env::rsc(Phrase::ReleaseErrorAdvice) : QString());
 }
 
 } // namespace Velmora
