@@ -2,6 +2,8 @@
 
 #include "catalogue/PortalFields.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/FieldRestrictions.h"
 
@@ -17,6 +19,7 @@ void UndoAssetField::Update(const UndoEntry& next) {
 }
 
 bool UndoAssetField::Apply(Asset& copy) {
+    hasEditorialAsset_ |= copy.IsEditorial();
     return Set(copy, value_);
 }
 
@@ -41,7 +44,9 @@ bool UndoAssetField::Set(Asset& copy, const FieldValue& value) const {
 }
 
 QString UndoAssetField::TextOf(bool undone) const {
-    return FieldText(undone, FieldRestriction::FieldLabel(field_));
+    // The asset form labels this field by the same rule.
+    const bool isEventID = field_ == FieldDef::EventID && hasEditorialAsset_;
+    return FieldText(undone, isEventID ? Env::rsc(Phrase::EventID) : FieldRestriction::FieldLabel(field_));
 }
 
 bool UndoAssetDescription::Apply(Asset& copy) {

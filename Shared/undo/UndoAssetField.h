@@ -28,6 +28,7 @@ private:
 
     const FieldDef field_;
     FieldValue value_;
+    bool hasEditorialAsset_ = false;
 };
 
 /// Puts a text behind the descriptions of some assets, or in their place.

@@ -74,6 +74,18 @@ TEST_F(UndoTest, AnEditOfManyAssetsIsTakenBackAsOne) {
     EXPECT_GT(assets[0]->UpdatedAt()->Ticks(), LongAgo);
 }
 
+TEST_F(UndoTest, AnEditorialAssetHasAnEventIDWhereOthersHaveABriefID) {
+    for (const auto& [type, text] : {std::pair(AssetType::Photo, "Changed the brief ID of 1 asset"),
+                                     std::pair(AssetType::EditorialPhoto, "Changed the event ID of 1 asset")}) {
+        const auto asset = Add("Oak");
+        asset->Change([&](AssetFields& f) { f.Type = type; });
+        Dbs::Admin().Change(
+            [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::EventID] = {}; });
+        undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::EventID, "1234567"));
+        EXPECT_EQ(said.back(), text);
+    }
+}
+
 TEST_F(UndoTest, EditsThatGoOnWithOneAnotherBecomeOne) {
     const AssetList assets = {Add("Oak"), Add("Ash")};
     SetTitle(assets, "E");
