@@ -56,7 +56,8 @@ protected:
             Painting::Box(&painter, inner, isEnabled() ? raised : colors.Hover, colors.Border, 4);
         else if (underMouse() && isEnabled())
             Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
-        if (Painting::HasKeyboardFocus(control_) && control_.segments_[control_.Cursor()] == this)
+        if (const int cursor = control_.Cursor();
+            Painting::HasKeyboardFocus(control_) && cursor >= 0 && control_.segments_[cursor] == this)
             Painting::FocusRing(&painter, inner, 4);
 
         // In a narrow pane the padding gives way first, then the end of the text.
@@ -88,14 +89,15 @@ NSSegmentedControl::NSSegmentedControl(QWidget* parent) : QWidget(parent) {
 }
 
 int NSSegmentedControl::Cursor() const {
-    return std::max(0, std::min(tracking_ == Tracking::One ? SelectedSegment() : cursor_, SegmentCount() - 1));
+    return tracking_ == Tracking::One ? SelectedSegment() : std::min(cursor_, SegmentCount() - 1);
 }
 
 void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
     const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
     if (segments_.empty() || (step == 0 && event->key() != Qt::Key_Space))
         return QWidget::keyPressEvent(event);
-    cursor_ = (Cursor() + step + SegmentCount()) % SegmentCount();
+    const int cursor = Cursor();
+    cursor_ = cursor >= 0 ? (cursor + step + SegmentCount()) % SegmentCount() : step < 0 ? SegmentCount() - 1 : 0;
     update();
     if (step == 0 || tracking_ == Tracking::One)
         segments_[cursor_]->click();
@@ -106,6 +108,9 @@ void NSSegmentedControl::paintEvent(QPaintEvent*) {
     const auto& colors = Theme::Current();
     const bool isTrack = tracking_ == Tracking::One;
     Painting::Box(&painter, rect(), isTrack ? colors.Hover : QColor(), isTrack ? QColor() : colors.Hairline);
+    // A ring around a segment would look like a choice.
+    if (Painting::HasKeyboardFocus(*this) && Cursor() < 0)
+        Painting::FocusRing(&painter, rect());
 }
 
 void NSSegmentedControl::SetSegmentCount(int count) {

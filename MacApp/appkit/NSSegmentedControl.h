@@ -48,6 +48,7 @@ private:
     class Segment;
 
     void Clicked(Segment* segment);
+    /// Returns the segment that has the keyboard; -1 while none is chosen of which one can be.
     int Cursor() const;
 
     Tracking tracking_ = Tracking::One;

@@ -199,6 +199,17 @@ TEST_F(ControlsTest, SegmentsStandForTheItemsOfTheirMaps) {
     EXPECT_THROW(choice.AddItem("more"), NotImplemented);
 }
 
+TEST_F(ControlsTest, WhereNoSegmentIsChosenTheRightArrowChoosesTheFirstAndTheLeftOneTheLast) {
+    NSSegmentedControl control;
+    control.SetSegmentCount(3);
+    SegmentsSingleVM choice(control);
+    for (const auto& [key, chosen] : {std::pair(Qt::Key_Right, 0), std::pair(Qt::Key_Left, 2)}) {
+        choice.SetSelectedIndex(-1);
+        QTest::keyClick(&control, key);
+        EXPECT_EQ(choice.SelectedIndex(), chosen);
+    }
+}
+
 TEST_F(ControlsTest, FilterSegmentsAreOnEachForItself) {
     NSSegmentedControl control;
     control.SetSegmentCount(3);
