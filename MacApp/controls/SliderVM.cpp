@@ -6,7 +6,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Steps = 10'000;
+constexpr int Steps = 1'000'000;
 
 } // namespace
 
@@ -37,10 +37,18 @@ void SliderVM::SetMaximum(double maximum) {
     Show(value);
 }
 
+void SliderVM::SetStep(double step) {
+    Control().setSingleStep(std::max(1, InSteps(step)));
+}
+
 void SliderVM::Show(double value) {
-    const double range = maximum_ - minimum_;
     // Qt signals what the program sets, too.
-    DoSilent([&] { Control().setValue(range > 0 ? int(std::lround((value - minimum_) / range * Steps)) : 0); });
+    DoSilent([&] { Control().setValue(InSteps(value - minimum_)); });
+}
+
+int SliderVM::InSteps(double part) const {
+    const double range = maximum_ - minimum_;
+    return range > 0 ? int(std::lround(std::min(part / range, 1.0) * Steps)) : 0;
 }
 
 } // namespace Velmora

@@ -23,9 +23,12 @@ public:
     double Maximum() const override { return maximum_; }
 
     void SetMaximum(double maximum) override;
+    void SetStep(double step) override;
 
 private:
     void Show(double value);
+    /// Converts a part of the range into steps of Qt's slider.
+    int InSteps(double part) const;
 
     double minimum_ = 0;
     double maximum_ = 100;

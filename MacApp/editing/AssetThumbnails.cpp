@@ -13,15 +13,16 @@ struct AssetThumbnails::Adapters {
         : selector(pages),
           image(*ui.thumbnail),
           slider(*ui.thumbnailSlider),
+          sliderLabel(*ui.thumbnailSliderLabel),
           timecode(*ui.thumbnailTimecode),
           wall(*ui.thumbWrapPanel) {}
 
     PagesVM selector;
     ImageViewVM image;
     SliderVM slider;
-    LabelVM timecode;
+    LabelVM sliderLabel, timecode;
     ScrollViewVM wall;
-    ThumbVM thumbnail{{.image = image, .slider = slider, .timecode = timecode}};
+    ThumbVM thumbnail{{.image = image, .slider = slider, .sliderLabel = sliderLabel, .timecode = timecode}};
     SliderHandlerVM sliderHandler{wall};
     Connection onWall;
 };

@@ -92,6 +92,7 @@ void AssetsFormVM::Localize() {
     controls_.keywordsLabel.SetText(Env::rsc(Phrase::Keywords));
     controls_.releasesLabel.SetText(Env::rsc(Phrase::Releases));
     controls_.keywordPane.Localize();
+    controls_.thumbnail.Localize();
 }
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {

@@ -5,6 +5,8 @@
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
 #include "settings/Admin.h"
@@ -18,6 +20,7 @@ namespace Velmora {
 namespace {
 
 constexpr int LargestEdge = 800;
+constexpr double StepOfArrowKeys = 500;
 /// Right at the end of a video there is no frame.
 constexpr qint64 LastFrame = 100;
 
@@ -50,6 +53,7 @@ Task<QImage> ExtractFrame(QString video, qint64 size, qint64 timecode) {
 } // namespace
 
 void ThumbVM::OnLoad() {
+    Localize();
     ShowVideoControls(IsVideo());
     onSlider_ = controls_.slider.Changed.connect([this] { SliderChanged(); });
 }
@@ -58,7 +62,12 @@ void ThumbVM::OnUnload() {
     onSlider_.disconnect();
 }
 
+void ThumbVM::Localize() {
+    controls_.sliderLabel.SetText(Env::rsc(Phrase::PosterTimecode));
+}
+
 void ThumbVM::ShowVideoControls(bool visible) const {
+    controls_.sliderLabel.SetVisible(visible);
     controls_.slider.SetVisible(visible);
     controls_.timecode.SetVisible(visible);
 }
@@ -85,13 +94,14 @@ void ThumbVM::ShowVideo(const Video& video) {
     const qint64 timecode = std::min(video.posterTimecode.value_or(0), video.duration);
     controls_.slider.SetMinimum(0);
     controls_.slider.SetMaximum(double(video.duration));
+    controls_.slider.SetStep(StepOfArrowKeys);
     controls_.slider.SetSilentValue(double(timecode));
     MoveToTimecode(timecode);
 }
 
 void ThumbVM::SliderChanged() {
     Dbs::Admin().CountUse(UIEvent::PosterTimecode);
-    const qint64 timecode = Util::BringTimecodeWithinBounds(qint64(controls_.slider.Value()), video_->duration);
+    const qint64 timecode = Util::BringTimecodeWithinBounds(std::llround(controls_.slider.Value()), video_->duration);
     video_->posterTimecode = timecode;
     controls_.slider.SetSilentValue(double(timecode));
     MoveToTimecode(timecode);

@@ -15,6 +15,7 @@ public:
     struct Controls {
         IImageVM& image;
         ISliderVM& slider;
+        ILabelVM& sliderLabel;
         ILabelVM& timecode;
     };
 
@@ -38,6 +39,8 @@ public:
 
     /// The user moved the slider. The owner saves the new PosterTimecode, after a pause.
     Event<> TimecodeChanged;
+
+    void Localize();
 
     /// An asset that may not be edited shows its picture muted.
     void SetEnabled(bool enabled) { controls_.image.SetEnabled(enabled); }

@@ -174,6 +174,9 @@ public:
     virtual void SetMinimum(double minimum) = 0;
     virtual double Maximum() const = 0;
     virtual void SetMaximum(double maximum) = 0;
+
+    /// Sets how far an arrow key moves the slider. Call it after each change of the range.
+    virtual void SetStep(double) { throw NotImplemented("Step"); }
 };
 
 /// Segments of which any number may be on.

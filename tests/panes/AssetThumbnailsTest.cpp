@@ -74,6 +74,8 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     QTest::keyClick(&slider, Qt::Key_End);
     EXPECT_TRUE(Shows("blue"));
     EXPECT_EQ(chosen, (std::vector<qint64>{9'800, 200, 9'800}));
+    QTest::keyClick(&slider, Qt::Key_Left);
+    EXPECT_EQ(chosen.back(), 9'300) << "half a second back";
 
     auto shorter = film;
     shorter.posterTimecode = 12'000;
@@ -81,7 +83,7 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     EXPECT_EQ(timecode.text(), "00:00:10:00");
     EXPECT_EQ(slider.value(), slider.maximum());
     EXPECT_TRUE(Shows("blue"));
-    EXPECT_EQ(chosen.size(), 3) << "the user chose nothing";
+    EXPECT_EQ(chosen.size(), 4) << "the user chose nothing";
 }
 
 TEST_F(AssetThumbnailsTest, AFrameNeverAppearsOnAnotherAsset) {
