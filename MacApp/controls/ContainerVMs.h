@@ -4,6 +4,7 @@
 #include "controls/ControlAdapter.h"
 
 #include <QGroupBox>
+#include <QKeySequence>
 #include <QProgressBar>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -33,16 +34,22 @@ public:
     void SetText(const QString& text) override { Control().setWindowTitle(text); }
 };
 
-/// The title of one tab.
+/// The title of one tab. The tooltip names the keys that open the tab.
 class TabViewItemVM final : public ILabelVM {
 public:
-    TabViewItemVM(QTabWidget& tabs, QWidget& page) : tabs_(tabs), page_(page) {}
+    TabViewItemVM(QTabWidget& tabs, QWidget& page, QKeySequence keys = {})
+        : tabs_(tabs), page_(page), keys_(std::move(keys)) {}
 
-    void SetText(const QString& text) override { tabs_.setTabText(tabs_.indexOf(&page_), ControlText(text)); }
+    void SetText(const QString& text) override {
+        const int tab = tabs_.indexOf(&page_);
+        tabs_.setTabText(tab, ControlText(text));
+        tabs_.setTabToolTip(tab, keys_.toString(QKeySequence::NativeText));
+    }
 
 private:
     QTabWidget& tabs_;
     QWidget& page_;
+    const QKeySequence keys_;
 };
 
 /// Pages of which one is shown.

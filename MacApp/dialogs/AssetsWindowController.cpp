@@ -82,7 +82,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     };
     onKey(QKeySequence::Copy, [this] { adapters_->editor.Copy(); });
     onKey(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowSuggestions(); });
-    onKey(QKeyCombination(Qt::AltModifier, Qt::Key_K), [this] { form_->SetEditMode(1); });
+    onKey(AssetForm::TabKeys[1], [this] { form_->SetEditMode(1); });
     onKey(QKeySequence::Back, [this] { ui_->selectPrevious->click(); });
     onKey(QKeySequence::Forward, [this] { ui_->selectNext->click(); });
     try {
@@ -108,6 +108,7 @@ void AssetsWindowController::Edit(const std::vector<std::shared_ptr<Asset>>& ass
 
 void AssetsWindowController::Localize() {
     ui_->close->setText(Env::rsc(Phrase::Close));
+    ui_->close->setToolTip(QKeySequence(QKeyCombination(Qt::CTRL, Qt::Key_W)).toString(QKeySequence::NativeText));
     ui_->undoStrip->Localize();
     ShowReleasePane();
 }

@@ -182,8 +182,8 @@ QWidget* AssetForm::ArrangeOnTabs() {
     tabs_ = Named(new QTabWidget, "tabPanel");
     tabs_->setDocumentMode(true);
     for (QWidget* pane : std::initializer_list<QWidget*>{generalPane_, keywordPane_, releasePane_}) {
-        tabs_->addTab(pane, {});
-        adapters_->headings.push_back(std::make_unique<TabViewItemVM>(*tabs_, *pane));
+        const int tab = tabs_->addTab(pane, {});
+        adapters_->headings.push_back(std::make_unique<TabViewItemVM>(*tabs_, *pane, TabKeys[tab]));
     }
     auto* splitter = PicturesAbove(thumbnails_, tabs_, "AssetFormPictures", 0.25);
     counts_->setContentsMargins(12, Theme::Grid, 12, 0);

@@ -41,6 +41,10 @@ public:
     /// Brings a pane to the front: 0 general, 1 keywords, 2 releases. That of the keywords takes the keyboard.
     void SetEditMode(int mode);
 
+    /// The keys that open the tabs, in their order. The host of the form makes them work.
+    static constexpr QKeyCombination TabKeys[] = {
+        QKeyCombination(Qt::ALT, Qt::Key_G), QKeyCombination(Qt::ALT, Qt::Key_K), QKeyCombination(Qt::ALT, Qt::Key_R)};
+
     /// Suggests keywords for what is typed in the keyword field, or else for the title.
     void ShowSuggestions();
 

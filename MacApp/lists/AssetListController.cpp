@@ -31,9 +31,9 @@ void AssetListController::OnLoad() {
         PreviewPaneVM().ListGridVM = List()->Weak();
     const std::pair<QKeySequence, std::function<void()>> keys[] = {
         {QKeySequence("Ctrl+E"), [this] { ToggleEditMode(); }},
-        {QKeySequence("Alt+G"), [this] { SetEditMode(0); }},
-        {QKeySequence("Alt+K"), [this] { SetEditMode(1); }},
-        {QKeySequence("Alt+R"), [this] { SetEditMode(2); }},
+        {AssetForm::TabKeys[0], [this] { SetEditMode(0); }},
+        {AssetForm::TabKeys[1], [this] { SetEditMode(1); }},
+        {AssetForm::TabKeys[2], [this] { SetEditMode(2); }},
         {QKeySequence("Ctrl+K"),
          [this] {
              if (form_)

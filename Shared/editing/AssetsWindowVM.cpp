@@ -5,6 +5,8 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 
+#include <QKeySequence>
+
 namespace Velmora {
 
 namespace {
@@ -38,8 +40,11 @@ void AssetsWindowVM::OnUnload() {
 }
 
 void AssetsWindowVM::Localize() {
-    controls_.selectPrevious.SetToolTip(Env::rsc(Phrase::PreviousAsset));
-    controls_.selectNext.SetToolTip(Env::rsc(Phrase::NextAsset));
+    const auto withKeys = [](Phrase text, QKeySequence::StandardKey keys) {
+        return Env::rsc(text) + " (" + QKeySequence(keys).toString(QKeySequence::NativeText) + ')';
+    };
+    controls_.selectPrevious.SetToolTip(withKeys(Phrase::PreviousAsset, QKeySequence::Back));
+    controls_.selectNext.SetToolTip(withKeys(Phrase::NextAsset, QKeySequence::Forward));
 }
 
 void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list) {

@@ -218,6 +218,7 @@ TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
     Click("selectNext");
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
+    EXPECT_EQ(Find<NSToolbarItem>(editor_.Window(), "selectNext").toolTip(), "Next asset (Alt+Right)");
 }
 
 TEST_F(AssetsWindowTest, StepsOnWhenItsListIsOpenedAgain) {

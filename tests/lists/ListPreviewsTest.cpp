@@ -84,6 +84,7 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
         Press(key, Qt::AltModifier);
         EXPECT_EQ(Mode(), 3);
         EXPECT_EQ(tabs.currentIndex(), tab);
+        EXPECT_EQ(tabs.tabToolTip(tab), QKeySequence(QKeyCombination(Qt::AltModifier, key)).toString());
         EXPECT_TRUE(key != Qt::Key_K || QApplication::focusWidget()->objectName() == "keywordField");
     }
     type("!");
