@@ -1,5 +1,9 @@
 #include "lists/GridModel.h"
 
+#include "catalogue/Assets.h"
+#include "grids/Icons.h"
+#include "runtime/Dbs.h"
+#include "runtime/Literals.h"
 #include "runtime/Util.h"
 
 namespace Velmora {
@@ -16,6 +20,45 @@ Qt::Alignment AlignmentOf(ColumnGridAlign align) {
         break;
     }
     return Qt::AlignLeft | Qt::AlignVCenter;
+}
+
+/// The column with the name of the record whose picture this column shows. None where the picture is an asset's.
+ColumnID NameColumnFor(ColumnID thumbnail) {
+    switch (thumbnail) {
+    case ColumnID::ReleaseThumb:
+        return ColumnID::ReleaseName;
+    case ColumnID::BatchThumb:
+        return ColumnID::BatchName;
+    case ColumnID::BoardThumb:
+        return ColumnID::BoardName;
+    case ColumnID::BriefThumb:
+        return ColumnID::BriefTitle;
+    default:
+        return ColumnID::None;
+    }
+}
+
+QString SpokenIcon(const ColumnBase& column, const QString& icon) {
+    if (icon.isEmpty())
+        return {};
+    // Columns of several lists share these properties.
+    if (column.Property == u"TypeImg") {
+        for (const auto& [type, name] : EnumMembers<AssetType>)
+            if (Icons::ForType(type) == icon)
+                return Asset::TypeAsStr(type);
+        for (const auto type : {ReleaseType::Model, ReleaseType::Property})
+            if (Icons::ForType(type) == icon)
+                return Release::TypeAsStr(type);
+    }
+    if (column.Property == u"ErrorCountImg") {
+        // All higher counts share the icon with "9+".
+        QString shown = QStringLiteral("9+");
+        for (int count = 1; count <= 9; ++count)
+            if (Icons::ForErrorCount(count) == icon)
+                shown = QString::number(count);
+        return column.Caption() + Literals::LabelSeparator.toString() + shown;
+    }
+    return column.Caption();
 }
 
 } // namespace
@@ -50,8 +93,9 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     const ColumnBase& column = Column(index.column());
     switch (role) {
     case Qt::DisplayRole:
-    case Qt::AccessibleTextRole:
         return CellText(column.Type, rows_.ValueAt(index.row(), column.ID));
+    case Qt::AccessibleTextRole:
+        return SpokenText(index.row(), column);
     case PictureRole: {
         const CellValue value = rows_.ValueAt(index.row(), column.ID);
         if (const auto* icon = std::get_if<CellIcon>(&value))
@@ -73,6 +117,23 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     }
 }
 
+QString GridModel::SpokenText(int row, const ColumnBase& column) const {
+    if (!column.CanBeRemoved())
+        return column.Caption();
+    const CellValue value = rows_.ValueAt(row, column.ID);
+    if (const auto* icon = std::get_if<CellIcon>(&value))
+        return SpokenIcon(column, icon->Name);
+    if (column.Type != ColumnType::Thumbnail)
+        return CellText(column.Type, value);
+    if (const ColumnID name = NameColumnFor(column.ID); name != ColumnID::None)
+        return CellText(ColumnType::Text, rows_.ValueAt(row, name));
+    const auto* picture = std::get_if<CellThumbnail>(&value);
+    const auto asset = picture ? Dbs::Assets()[picture->ID] : nullptr;
+    if (!asset)
+        return {};
+    return asset->Title().isEmpty() ? asset->FileOrRasterOrigName() : asset->Title();
+}
+
 bool GridModel::setData(const QModelIndex& index, const QVariant&, int role) {
     if (role != Qt::CheckStateRole)
         return false;
@@ -91,6 +152,8 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
         return column.Type == ColumnType::Thumbnail || column.Type == ColumnType::Icon || !column.CanBeRemoved()
                    ? QString()
                    : column.Caption();
+    case Qt::AccessibleTextRole:
+        return column.Caption();
     case Qt::ToolTipRole:
         return column.NameWithShortInfo();
     case Qt::TextAlignmentRole:

@@ -70,6 +70,8 @@ public:
 
 private:
     QVariant CellData(const QModelIndex& index, int role) const;
+    /// What a screen reader says for a cell. Pictures and icons get a text, so that rows can be told apart.
+    QString SpokenText(int row, const ColumnBase& column) const;
 
     GridRows& rows_;
     std::vector<const ColumnBase*> columns_;

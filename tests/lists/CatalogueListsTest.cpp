@@ -11,6 +11,7 @@
 #include "submission/Releases.h"
 #include "submission/Reviews.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QScopeGuard>
 #include <QScrollBar>
@@ -107,6 +108,25 @@ TEST_F(CatalogueListsTest, AnEmptyBatchAsksForFilesAndBlamesNoFilter) {
     Click("status", 0);
     Settle();
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll));
+}
+
+TEST_F(CatalogueListsTest, AScreenReaderCanTellRowsApart) {
+    const auto trees = AddBatch("Trees");
+    AddAsset("Oak", trees)->Change([](AssetFields& f) { f.Type = AssetType::EditorialVideo; });
+    AddAsset({}, trees)->Change([](AssetFields& f) { f.FileOrigPath = "/photos/ash.jpg"; });
+    const auto spoken = [](NSVLTableView& list, int row) {
+        const auto& cells = *QAccessible::queryAccessibleInterface(&list)->tableInterface();
+        QStringList texts;
+        for (int column = 0; column < cells.columnCount(); ++column)
+            texts << cells.cellAt(row, column)->text(QAccessible::Name);
+        return texts.join(", ").toStdString();
+    };
+    auto& assets = Open(UISection::Assets);
+    EXPECT_EQ(spoken(assets, 0), "Oak, Trees, , Editorial video, Oak, 1 Jan 2021, , , , , Errors: 2, New");
+    EXPECT_EQ(spoken(assets, 1), "ash.jpg, Trees, , , , 1 Jan 2021, , , , , Errors: 3, New");
+    // The columns of pictures and icons show no header.
+    EXPECT_EQ(assets.model()->headerData(0, Qt::Horizontal, Qt::AccessibleTextRole), "Thumb");
+    EXPECT_EQ(spoken(Open(UISection::Batches), 0), "Trees, , Photo, Trees, New, 1 Jan 2021, , 0, 2, 0, 0, 0");
 }
 
 TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
