@@ -68,6 +68,8 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     : QDialog(parent), body_(MakeBody(message, this)), buttons_(new QHBoxLayout) {
     setWindowTitle(Env::SoftName());
     setWindowModality(Qt::ApplicationModal);
+    // When the alert opens, a screen reader reads this and the focused button, but not the text between them.
+    setAccessibleDescription(message);
 
     auto* image = new NSImageView(this);
     image->setFixedSize(ImageSize, ImageSize);
@@ -101,6 +103,7 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
 
 void NSAlert::SetMessage(const QString& message) {
     body_->setPlainText(message);
+    setAccessibleDescription(message);
 }
 
 void NSAlert::AddButton(const QString& title) {

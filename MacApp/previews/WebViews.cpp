@@ -24,6 +24,8 @@ void PrepareEngine() {
     // The engine refuses to start in its sandbox as root.
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    // Without it, pages are empty for a screen reader. The engine prepares their texts only while one runs.
+    qputenv("QTWEBENGINE_ENABLE_LINUX_ACCESSIBILITY", "1");
     if (QGuiApplication::platformName() == "offscreen") {
         qputenv("QT_QUICK_BACKEND", "software");
         qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--disable-gpu");

@@ -3,6 +3,7 @@
 #include "desktop/DesktopTest.h"
 #include "runtime/IPlatform.h"
 
+#include <QAccessible>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollBar>
@@ -61,6 +62,16 @@ TEST(NSAlertTest, WhoTypesOnInAQuestionPressesItsFirstButton) {
         });
         EXPECT_EQ(alert.RunModal(), expected) << typed;
     }
+}
+
+TEST(NSAlertTest, AScreenReaderGetsTheMessageAsTheDescriptionOfTheWindow) {
+    NSAlert alert("Attention", "Delete 3 assets?", AlertStyle::Warning, nullptr);
+    const auto description = [&] {
+        return QAccessible::queryAccessibleInterface(&alert)->text(QAccessible::Description);
+    };
+    EXPECT_EQ(description(), "Delete 3 assets?");
+    alert.SetMessage("Delete 2 assets?");
+    EXPECT_EQ(description(), "Delete 2 assets?");
 }
 
 TEST(NSAlertTest, ALongAddressIsShownWhole) {
