@@ -10,11 +10,12 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
 #include "upload/Macro_UploadAssets.h"
 
-#include <QFileInfo>
+#include <QDir>
 #include <QScopeGuard>
 #include <QStringBuilder>
 
@@ -43,11 +44,24 @@ Phrase RefusalOf(MediaType type, FileKind kind) {
     }
 }
 
-/// Takes over what the new file says, and leaves alone what the user may have edited meanwhile.
-void TakeOver(AssetFields& f, const AssetFields& found, bool isRaster) {
-    if (isRaster) {
+/// The other file that an import of the whole folder would put together with this one, and its digest.
+std::pair<QString, QByteArray> FindPartner(const QString& path) {
+    const QDir folder = QFileInfo(path).dir();
+    // The first of two pictures with the same name gets the vector file.
+    QStringList paths{path};
+    for (const QString& name : folder.entryList(QDir::Files))
+        if (IsOneOf(FileKindOf(name), {FileKind::Vector, FileKind::Photo}))
+            paths << folder.filePath(name);
+    const FileGroup group = FileGroup::CreateListFromPaths(paths, BatchType::Illustration).front();
+    const QString partner = group.MainPath == path ? group.RasterPath : group.MainPath;
+    return {partner, partner.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(partner)};
+}
+
+/// Takes over what the new files say, and leaves alone what the user may have edited meanwhile.
+void TakeOver(AssetFields& f, const AssetFields& found, const FileGroup& files) {
+    if (!files.RasterPath.isEmpty())
         f.Raster.Edit() = *found.Raster;
-    } else {
+    if (!files.MainPath.isEmpty()) {
         f.FileOrigPath = found.FileOrigPath;
         f.FileHash = found.FileHash;
         f.FileSize = found.FileSize;
@@ -100,9 +114,14 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
+    token_ = NewToken();
     // Or it would live as long as the alert at the end is open.
     const auto mark = std::move(item.mark);
-    const auto atEnd = qScopeGuard([&] { toQueue_.remove(item.assetID); });
+    const auto atEnd = qScopeGuard([&] {
+        // The file that is missing may be the next in the queue.
+        if (halves_.value(item.assetID).untold.isEmpty())
+            toQueue_.remove(item.assetID);
+    });
     const QString fileName = QFileInfo(item.path).fileName();
     if (!Dbs::Assets().ContainsKey(item.assetID))
         co_return failures_.Settle(fileName);
@@ -110,9 +129,10 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     TakeOutOfQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
-    entry.Action = Env::rsc(Phrase::ReplacingFileWith, item.path);
+    FileGroup files;
+    files.MainPath = item.path;
     try {
-        entry.Result = Env::rsc(Phrase::FileReplaced) + co_await ReplaceFileAsync(item.assetID, item.path);
+        entry.Result = Env::rsc(Phrase::FileReplaced) + co_await ReplaceFilesAsync(item.assetID, item.path, &files);
     } catch (const TaskCancelled&) {
         throw;
     } catch (const NotReplaced& e) {
@@ -125,23 +145,69 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     }
     // Who has deleted the asset meanwhile needs no alert.
     const auto asset = Dbs::Assets()[item.assetID];
-    if (entry.Failed && asset)
-        failures_.Add(fileName, entry.Result);
-    else
+    const bool isTold = entry.Failed && asset;
+    if (!isTold)
         failures_.Settle(fileName);
-    if (!entry.Failed && toQueue_.contains(item.assetID) && !asset->HasErrors())
+    for (const QString& path : {files.MainPath, files.RasterPath}) {
+        if (path.isEmpty())
+            continue;
+        if (isTold)
+            failures_.Add(QFileInfo(path).fileName(), entry.Result);
+        entry.Action = Env::rsc(Phrase::ReplacingFileWith, path);
+        Dbs::History().Add(entry);
+    }
+    if (!entry.Failed && toQueue_.contains(item.assetID) && !halves_.contains(item.assetID) && !asset->HasErrors())
         asset->MoveToUploadQueue(false);
-    Dbs::History().Add(std::move(entry));
 }
 
 void Macro_ReImportAsset::WhenDone() {
+    toQueue_.clear();
     // The end of the program tells them when all is saved.
     if (!token_.stop_requested())
         ShowFailures();
 }
 
-Task<QString> Macro_ReImportAsset::ReplaceFileAsync(QUuid assetID, QString path) {
-    const std::stop_token stop = token_ = NewToken();
+void Macro_ReImportAsset::ShowFailures() {
+    QStringList notReplaced;
+    for (Half& half : halves_)
+        if (!half.untold.isEmpty())
+            notReplaced << Env::rsc(Phrase::PartnerNotReplaced, std::exchange(half.untold, {}));
+    failures_.ShowAlert(notReplaced);
+}
+
+Task<bool> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
+    const bool isPicture = files->MainPath.isEmpty();
+    const bool hasVectorFile = asset->IsEPSIllustration();
+    // An illustration that is only a picture stays one, whatever lies beside it.
+    if (isPicture && !hasVectorFile)
+        co_return false;
+    const auto [partner, digest] = co_await OnPool([path = files->RasterOrMainPath()] { return FindPartner(path); });
+    const auto half = halves_.constFind(asset->ID());
+    const bool completesHalf =
+        half != halves_.cend() && half->isPicture != isPicture && half->uploadOrder == asset->UploadOrder();
+    if (partner.isEmpty())
+        co_return !completesHalf && (isPicture || !asset->RasterPath().isEmpty());
+    if (completesHalf && half->outdated.contains(digest))
+        co_return false;
+    // The agency wants a larger picture beside a vector file, so the first one has the old picture checked again.
+    const QByteArray own = isPicture ? asset->FileHash() : asset->RasterHash();
+    if (digest.isEmpty() || digest != own || !hasVectorFile)
+        (isPicture ? files->MainPath : files->RasterPath) = partner;
+    co_return false;
+}
+
+void Macro_ReImportAsset::NoteHalf(const Asset& before, bool isPicture) {
+    Half& half = halves_[before.ID()];
+    if (half.isPicture != isPicture)
+        half.outdated.clear();
+    half.isPicture = isPicture;
+    half.uploadOrder = before.UploadOrder();
+    half.outdated << (isPicture ? before.RasterHash() : before.FileHash());
+    half.untold = isPicture ? before.FileOrigName() : before.RasterOrigName();
+}
+
+Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files) {
+    const std::stop_token stop = token_;
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
     const FileKind kind = FileKindOf(path);
@@ -162,9 +228,11 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(QUuid assetID, QString path)
         f.Video.Edit().PosterTimecode.clear();
     });
     const BatchType type = Batch::TypeForAssetType(asset->Type());
-    const bool isRaster = type == BatchType::Illustration && kind == FileKind::Photo;
-    const FileGroup group = isRaster ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
-    AssetIntake intake(made, group, AssetIntake::MinPixels(type, !asset->FilePath().isEmpty()));
+    const bool isPicture = type == BatchType::Illustration && kind == FileKind::Photo;
+    *files = isPicture ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
+    const bool isHalf = type == BatchType::Illustration && co_await AddPartnerAsync(asset, files);
+    const bool hasMainFile = !files->MainPath.isEmpty() || !asset->FilePath().isEmpty();
+    AssetIntake intake(made, *files, AssetIntake::MinPixels(type, hasMainFile));
     QString refusal;
     std::exception_ptr failure;
     try {
@@ -190,15 +258,21 @@ Task<QString> Macro_ReImportAsset::ReplaceFileAsync(QUuid assetID, QString path)
     // Moved to another kind of batch meanwhile, it takes other files, or has another place for them.
     if (asset->AssetMediaType() != made->AssetMediaType()) {
         co_await intake.Undo();
-        co_return co_await ReplaceFileAsync(assetID, path);
+        co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
 
-    // An older copy of the file must go even if there is no new one, since it would be uploaded in its place.
-    Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(path));
+    // An older copy of a file must go even if there is no new one, since it would be uploaded in its place.
+    for (const QString& replaced : {files->MainPath, files->RasterPath})
+        if (!replaced.isEmpty())
+            Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
     Img::MoveAll(made->ID(), asset->ID());
+    if (isHalf)
+        NoteHalf(*asset, isPicture);
+    else
+        halves_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);
     copy->Change([&](AssetFields& f) {
-        TakeOver(f, made->Data(), isRaster);
+        TakeOver(f, made->Data(), *files);
         f.UpdatedAt = DateTime::Now();
     });
     if (!copy->IsLocal())

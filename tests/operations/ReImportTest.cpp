@@ -7,6 +7,7 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
+#include "support/MadeUploads.h"
 #include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
@@ -158,6 +159,132 @@ TEST_F(ReImportTest, AnAssetDeletedMeanwhileStaysDeleted) {
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+/// An illustration is a vector file with its picture, and goes on sale with both.
+class ReImportIllustrationTest : public ReImportTest {
+protected:
+    ReImportIllustrationTest() {
+        for (const char* folder : {"old", "new", "other"})
+            EXPECT_TRUE(QDir().mkpath(Folder(folder)));
+        Draw("old/sun.eps");
+        Paint("old/sun.jpg", 2800, 1900);
+        Import({"old/sun.eps", "old/sun.jpg"});
+    }
+
+    void Import(QStringList files) {
+        for (QString& file : files)
+            file = Folder(file);
+        Await(Macros::AddAssets().ImportAsync(drawings_, files));
+        asset = Dbs::Assets().AsList().back();
+        MadeUploads::Describe(asset, "The sun");
+        asset->MoveToUploadQueue(true);
+        ASSERT_EQ(asset->Status(), AssetStatus::Queued);
+        Dbs::History().Clear();
+    }
+
+    /// Each has other bytes.
+    QString Draw(const QString& name) {
+        MadeUploads::WriteFile(Folder(name), "%!PS " + name.toUtf8());
+        return Folder(name);
+    }
+
+    /// Which files it has, and which of them an upload would send.
+    QStringList Files() const {
+        const auto name = [&](const QString& path, const QString& upload, const QByteArray& hash) {
+            const QByteArray bytes = Bytes(path);
+            const bool isWhole = Bytes(upload) == bytes && MadeUploads::DigestOf(bytes) == hash;
+            return isWhole ? QDir(Folder()).relativeFilePath(path) : "not " + path;
+        };
+        return {name(asset->FileOrigPath(), asset->FilePath(), asset->FileHash()),
+                name(asset->RasterOrigPath(), asset->RasterPath(), asset->RasterHash())};
+    }
+
+private:
+    std::shared_ptr<Batch> drawings_ = MadeUploads::AddBatch("Drawings", BatchType::Illustration);
+};
+
+TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
+    struct Case {
+        const char* name;
+        /// In the folder of the new file. A picture has this width, and none if that is 0.
+        bool hasVectorFile;
+        int width;
+        QString chosen;
+        QStringList files;
+        qsizetype lines;
+        QString alert;
+    };
+
+    const Case cases[] = {
+        {"vector file", true, 3000, "sun.eps", {"new/sun.eps", "new/sun.jpg"}, 2, {}},
+        {"picture", true, 3000, "sun.jpg", {"new/sun.eps", "new/sun.jpg"}, 2, {}},
+        {"unchanged picture", true, 2800, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, {}},
+        {"no picture", true, 0, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "“sun.jpg” was not replaced"},
+        {"no vector file", false, 3000, "sun.jpg", {"old/sun.eps", "new/sun.jpg"}, 1, "“sun.eps” was not replaced"},
+        {"small picture", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, "• sun.eps, sun.jpg: "},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        QFile::remove(Folder("new/sun.eps"));
+        QFile::remove(Folder("new/sun.jpg"));
+        if (c.hasVectorFile)
+            Draw("new/sun.eps");
+        if (c.width > 0)
+            Paint("new/sun.jpg", c.width, 1900);
+        Import({"old/sun.eps", "old/sun.jpg"});
+        Replace(Folder("new/" + c.chosen));
+        EXPECT_EQ(Files(), c.files);
+        EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.lines);
+        EXPECT_EQ(Platform().alerts.size(), c.alert.isEmpty() ? 0 : 1);
+        EXPECT_TRUE(Platform().alerts.join("").contains(c.alert)) << Platform().alerts.join("").toStdString();
+        EXPECT_EQ(asset->Status(), c.alert.isEmpty() ? AssetStatus::Queued : AssetStatus::Ready);
+        Platform().alerts.clear();
+    }
+}
+
+TEST_F(ReImportIllustrationTest, TheSecondFileCompletesTheFirst) {
+    Draw("new/sun.eps");
+    Paint("other/sun.jpg", 3000, 1900);
+    Replace(Folder("new/sun.eps"));
+    EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
+    // The old vector file must not come back with it.
+    QFile::copy(Folder("old/sun.eps"), Folder("other/sun.eps"));
+    Replace(Folder("other/sun.jpg"));
+    EXPECT_EQ(Files(), QStringList({"new/sun.eps", "other/sun.jpg"}));
+    EXPECT_EQ(Platform().alerts, QStringList());
+
+    // Nor is the user told of a file that is the next to be replaced.
+    asset->MoveToUploadQueue(true);
+    Draw("new/moon.eps");
+    Paint("other/moon.jpg", 3100, 1900);
+    Macros::ReImportAsset().Request(asset->ID(), Folder("new/moon.eps"));
+    Replace(Folder("other/moon.jpg"));
+    EXPECT_EQ(Files(), QStringList({"new/moon.eps", "other/moon.jpg"}));
+    EXPECT_EQ(Platform().alerts, QStringList());
+    EXPECT_EQ(asset->Status(), AssetStatus::Queued);
+
+    // What was queued half replaced is as its owner wants it.
+    Replace(Folder("new/sun.eps"));
+    asset->MoveToUploadQueue(true);
+    Platform().alerts.clear();
+    Replace(Folder("other/moon.jpg"));
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
+TEST_F(ReImportIllustrationTest, OneThatIsOnlyAPictureGetsAVectorFileOnlyIfThatIsChosen) {
+    Paint("new/moon.jpg", 2000, 1000);
+    Import({"new/moon.jpg"});
+    Draw("new/moon.eps");
+    Replace(Folder("new/moon.jpg"));
+    EXPECT_EQ(asset->FilePath(), "");
+    EXPECT_EQ(asset->Status(), AssetStatus::Queued);
+    // Beside a vector file, the agency wants a larger picture.
+    EXPECT_TRUE(Replace(Folder("new/moon.eps")).contains("too small"));
+    EXPECT_EQ(asset->FilePath(), "");
+    Paint("new/moon.jpg", 3000, 2000);
+    Replace(Folder("new/moon.eps"));
+    EXPECT_EQ(Files(), QStringList({"new/moon.eps", "new/moon.jpg"}));
 }
 
 } // namespace

@@ -202,6 +202,24 @@ TEST_F(RoadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     EXPECT_TRUE(ThePortal()->File(id) == Read(Folder("Clean.jpg")));
 }
 
+TEST_F(RoadTest, AnIllustrationThatWasExportedAgainIsResubmittedWithBothFiles) {
+    const QString vectorFile = Folder("Anchor.eps");
+    WriteFile(vectorFile, "%!PS first");
+    const auto anchor =
+        Import(AddBatch("Drawings", BatchType::Illustration), {vectorFile, Paint("Anchor.jpg", Qt::gray)});
+    Upload({anchor});
+    SendBackToRevise(*anchor);
+    WriteFile(vectorFile, "%!PS second");
+    Macros::ReImportAsset().Request(anchor->ID(), Paint("Anchor.jpg", Qt::red));
+    ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_THAT(Platform().alerts, IsEmpty());
+
+    Upload({anchor});
+    EXPECT_EQ(anchor->Status(), AssetStatus::Resubmitted) << Told();
+    EXPECT_EQ(ThePortal()->File(anchor->KRTID()), "%!PS second");
+    EXPECT_TRUE(ThePortal()->File(anchor->KRTID(), true) == Read(Folder("Anchor.jpg")));
+}
+
 TEST_F(RoadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "photo");
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Download, {photo}).IsAllowed);
