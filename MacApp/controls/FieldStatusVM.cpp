@@ -14,7 +14,8 @@ constexpr int FlashMs = 500;
 
 } // namespace
 
-FieldStatusVM::FieldStatusVM(NSVLImageView& view) : ControlAdapter(view), flash_([this] { UpdateImage(); }) {
+FieldStatusVM::FieldStatusVM(NSVLImageView& view, QWidget& field)
+    : ControlAdapter(view), field_(field), flash_([this] { UpdateImage(); }) {
     UpdateImage();
     onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { UpdateImage(); });
     onClicked_ = view.Clicked.connect([this] {
@@ -42,6 +43,7 @@ void FieldStatusVM::UpdateImage() {
                          : copy_            ? Env::rsc(Phrase::CopyToClipboard)
                          : error_.isEmpty() ? Env::rsc(Phrase::NoErrors)
                                             : ToolTipText(error_));
+    field_.setAccessibleDescription(enabled_ && !copy_ && revealError_ ? error_ : QString());
 }
 
 } // namespace Velmora

@@ -6,10 +6,11 @@
 
 namespace Velmora {
 
-/// The icon beside a field. Its tooltip tells what is wrong, and a click copies the field's value.
+/// The icon beside a field. Its tooltip tells what is wrong, and a click copies the field's value. A screen reader
+/// reads what is wrong together with the field.
 class FieldStatusVM final : public ControlAdapter<NSVLImageView>, public IFieldStatusVM {
 public:
-    explicit FieldStatusVM(NSVLImageView& view);
+    FieldStatusVM(NSVLImageView& view, QWidget& field);
 
     bool Obliged() const override { return obliged_; }
 
@@ -35,6 +36,7 @@ private:
 
     void UpdateImage();
 
+    QWidget& field_;
     bool enabled_ = true;
     bool obliged_ = false;
     bool revealError_ = false;

@@ -190,22 +190,15 @@ void PreferencesController::Localize() {
     for (const auto& [box, title] : boxes)
         box->setTitle(title);
 
-    const std::tuple<QLabel*, Phrase, QWidget*> labels[] = {
-        {ui_->descriptionKRT, SignInAdvice, nullptr},
-        {ui_->keywordLanguageLabel, KeywordLanguage, ui_->keywordLanguage},
-        {ui_->uiLanguageLabel, InterfaceLanguage, ui_->uiLanguage},
-        {ui_->defaultCountryLabel, DefaultCountry, ui_->defaultCountry},
-        {ui_->uploadRegionLabel, UploadRegion, ui_->uploadRegion},
-        {ui_->netVersionLabel, Version, nullptr},
-        {ui_->localDbsDirLabel, DataFolder, nullptr},
-        {ui_->portfolioImportedLabel, ImportResult, nullptr},
-        {ui_->cueCardIntro, CueCardsExplained, nullptr},
+    const std::pair<QLabel*, Phrase> labels[] = {
+        {ui_->descriptionKRT, SignInAdvice},       {ui_->keywordLanguageLabel, KeywordLanguage},
+        {ui_->uiLanguageLabel, InterfaceLanguage}, {ui_->defaultCountryLabel, DefaultCountry},
+        {ui_->uploadRegionLabel, UploadRegion},    {ui_->netVersionLabel, Version},
+        {ui_->localDbsDirLabel, DataFolder},       {ui_->portfolioImportedLabel, ImportResult},
+        {ui_->cueCardIntro, CueCardsExplained},
     };
-    for (const auto& [label, phrase, control] : labels) {
+    for (const auto& [label, phrase] : labels)
         label->setText(Env::rsc(phrase));
-        if (control)
-            control->setAccessibleName(label->text());
-    }
 
     const std::pair<QAbstractButton*, Phrase> buttons[] = {
         {ui_->copyImages, Photos},        {ui_->copyIllustrations, Illustrations},

@@ -26,7 +26,7 @@ struct ReleaseFormController::Adapters {
     SegmentsSingleVM type{*ui.type}, enhanced{*ui.enhanced};
     DropDownVM gender{*ui.gender}, ethnicities{*ui.ethnicities};
     DateExtVM birthDate{*ui.birthDate, *ui.birthDateInfo};
-    FieldStatusVM birthDateStatus{*ui.birthDateStatus}, enhancedStatus{*ui.enhancedStatus};
+    FieldStatusVM birthDateStatus{*ui.birthDateStatus, *ui.birthDate}, enhancedStatus{*ui.enhancedStatus, *ui.enhanced};
     ButtonVM enhancedHelp{*ui.enhancedHelp}, cancel{*ui.cancel}, ok{*ui.ok};
 
     ReleaseFormVM form{{.window = window,

@@ -103,7 +103,7 @@ private:
             return made;
         };
         const auto with = [&](IControlVM& control, ILabelVM* info = nullptr) {
-            return FieldControls{control, &Make<LabelVM>(label), &Make<FieldStatusVM>(status), info};
+            return FieldControls{control, &Make<LabelVM>(label), &Make<FieldStatusVM>(status, *label.buddy()), info};
         };
         switch (row.editor) {
         case Row::Editor::Text:

@@ -48,7 +48,7 @@ struct AssetKeywordPane::Adapters {
           fetchStatus(*ui.fetchStatus),
           termInfo(*ui.termInfo),
           tagsLabel(*ui.tagsLabel),
-          termsStatus(*ui.termsStatus),
+          termsStatus(*ui.termsStatus, *ui.termPanel),
           refineType(*ui.keywordRefineType),
           termPanel(*ui.termPanel),
           tagPanel(*ui.tagPanel) {}

@@ -13,7 +13,7 @@ namespace Velmora {
 struct AssetReleasePane::Adapters {
     explicit Adapters(Ui::AssetReleasePane& ui)
         : showAll(*ui.showAllReleases),
-          status(*ui.releaseStatus),
+          status(*ui.releaseStatus, *ui.releaseGrid),
           search(*ui.searchRelease),
           addModelReleases(*ui.addModelReleases),
           addPropertyReleases(*ui.addPropertyReleases) {}

@@ -63,12 +63,16 @@ TEST_F(ReleaseFormTest, AModelIsFilledInAndItsErrorsFollow) {
     Open();
     EXPECT_TRUE(Tells("birthDateStatus", atFirst.BirthDateErrorString()));
     EXPECT_TRUE(Tells("enhancedStatus", atFirst.EnhancedErrorString()));
+    // A screen reader reads the error with the field, not with the icon.
+    const auto& birthDate = Find<QWidget>(Window(), "birthDate");
+    EXPECT_EQ(birthDate.accessibleDescription(), atFirst.BirthDateErrorString());
     Type("name", "  Anna Berg ");
     Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
     Choose("enhanced", 1);
     Find<NSPopUpButton>(Window(), "gender").setCurrentIndex(2);
     Find<NSPopUpButton>(Window(), "ethnicities").setCurrentIndex(60);
     EXPECT_TRUE(Tells("birthDateStatus", Env::rsc(Phrase::NoErrors)));
+    EXPECT_EQ(birthDate.accessibleDescription(), "");
     EXPECT_TRUE(Tells("enhancedStatus", Env::rsc(Phrase::NoErrors)));
     EXPECT_EQ(release_->ErrorCount(), 2);
 
