@@ -47,7 +47,7 @@ void Env::Init(const QString& accountDirName) {
 
 void Env::CreateDataFoldersIfNotExists() {
     Util::CreateDirIfNotExists(DataPath());
-    // The sign-in lies in it. Some file systems know no such rights, and the program must run there too.
+    // It tells about models and royalties. Some file systems know no such rights, and the program must run there too.
     QFile::setPermissions(DataPath(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     for (const QString& path : {DataPathUpdates(), DataPathRuntime(), DataPathAccountDbs(), DataPathAccountBackups()})
         Util::CreateDirIfNotExists(path);

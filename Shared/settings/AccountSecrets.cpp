@@ -46,9 +46,20 @@ std::map<QString, AdminFields> FindSecrets(const QString& folder) {
             if (const AdminFields record = ReadRecord(path); HasSecrets(record))
                 found.emplace(path, record);
         } catch (const std::exception&) {
-            // A record that the program can't read gives nothing away, and can't be changed.
+            // Nothing can be taken out of a damaged record.
         }
     return found;
+}
+
+/// One that can't be written doesn't keep the others from losing their secrets.
+void CleanRecords(const std::map<QString, AdminFields>& records) {
+    for (auto [path, record] : records)
+        try {
+            RemoveSecrets(record);
+            WriteFileWhole(path, RecordFileOf(record, Admin::Format));
+        } catch (const std::exception&) {
+            VL::ReportAppEvent(AppEvent::FileNotWritten, std::current_exception(), path);
+        }
 }
 
 void WriteFile(const QString& path, const AdminFields& account) {
@@ -75,16 +86,14 @@ void WriteFile(const QString& path, const AdminFields& account) {
 
 void AccountSecrets::MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder,
                                 const QString& backupsFolder) {
+    // Older versions kept the secrets in the record, and so does this one while it can't write the file. After a
+    // sign-out only the backups have some, so the first save looks there in any case. Backups come first: if the
+    // program is killed meanwhile, the next save starts again.
+    const auto records = FindSecrets(dbsFolder);
+    if (!records.empty() || !QFile::exists(path))
+        CleanRecords(FindSecrets(backupsFolder));
     WriteFile(path, account);
-    // Older versions kept the secrets in the record, and so does this one while it can't write the file. Clean the
-    // backups first: if the program is killed meanwhile, the next save finds secrets in the other folder and starts
-    // again.
-    if (const auto records = FindSecrets(dbsFolder); !records.empty())
-        for (const auto& copies : {FindSecrets(backupsFolder), records})
-            for (auto [copy, record] : copies) {
-                RemoveSecrets(record);
-                WriteFileWhole(copy, RecordFileOf(record, Admin::Format));
-            }
+    CleanRecords(records);
     RemoveSecrets(account);
 }
 

@@ -11,7 +11,8 @@ struct AdminFields;
 namespace AccountSecrets {
 
 /// Stores the account's secrets in this file, and removes them from the account and from all records in the two
-/// folders. Throws Exception if it can't. The account is unchanged then.
+/// folders. Throws Exception if it can't write the file. The account and the records in the first folder are unchanged
+/// then.
 void MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder, const QString& backupsFolder);
 
 /// Returns an account that has only the secrets of this file. There are none if the file can't be read, which is

@@ -16,9 +16,10 @@
 namespace Velmora {
 
 void Admin::Reset() {
-    // The account gets a new ID, by which nobody finds this file.
+    // The account gets a new ID, by which nobody finds this file. The next save deletes it, since one that has begun
+    // may still write it.
     if (const QString path = SecretsPath(); !path.isEmpty())
-        QFile::remove(path);
+        abandonedSecrets_ << path;
     Change([](AdminFields& f) {
         const QString owner = f.UserID;
         f = {};
@@ -38,7 +39,10 @@ auto Admin::Snapshot() const -> Encode {
     const QString path = SecretsPath();
     if (path.isEmpty())
         return PersistableRootRecord::Snapshot();
-    return [path, dbs = PathForFile(), backups = Env::DataPathAccountBackups(), account = Data()]() mutable {
+    return [path, dbs = PathForFile(), backups = Env::DataPathAccountBackups(), account = Data(),
+            abandoned = abandonedSecrets_]() mutable {
+        for (const QString& file : abandoned)
+            QFile::remove(file);
         try {
             AccountSecrets::MoveToFile(path, account, dbs, backups);
         } catch (const std::exception&) {

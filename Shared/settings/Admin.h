@@ -195,6 +195,8 @@ private:
     QString SecretsPath() const;
     void AnnounceActiveBatch();
 
+    /// The files of accounts that were reset in this run.
+    QStringList abandonedSecrets_;
     /// The one that listeners know of.
     QUuid announcedBatchID_;
 };

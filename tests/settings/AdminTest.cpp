@@ -150,8 +150,6 @@ TEST_F(AdminTest, SecretsStayOutOfTheDataFolderInAFileThatOnlyTheUserCanRead) {
     constexpr int GroupAndOthers = 0x77;
     for (const QString& path : {file, Folder("config/Velmora")})
         EXPECT_EQ(int(QFile::permissions(path)) & GroupAndOthers, 0) << path.toStdString();
-    admin.Reset();
-    EXPECT_FALSE(QFile::exists(file));
 }
 
 TEST_F(AdminTest, TheSecretsOfAnOlderVersionLeaveTheRecordAndItsBackups) {
@@ -176,6 +174,40 @@ TEST_F(AdminTest, TheSecretsOfAnOlderVersionLeaveTheRecordAndItsBackups) {
         EXPECT_EQ(SecretsOf(ReadRecord(path)), "") << path.toStdString();
         EXPECT_EQ(ReadRecord(path).LastPathReleases, "/releases") << path.toStdString();
     }
+}
+
+TEST_F(AdminTest, BackupsLoseTheirSecretsAlsoAfterASignOutAndBesideAFileThatCannotBeWritten) {
+    Load();
+    admin.Change([](AdminFields& f) { f = Unusual(); });
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00/";
+    // The name has no room for the ending of a temporary file.
+    const QString unwritable = backup + QStringLiteral("Admin").leftJustified(250, '-');
+    ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
+    ASSERT_TRUE(QFile::rename(admin.CurPath(), backup + "Admin.db"));
+    admin.Change([](AdminFields& f) { f = {}; });
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+
+    Env::Current().SecretsPath = Folder("config/Velmora");
+    admin.SetLogin("handle", "token");
+    EXPECT_EQ(Restart().LoginData.RefreshToken, "token");
+    EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
+    EXPECT_EQ(SecretsOf(ReadRecord(backup + "Admin.db")), "");
+    EXPECT_NE(SecretsOf(ReadRecord(unwritable)), "");
+    EXPECT_EQ(CountOf(AppEvent::FileNotWritten), 1);
+}
+
+TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
+    Env::Current().SecretsPath = Folder("config/Velmora");
+    Load();
+    admin.Change([](AdminFields& f) { f = Unusual(); });
+    const QString file = Folder("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces));
+    const auto save = admin.BeginSave();
+    admin.Reset();
+    save();
+    ASSERT_TRUE(QFile::exists(file));
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    EXPECT_FALSE(QFile::exists(file));
 }
 
 TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
