@@ -1368,6 +1368,7 @@ enum class Phrase {
     SyncForPictures = 1548,
     ReleaseErrorAdvice = 1549,
     NoKeywordsAddedYet = 1550,
+    SectionList = 1551,
 };
 
 } // namespace Velmora
