@@ -241,7 +241,10 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     } catch (const ClipTooShort&) {
         refusal = Env::rsc(Phrase::NewVideoTooShort, made->ClipLengthStr());
     } catch (const PictureRefused& e) {
-        refusal = Env::rsc(Phrase::ReplaceFailed, e.Message());
+        // Of two files, only the picture is looked into.
+        const bool isPair = !files->MainPath.isEmpty() && !files->RasterPath.isEmpty();
+        const QString which = isPair ? files->FileName() % Literals::LabelSeparator : QString();
+        refusal = Env::rsc(Phrase::ReplaceFailed, which + e.Message());
     } catch (...) {
         failure = std::current_exception();
     }

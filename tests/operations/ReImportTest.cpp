@@ -222,7 +222,7 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
         {"unchanged picture", true, 2800, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, {}},
         {"no picture", true, 0, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "“sun.jpg” was not replaced"},
         {"no vector file", false, 3000, "sun.jpg", {"old/sun.eps", "new/sun.jpg"}, 1, "“sun.eps” was not replaced"},
-        {"small picture", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, "• sun.eps, sun.jpg: "},
+        {"small picture", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, "sun.jpg: The image is too small"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
