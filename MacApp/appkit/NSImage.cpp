@@ -76,7 +76,7 @@ private:
         case NSImage::Ink::Secondary:
             return colors.Secondary;
         case NSImage::Ink::Faint:
-            return colors.Disabled;
+            return colors.Outline;
         case NSImage::Ink::Accent:
             return colors.AccentInk;
         case NSImage::Ink::OnAccent:

@@ -70,10 +70,8 @@ void NSLabel::UpdateInk() {
     QPalette inks;
     // Which of them counts depends on the ground.
     if (ink || secondary_)
-        for (const auto role : {QPalette::WindowText, QPalette::Text}) {
+        for (const auto role : {QPalette::WindowText, QPalette::Text})
             inks.setColor(role, ink.value_or(Theme::Current().Secondary));
-            inks.setColor(QPalette::Disabled, role, Theme::Current().Disabled);
-        }
     setPalette(inks);
 }
 

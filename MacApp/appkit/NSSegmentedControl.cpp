@@ -48,12 +48,13 @@ protected:
         const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
         // One of several is chosen like a tab; one that can be on beside others is lit like a switch.
         const bool isLit = isChecked() && isEnabled() && control_.tracking_ == Tracking::Any;
-        // In the dark a button has the very grey of the track.
-        const QColor raised = Theme::IsDark() ? colors.Border : colors.Button;
+        // The choice in a locked form.
+        const bool isRead = isChecked() && !isEnabled();
         if (isLit)
             Painting::Box(&painter, inner, colors.Selection, {}, 4);
         else if (isChecked())
-            Painting::Box(&painter, inner, isEnabled() ? raised : colors.Hover, colors.Border, 4);
+            Painting::Box(&painter, inner, isRead ? colors.Hover : colors.Button,
+                          isRead ? colors.Border : colors.Outline, 4);
         else if (underMouse() && isEnabled())
             Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
         if (const int cursor = control_.Cursor();
@@ -66,11 +67,16 @@ protected:
         if (!icon().isNull()) {
             const QRect place(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : room.left(),
                               (height() - IconSize) / 2, IconSize, IconSize);
-            NSImage::Named(Image, isLit ? NSImage::Ink::Accent : NSImage::Ink::Text)
-                .paint(&painter, place, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
+            NSImage::Named(Image, isLit    ? NSImage::Ink::Accent
+                                  : isRead ? NSImage::Ink::Secondary
+                                           : NSImage::Ink::Text)
+                .paint(&painter, place, Qt::AlignCenter, isEnabled() || isRead ? QIcon::Normal : QIcon::Disabled);
             room.setLeft(place.right() + Gap);
         }
-        painter.setPen(!isEnabled() ? colors.Disabled : isLit ? colors.AccentInk : colors.Text);
+        painter.setPen(isRead         ? colors.Secondary
+                       : !isEnabled() ? colors.Disabled
+                       : isLit        ? colors.AccentInk
+                                      : colors.Text);
         const bool fits = fontMetrics().horizontalAdvance(text()) <= room.width();
         painter.drawText(room, int(Qt::AlignCenter) | Qt::TextSingleLine,
                          fits ? text() : fontMetrics().elidedText(text(), Qt::ElideRight, room.width()));

@@ -24,6 +24,7 @@ const Theme::Colors Light{
     .Pressed = QColor(0, 0, 0, 28),
     .Hairline = 0xDCDCDC,
     .Border = 0xC4C4C4,
+    .Outline = 0x848484,
     .Text = 0x1E1E1E,
     .Secondary = 0x5E5E5E,
     .Disabled = 0xA3A3A3,
@@ -34,8 +35,8 @@ const Theme::Colors Light{
     .AccentInk = 0x2A5EB8,
     .Selection = 0xD5E2F7,
     .SelectionInactive = 0xD5D9E1,
-    .Error = 0xB92D25,
-    .Warning = 0x8F5B00,
+    .Error = 0xB32B23,
+    .Warning = 0x845400,
     .Success = 0x28733B,
     .Mixed = 0xFFFBE0,
     .Active = 0xDDF5DC,
@@ -47,24 +48,25 @@ const Theme::Colors Dark{
     .Content = 0x1D1D1D,
     .Stripe = 0x222222,
     .Raised = 0x323232,
-    .Button = 0x3A3A3A,
-    .ButtonHover = 0x434343,
-    .ButtonPressed = 0x303030,
+    .Button = 0x484848,
+    .ButtonHover = 0x525252,
+    .ButtonPressed = 0x3C3C3C,
     .Hover = QColor(255, 255, 255, 18),
     .Pressed = QColor(255, 255, 255, 32),
     .Hairline = 0x3A3A3A,
-    .Border = 0x4E4E4E,
+    .Border = 0x5E5E5E,
+    .Outline = 0x828282,
     .Text = 0xE4E4E4,
     .Secondary = 0xA6A6A6,
     .Disabled = 0x6A6A6A,
     .Accent = 0x3570D4,
-    .AccentHover = 0x3E78DA,
-    .AccentPressed = 0x2D62BD,
+    .AccentHover = 0x2F66C4,
+    .AccentPressed = 0x2A5CB2,
     .OnAccent = 0xFFFFFF,
     .AccentInk = 0x82ADF7,
-    .Selection = 0x2B4368,
-    .SelectionInactive = 0x444A56,
-    .Error = 0xF28B82,
+    .Selection = 0x293F63,
+    .SelectionInactive = 0x3F4550,
+    .Error = 0xF49A92,
     .Warning = 0xE5B567,
     .Success = 0x81C995,
     .Mixed = 0x3A3620,
@@ -93,8 +95,8 @@ QPalette MakePalette(const Theme::Colors& colors) {
     ground(QPalette::Mid, colors.Border);
     ground(QPalette::Dark, colors.Border);
     ground(QPalette::Shadow, colors.Border);
-    ink(QPalette::WindowText, colors.Text);
-    ink(QPalette::Text, colors.Text);
+    set(QPalette::WindowText, colors.Text, colors.Secondary);
+    set(QPalette::Text, colors.Text, colors.Secondary);
     ink(QPalette::ButtonText, colors.Text);
     ink(QPalette::BrightText, colors.Error);
     ink(QPalette::ToolTipText, colors.Text);

@@ -34,9 +34,13 @@ public:
         /// Between areas, and around controls.
         QColor Hairline;
         QColor Border;
+        /// Around fields, drop-downs and check boxes, which can't be found without it.
+        QColor Outline;
 
         QColor Text;
+        /// Also for the text of locked fields, which people still read.
         QColor Secondary;
+        /// Buttons and commands that can't be used now. Too pale for a text that is needed.
         QColor Disabled;
 
         /// A filled control, and the text on it.

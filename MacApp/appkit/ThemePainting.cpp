@@ -24,14 +24,14 @@ void Box(QPainter* painter, const QRectF& rect, const QColor& fill, const QColor
 void FieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground) {
     const auto& colors = Theme::Current();
     const bool enabled = Has(option, QStyle::State_Enabled);
-    Box(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Border : colors.Hairline);
+    Box(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
     if (enabled && Has(option, QStyle::State_HasFocus))
         FocusRing(painter, option->rect);
 }
 
-void FocusRing(QPainter* painter, const QRectF& rect, double radius) {
+void FocusRing(QPainter* painter, const QRectF& rect, double radius, const QColor& color) {
     const Scope scope(painter);
-    painter->setPen(QPen(Theme::Current().AccentInk, 2));
+    painter->setPen(QPen(color, 2));
     painter->setBrush(Qt::NoBrush);
     painter->drawRoundedRect(rect.adjusted(1, 1, -1, -1), radius - 1, radius - 1);
 }

@@ -31,7 +31,8 @@ void Box(QPainter* painter, const QRectF& rect, const QColor& fill, const QColor
          double radius = Theme::Radius);
 
 /// The ring that shows where the keyboard is, inside the rectangle.
-void FocusRing(QPainter* painter, const QRectF& rect, double radius = Theme::Radius);
+void FocusRing(QPainter* painter, const QRectF& rect, double radius = Theme::Radius,
+               const QColor& color = Theme::Current().AccentInk);
 
 /// Text fields and text areas have the same frame, which shows the keyboard focus.
 void FieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground);

@@ -41,7 +41,7 @@ void DrawCheckBox(const QStyleOption* option, QPainter* painter) {
     const QRect box = option->rect;
     if (off) {
         const auto fill = Has(option, QStyle::State_Sunken) ? colors.ButtonPressed : colors.Content;
-        const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Border;
+        const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Outline;
         Box(painter, box, enabled ? fill : colors.Chrome, enabled ? outline : colors.Hairline, 4);
     } else {
         const auto fill = Has(option, QStyle::State_Sunken)      ? colors.AccentPressed
@@ -61,7 +61,7 @@ void DrawRadioButton(const QStyleOption* option, QPainter* painter) {
     const bool enabled = Has(option, QStyle::State_Enabled);
     const bool on = Has(option, QStyle::State_On);
     const double radius = option->rect.width() / 2.0;
-    const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Border;
+    const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Outline;
     const auto fill = !on ? colors.Content : enabled ? colors.Accent : colors.Disabled;
     Box(painter, option->rect, fill, on ? QColor() : enabled ? outline : colors.Hairline, radius);
     if (on)
@@ -85,10 +85,12 @@ void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget
     const bool pressed = Has(option, QStyle::State_Sunken);
     const bool hovered = Has(option, QStyle::State_MouseOver);
     const bool on = Has(option, QStyle::State_On);
-    if (button && button->features.testFlag(QStyleOptionButton::Flat)) {
+    const bool isFlat = button && button->features.testFlag(QStyleOptionButton::Flat);
+    const bool isFilled = enabled && !isFlat && IsAccent(option, widget);
+    if (isFlat) {
         if (enabled && (pressed || hovered || on))
             Box(painter, option->rect, pressed || on ? colors.Pressed : colors.Hover, {});
-    } else if (enabled && IsAccent(option, widget)) {
+    } else if (isFilled) {
         Box(painter, option->rect, pressed ? colors.AccentPressed : hovered ? colors.AccentHover : colors.Accent, {});
     } else if (enabled && widget && widget->property("active").toBool()) {
         Box(painter, option->rect, colors.Active, colors.Success);
@@ -101,7 +103,9 @@ void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget
     } else {
         Box(painter, option->rect, {}, colors.Hairline);
     }
-    if (HasKeyboardFocus(option))
+    if (HasKeyboardFocus(option) && isFilled)
+        FocusRing(painter, QRectF(option->rect).adjusted(2, 2, -2, -2), Theme::Radius - 2, colors.OnAccent);
+    else if (HasKeyboardFocus(option))
         FocusRing(painter, option->rect);
 }
 
@@ -505,6 +509,8 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
         if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
             auto label = *combo;
             const int room = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget).width() - 4;
+            if (!Has(option, State_Enabled))
+                label.palette.setColor(QPalette::ButtonText, colors.Secondary);
             label.currentText = combo->fontMetrics.elidedText(combo->currentText, Qt::ElideRight, room);
             QProxyStyle::drawControl(element, &label, painter, widget);
         }

@@ -21,7 +21,7 @@ void ThemeStyle::DrawComboBox(const QStyleOptionComplex* option, QPainter* paint
         const auto fill = pressed                                                  ? colors.ButtonPressed
                           : Has(option, State_MouseOver) && usual == colors.Button ? colors.ButtonHover
                                                                                    : usual;
-        Box(painter, option->rect, enabled ? fill : colors.Chrome, enabled ? colors.Border : colors.Hairline);
+        Box(painter, option->rect, enabled ? fill : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
         if (HasKeyboardFocus(option))
             FocusRing(painter, option->rect);
     }

@@ -37,7 +37,7 @@ void FieldGround::Update() {
     }
     if (isLocked_) {
         palette.setColor(QPalette::Base, Theme::Current().Chrome);
-        palette.setColor(QPalette::Text, Theme::Current().Disabled);
+        palette.setColor(QPalette::Text, Theme::Current().Secondary);
     }
     field_.setPalette(palette);
 }

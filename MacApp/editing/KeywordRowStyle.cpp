@@ -36,7 +36,7 @@ QRect SquareIn(const QRect& room, int size) {
 void PaintCheckBox(QPainter& painter, const QRect& box, std::optional<bool> checked, bool isEnabled) {
     const auto& colors = Theme::Current();
     if (checked == false) {
-        Painting::Box(&painter, box, colors.Content, colors.Border, Radius);
+        Painting::Box(&painter, box, colors.Content, isEnabled ? colors.Outline : colors.Hairline, Radius);
         return;
     }
     Painting::Box(&painter, box, isEnabled ? colors.Accent : colors.Disabled, {}, Radius);

@@ -32,6 +32,7 @@ QByteArray ThemeSheet(bool isDark) {
         {"rule", theme.Hover},
         {"hairline", theme.Hairline},
         {"border", theme.Border},
+        {"outline", theme.Outline},
         {"button", theme.Button},
         {"button-hover", theme.ButtonHover},
         {"button-pressed", theme.ButtonPressed},
