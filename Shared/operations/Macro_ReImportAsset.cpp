@@ -44,7 +44,8 @@ Phrase RefusalOf(MediaType type, FileKind kind) {
     }
 }
 
-/// The other file that an import of the whole folder would put together with this one, and its digest.
+/// The other file that an import of the whole folder would put together with this one, and its digest. That is empty if
+/// the file can't be read.
 std::pair<QString, QByteArray> FindPartner(const QString& path) {
     const QDir folder = QFileInfo(path).dir();
     // The first of two pictures with the same name gets the vector file.
@@ -187,7 +188,7 @@ Task<bool> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, Fi
         half != halves_.cend() && half->isPicture != isPicture && half->uploadOrder == asset->UploadOrder();
     if (partner.isEmpty())
         co_return !completesHalf && (isPicture || !asset->RasterPath().isEmpty());
-    if (completesHalf && half->outdated.contains(digest))
+    if (completesHalf && !digest.isEmpty() && half->outdated.contains(digest))
         co_return false;
     // The agency wants a larger picture beside a vector file, so the first one has the old picture checked again.
     const QByteArray own = isPicture ? asset->FileHash() : asset->RasterHash();
