@@ -3,6 +3,7 @@
 #include "appkit/Guard.h"
 #include "appkit/ThemePainting.h"
 
+#include <QAccessible>
 #include <QContextMenuEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
@@ -20,6 +21,7 @@ std::vector<NSVLTableView::Run> NSVLTableView::RunsOf(const std::vector<int>& ro
 }
 
 NSVLTableHeaderView::NSVLTableHeaderView(QWidget* parent) : QHeaderView(Qt::Horizontal, parent) {
+    setObjectName("header");
     setSectionsClickable(true);
     setHighlightSections(false);
     setStretchLastSection(false);
@@ -29,9 +31,75 @@ NSVLTableHeaderView::NSVLTableHeaderView(QWidget* parent) : QHeaderView(Qt::Hori
 }
 
 void NSVLTableHeaderView::contextMenuEvent(QContextMenuEvent* event) {
-    const int column = logicalIndexAt(event->pos());
+    QPoint place = event->globalPos();
+    int column = logicalIndexAt(event->pos());
+    if (event->reason() == QContextMenuEvent::Keyboard) {
+        column = Current();
+        place = mapToGlobal(QPoint(std::max(0, sectionViewportPosition(column)), height()));
+    }
     menuColumn_ = column >= 0 ? column : std::max(0, count() - 1);
-    Guarded([&] { MenuRequested(event->globalPos()); });
+    Guarded([&] { MenuRequested(place); });
+}
+
+void NSVLTableHeaderView::focusInEvent(QFocusEvent* event) {
+    QHeaderView::focusInEvent(event);
+    GoTo(Current());
+}
+
+void NSVLTableHeaderView::keyPressEvent(QKeyEvent* event) {
+    // No other key goes on to the list: its commands are about selected rows, which nobody looks at here.
+    switch (event->key()) {
+    case Qt::Key_Left:
+        return GoTo(Current() - 1);
+    case Qt::Key_Right:
+        return GoTo(Current() + 1);
+    case Qt::Key_Home:
+        return GoTo(0);
+    case Qt::Key_End:
+        return GoTo(count() - 1);
+    case Qt::Key_Space:
+        if (!event->isAutoRepeat() && count() > 0)
+            Q_EMIT sectionClicked(Current());
+        return;
+    case Qt::Key_F10:
+        if (event->modifiers() == Qt::ShiftModifier) {
+            QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {});
+            contextMenuEvent(&menu);
+        }
+        return;
+    default:
+        return;
+    }
+}
+
+void NSVLTableHeaderView::GoTo(int column) {
+    current_ = column;
+    current_ = Current();
+    viewport()->update();
+    if (count() == 0)
+        return;
+    auto* list = static_cast<NSVLTableView*>(parentWidget());
+    auto* bar = list->horizontalScrollBar();
+    const int left = sectionPosition(current_), right = left + sectionSize(current_);
+    bar->setValue(std::min(left, std::max(bar->value(), right - viewport()->width())));
+    // Qt tells screen readers of the header as a whole, right after focusInEvent.
+    QMetaObject::invokeMethod(
+        this,
+        [this, list] {
+            if (!hasFocus())
+                return;
+            // Qt counts the header of the rows, too, though it is hidden.
+            QAccessibleEvent focus(list, QAccessible::Focus);
+            focus.setChild(current_ + 1);
+            QAccessible::updateAccessibility(&focus);
+        },
+        Qt::QueuedConnection);
+}
+
+void NSVLTableHeaderView::paintSection(QPainter* painter, const QRect& rect, int column) const {
+    QHeaderView::paintSection(painter, rect, column);
+    if (column == Current() && Painting::HasKeyboardFocus(*this))
+        Painting::FocusRing(painter, rect);
 }
 
 /// Where a selection replaces another one, Qt compares each range of the one with each of the other, which takes

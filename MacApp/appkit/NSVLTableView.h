@@ -12,6 +12,8 @@
 namespace Velmora {
 
 /// The header of a list. It remembers where its menu was asked for: a column chosen there is inserted there.
+///
+/// Where it may take the keyboard, the arrows go from column to column, and Space does what a click does.
 class NSVLTableHeaderView final : public QHeaderView {
 public:
     explicit NSVLTableHeaderView(QWidget* parent);
@@ -24,9 +26,18 @@ public:
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void paintSection(QPainter* painter, const QRect& rect, int column) const override;
 
 private:
+    /// The column that the keys are for.
+    int Current() const { return std::clamp(current_, 0, std::max(0, count() - 1)); }
+
+    void GoTo(int column);
+
     int menuColumn_ = 0;
+    int current_ = 0;
 };
 
 /// A list of records. A row is selected as a whole, and a context click acts on the row beneath it.

@@ -106,6 +106,9 @@ protected:
             grid_->SetRefreshEvent(traits_.events.refresh);
             grid_->SetEmptyPhrase(Phrase::FiltersHideAll);
             outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
+            auto& header = outlets_.grid->Header();
+            header.setFocusPolicy(Qt::TabFocus);
+            QWidget::setTabOrder(&header, outlets_.grid);
             onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
             onSelection_ = grid_->SelectionChanged.connect([this] {
                 std::exchange(previewing_, {}).request_stop();

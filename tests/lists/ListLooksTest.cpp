@@ -1,5 +1,6 @@
 #include "appkit/NSSegmentedControl.h"
 #include "desktop/ListsTest.h"
+#include "desktop/Menus.h"
 #include "lists/GridModel.h"
 #include "runtime/Dbs.h"
 #include "shell/NSVLViewController.h"
@@ -86,6 +87,36 @@ TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {
     auto& views = static_cast<NSSegmentedControl&>(Find<QWidget>(Pane(), "viewSelector"));
     QTest::keyClick(&views, Qt::Key_Right);
     EXPECT_EQ(views.SelectedSegment(), 1);
+}
+
+TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
+    MadeCatalogue({.assets = 20}).Fill();
+    window_.Window().resize(1024, 640);
+    auto& list = Open(UISection::Assets);
+    auto& header = list.Header();
+    list.SelectRow(3);
+    list.setFocus();
+    QTest::keyClick(&list, Qt::Key_Tab, Qt::ShiftModifier);
+    ASSERT_TRUE(RunUntil([&] { return header.hasFocus(); }));
+
+    const int title = ColumnOf(list, "Title");
+    for (int column = 0; column < title; ++column)
+        QTest::keyClick(&header, Qt::Key_Right);
+    QTest::keyClick(&header, Qt::Key_Space);
+    Settle();
+    EXPECT_EQ(header.sortIndicatorSection(), title);
+    QStringList titles = Texts(list, "Title");
+    EXPECT_TRUE(std::ranges::is_sorted(titles, [](auto& a, auto& b) { return a.localeAwareCompare(b) < 0; }));
+
+    ChooseFromMenu([&] { QTest::keyClick(&header, Qt::Key_F10, Qt::ShiftModifier); }, {"Remove Column"});
+    EXPECT_EQ(ColumnOf(list, "Title"), -1) << "the menu is about that column";
+
+    header.resizeSection(0, 2000);
+    Settle();
+    QTest::keyClick(&header, Qt::Key_End);
+    EXPECT_LE(header.sectionViewportPosition(header.count() - 1), header.viewport()->width() - 20) << "it can be seen";
+    QTest::keyClick(&header, Qt::Key_Delete);
+    EXPECT_EQ(Platform().dialogs, QStringList()) << "the selected asset is not meant";
 }
 
 TEST_F(ListLooksTest, TheHistoryMarksFailuresAndIsBriefAboutShortJobs) {

@@ -98,7 +98,7 @@ TEST_F(PreviewTest, TabLeadsFromTheSidebarThroughTheListIntoThePageAndBack) {
     QStringList stops;
     while (!View().hasFocus() && stops.size() < 10)
         stops << press(Qt::Key_Tab)->objectName();
-    EXPECT_EQ(stops.join(' '), "status type viewSelector grid mode previewSlider ");
+    EXPECT_EQ(stops.join(' '), "status type viewSelector header grid mode previewSlider ");
     EXPECT_TRUE(Becomes("document.activeElement.textContent === 'Edit'"));
 
     press(Qt::Key_Tab, Qt::ShiftModifier);
