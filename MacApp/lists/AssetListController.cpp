@@ -27,8 +27,10 @@ QWidget* AssetListController::MakeView() {
 
 void AssetListController::OnLoad() {
     ListController::OnLoad();
-    if (List())
+    if (List()) {
         PreviewPaneVM().ListGridVM = List()->Weak();
+        List()->KeepInView(ColumnID::AssetStatusStr);
+    }
     const std::pair<QKeySequence, std::function<void()>> keys[] = {
         {QKeySequence("Ctrl+E"), [this] { ToggleEditMode(); }},
         {AssetForm::TabKeys[0], [this] { SetEditMode(0); }},

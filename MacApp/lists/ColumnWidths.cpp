@@ -32,8 +32,7 @@ void ColumnWidths::FindWidestText() {
     widestText_ = -1;
     for (int column = 0; column < int(stored_.size()); ++column) {
         const ColumnBase& definition = model_.Column(column);
-        if (definition.Type != ColumnType::Text || definition.TextAlign != ColumnGridAlign::Left
-            || stored_[column] != definition.DefaultWidth)
+        if (!IsName(column) || stored_[column] != definition.DefaultWidth)
             continue;
         // Most results are one word, and what was done is a sentence.
         if (definition.ID == ColumnID::HistoryAction) {
@@ -53,41 +52,54 @@ void ColumnWidths::Choose(int column, int width) {
 }
 
 void ColumnWidths::Fit() {
-    std::vector<int> untouched;
-    for (int column = 0; column < int(stored_.size()); ++column)
+    auto& header = table_.Header();
+    const int mostInAll = std::max(header.length(), table_.viewport()->width());
+    std::vector<int> before, untouched;
+    for (int column = 0; column < int(stored_.size()); ++column) {
+        before.push_back(header.sectionSize(column));
         untouched.push_back(model_.Column(column).DefaultWidth);
+    }
     Start(std::move(untouched));
     // They are for the rows that the user looks at, which may be far below the first.
-    const int seen = std::max(0, table_.rowAt(0));
-    for (int column = 0; column < int(stored_.size()); ++column)
-        Grow(column, NeedOf(column, seen, std::min(seen + RowsToMeasure, model_.rowCount())));
+    GrowToRowsInView(true);
     Fill();
 
-    auto& header = table_.Header();
-    const auto isName = [&](int column) {
-        const ColumnBase& definition = model_.Column(column);
-        return definition.Type == ColumnType::Text && definition.TextAlign == ColumnGridAlign::Left;
-    };
-    int least = 0;
-    for (int column = 0; column < int(stored_.size()); ++column)
-        least += isName(column) ? std::min(header.sectionSize(column), NarrowestText) : header.sectionSize(column);
     const auto choose = [&](int column, int width) {
         header.resizeSection(column, width);
         Choose(column, width);
     };
     filling_ = true;
-    if (least > table_.viewport()->width()) {
-        // What has to be scrolled anyway is better read with its names whole.
+    for (int most = header.length(); most >= NarrowestText && header.length() > table_.viewport()->width(); --most)
         for (int column = 0; column < int(stored_.size()); ++column)
-            if (isName(column))
-                choose(column, needs_[column].wanted);
-    } else {
-        for (int most = header.length(); most >= NarrowestText && header.length() > table_.viewport()->width(); --most)
-            for (int column = 0; column < int(stored_.size()); ++column)
-                if (isName(column) && header.sectionSize(column) > most)
-                    choose(column, most);
-    }
+            if (IsName(column) && header.sectionSize(column) > most)
+                choose(column, most);
+    // The user may have made figures narrower than they need.
+    if (header.length() > mostInAll)
+        for (int column = 0; column < int(stored_.size()); ++column)
+            if (header.sectionSize(column) > before[column])
+                choose(column, before[column]);
     filling_ = false;
+}
+
+bool ColumnWidths::IsName(int column) const {
+    const ColumnBase& definition = model_.Column(column);
+    return definition.Type == ColumnType::Text && definition.TextAlign == ColumnGridAlign::Left;
+}
+
+void ColumnWidths::Scrolled() {
+    // Names don't, since some are always cut.
+    if (GrowToRowsInView(false))
+        Fill();
+}
+
+bool ColumnWidths::GrowToRowsInView(bool withNames) {
+    const int first = std::max(0, table_.rowAt(0));
+    const int end = std::min(first + table_.viewport()->height() / table_.RowHeight() + 2, model_.rowCount());
+    bool isWider = false;
+    for (int column = 0; column < int(needs_.size()); ++column)
+        if (withNames || !IsName(column))
+            isWider |= Grow(column, NeedOf(column, first, end));
+    return isWider;
 }
 
 void ColumnWidths::KeepInView(ColumnID column) {
@@ -154,12 +166,15 @@ ColumnWidths::Need ColumnWidths::NeedOf(int column, int firstRow, int endRow) co
         widest = std::max(
             widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areFigures));
     const int most = std::max(stored, definition.TextAlign == ColumnGridAlign::Centre ? WidestWords : WidestText);
+    if (!IsName(column)) {
+        const int least = std::max(title, std::min(widest, most));
+        return {least, std::max(least, stored)};
+    }
     // Behind the last column there is nothing to line up, only room that would have to be scrolled to.
     const bool isLast = column + 1 == int(stored_.size());
     const int usual = isLast ? std::min(stored, WidestText) : stored;
     // Names of batches often differ only at their ends.
-    const bool isWhole =
-        isLast || definition.TextAlign != ColumnGridAlign::Left || definition.ID == ColumnID::BatchName;
+    const bool isWhole = isLast || definition.ID == ColumnID::BatchName;
     const int least = std::max(title, isWhole ? std::clamp(widest, usual, most) : stored);
     return {least, std::max(least, std::min(widest, most))};
 }

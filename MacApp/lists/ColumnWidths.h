@@ -8,7 +8,8 @@ namespace Velmora {
 /// Shares out the width of a list among its columns.
 ///
 /// A width that the user has chosen is kept. Columns that still have their first one grow to what they show as far as
-/// there is room, and the widest text takes what is left. Heads, figures, dates and short names are never cut, since
+/// there is room, and the widest text takes what is left. Where there is little, figures, dates and statuses are no
+/// wider than what they show. Heads, figures, dates and short names are never cut, since
 /// half of one says nothing. Only the chosen widths are stored.
 class ColumnWidths {
 public:
@@ -22,7 +23,7 @@ public:
     void Choose(int column, int width);
 
     /// Forgets the widths that the user has chosen, and makes the columns end at the list's edge. Names give way for
-    /// that, the widest first. In a list that is too narrow for its IDs, dates and figures all of them are shown whole.
+    /// that, the widest first. In a list that is too narrow even so, the columns never get wider in all than they were.
     void Fit();
 
     const std::vector<int>& Stored() const { return stored_; }
@@ -33,6 +34,9 @@ public:
     /// Columns grow with what the row shows now: all for one near the top, and the one that is kept in view for any.
     /// They don't shrink, or they would never stand still.
     void RowChanged(int row);
+
+    /// Figures, dates and statuses grow with the rows that have come into view, as they do with those at the top.
+    void Scrolled();
 
     /// Looks at the texts again: in another language, or with another font.
     void Measure();
@@ -55,6 +59,9 @@ private:
 
     /// What a column needs to show these rows.
     Need NeedOf(int column, int firstRow, int endRow) const;
+    /// Names may be cut, figures may not.
+    bool IsName(int column) const;
+    bool GrowToRowsInView(bool withNames);
     /// Whether the column needs more than it had.
     bool Grow(int column, Need need);
     /// Looks only at columns that the user has left alone.

@@ -91,6 +91,7 @@ GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allow
     });
     QObject::connect(&model_, &GridModel::dataChanged, &context_,
                      [this](const QModelIndex& cell) { widths_.RowChanged(cell.row()); });
+    QObject::connect(table_.verticalScrollBar(), &QScrollBar::valueChanged, &context_, [this] { widths_.Scrolled(); });
     connections_.emplace_back(header.MenuRequested.connect([this](QPoint place) { ShowHeaderMenu(place); }));
     connections_.emplace_back(table_.Resized.connect([this] { widths_.Fill(); }));
     connections_.emplace_back(table_.MenuRequested.connect([this](QPoint place) { ShowRowMenu(place); }));

@@ -11,11 +11,11 @@ namespace Velmora {
 
 namespace {
 
-/// What a list is opened for must be in sight from the start: a sale's royalty, a brief's title, a job's result.
+/// What a list is opened for must be in sight from the start: an asset's status, a sale's royalty, a brief's title, a
+/// job's result.
 double FirstShareOf(ViewSectionID section) {
     switch (section) {
     case ViewSectionID::Assets:
-        return 0.5;
     case ViewSectionID::Sales:
     case ViewSectionID::Briefs:
     case ViewSectionID::History:

@@ -791,14 +791,20 @@ TEST_F(GridVMTest, ABorderStaysUnderTheMouseAndColumnsFitTheList) {
     EXPECT_EQ(header.sectionSize(0), fitted) << "it is remembered";
 
     table.resize(figure + 40, 400);
+    const int before = header.length();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_GT(header.sectionSize(0), fitted) << "it has to be scrolled anyway";
+    EXPECT_LT(header.length(), before) << "it has to be scrolled, but less";
+    header.resizeSection(1, figure - 20);
+    const int narrowed = header.length();
+    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    EXPECT_EQ(header.length(), narrowed) << "to fit never widens";
 
     for (int i = 0; i < 60; ++i)
         notes.Add("elm");
     const QString last = "zelkovas at the end";
     notes.Add(last);
     grid.UpdateContent();
+    table.resize(figure + 200, 400);
     table.scrollToBottom();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_GT(header.sectionSize(0), table.fontMetrics().horizontalAdvance(last)) << "these rows are looked at";
