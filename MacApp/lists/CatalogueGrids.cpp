@@ -58,6 +58,11 @@ int AssetGridVM::ProgressAt(int row, ColumnID column) const {
     return percentage > 1 ? percentage : 0;
 }
 
+QString AssetGridVM::ToolTipAt(int row, ColumnID column) const {
+    const auto& asset = *ItemAt(row);
+    return column == ColumnID::AssetErrorCountImg && asset.HasErrors() ? asset.ErrorStringHtml() : QString();
+}
+
 void AssetGridVM::ShowProgressOf(const QUuid& assetID) {
     const int bottom = Table().viewport()->height();
     for (int row = Table().rowAt(0); ItemAt(row) && Table().rowViewportPosition(row) < bottom; ++row)
@@ -109,6 +114,11 @@ bool ReleaseGridVM::PassesFilter(const Release& release, const Velmora::FilterDa
 Qt::CheckState ReleaseGridVM::CheckStateAt(int row) const {
     const auto selected = selection_ ? selection_->IsSelected(*ItemAt(row)) : false;
     return !selected ? Qt::PartiallyChecked : *selected ? Qt::Checked : Qt::Unchecked;
+}
+
+QString ReleaseGridVM::ToolTipAt(int row, ColumnID column) const {
+    const auto errors = ItemAt(row)->Errors();
+    return column == ColumnID::ReleaseErrorCountImg && errors.HasErrors() ? errors.ErrorStringHtml() : QString();
 }
 
 ReviewGridVM::ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)

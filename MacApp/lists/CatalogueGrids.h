@@ -42,6 +42,7 @@ protected:
     void DoubleAction(const Item& asset) override;
     void ExecCommand(int command) override;
     int ProgressAt(int row, ColumnID column) const override;
+    QString ToolTipAt(int row, ColumnID column) const override;
 
 private:
     void ShowProgressOf(const QUuid& assetID);
@@ -71,6 +72,7 @@ protected:
     }
 
     Qt::CheckState CheckStateAt(int row) const override;
+    QString ToolTipAt(int row, ColumnID column) const override;
 
     void ToggleCheck(int row) override { selection_->ToggleSelection(ItemAt(row)); }
 

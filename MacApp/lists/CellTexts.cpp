@@ -32,7 +32,17 @@ std::unique_ptr<QTextLayout> LaidOut(const QString& text, const QFont& font) {
     return layout;
 }
 
+QString OnOneLine(QString text) {
+    for (const QChar gap : {u'\n', u'\r', u'\t', u'\u2028'})
+        text.replace(gap, u' ');
+    return text;
+}
+
 } // namespace
+
+qreal CellTexts::WidthOf(const QString& text, const QFont& font) {
+    return LaidOut(OnOneLine(text), font)->lineAt(0).horizontalAdvance();
+}
 
 void CellTexts::Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignment, const QString& text) {
     if (std::exchange(font_, painter.font()) != painter.font())
@@ -48,9 +58,7 @@ void CellTexts::Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignm
 QTextLine CellTexts::LineOf(const QString& text, qreal width) {
     const std::pair key(text, width);
     if (!kept_.contains(key)) {
-        QString plain = text;
-        for (const QChar gap : {u'\n', u'\r', u'\t', u'\u2028'})
-            plain.replace(gap, u' ');
+        const QString plain = OnOneLine(text);
         auto layout = LaidOut(plain, font_);
         if (plain.size() > 1 && layout->lineAt(0).horizontalAdvance() > width)
             layout = LaidOut(QFontMetricsF(font_).elidedText(plain, Qt::ElideRight, width), font_);

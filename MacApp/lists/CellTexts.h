@@ -13,6 +13,9 @@ public:
     /// On one line, in the painter's font and in the middle of the room's height. One that is too long ends in dots.
     void Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignment, const QString& text);
 
+    /// The width that a text needs to be drawn in full.
+    static qreal WidthOf(const QString& text, const QFont& font);
+
 private:
     /// The texts of a few screens.
     static constexpr int MostKept = 2000;

@@ -1,5 +1,6 @@
 #include "lists/GridCellDelegate.h"
 
+#include "appkit/ControlText.h"
 #include "appkit/NSImage.h"
 #include "appkit/NSVLTableView.h"
 #include "appkit/ThemePainting.h"
@@ -9,6 +10,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QMouseEvent>
+#include <QToolTip>
 
 namespace Velmora {
 
@@ -164,6 +166,26 @@ bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, con
         model->setData(index, {}, Qt::CheckStateRole);
     // The row is selected, too.
     return false;
+}
+
+bool GridCellDelegate::helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                                 const QModelIndex& index) {
+    const QString text = index.data().toString();
+    if (text.isEmpty() || !index.data(Qt::ToolTipRole).toString().isEmpty())
+        return QStyledItemDelegate::helpEvent(event, view, option, index);
+    const QSize size(qCeil(CellTexts::WidthOf(text, option.font)), 1);
+    const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
+    const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
+    const QRect needed = QStyle::alignedRect(Qt::LeftToRight, alignment, size, room);
+    // The edge of the list cuts off texts, too.
+    const bool isWhole =
+        needed.width() <= room.width() && needed.left() >= 0 && needed.right() < view->viewport()->width();
+    // Qt wraps only markup, and a description may be long.
+    constexpr int LongestLine = 100;
+    const QString tip =
+        text.size() > LongestLine ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : ToolTipText(text);
+    QToolTip::showText(event->globalPos(), isWhole ? QString() : tip, view->viewport(), option.rect);
+    return true;
 }
 
 } // namespace Velmora

@@ -18,6 +18,9 @@ public:
     /// Whether the cell tells of something that went wrong.
     virtual bool IsFailure(int, ColumnID) const { return false; }
 
+    /// What is shown when the user points at the cell. Empty for no more than the cell's own text.
+    virtual QString ToolTipAt(int, ColumnID) const { return {}; }
+
     /// How far the work has come that the cell tells of, in percent. 0 shows no bar.
     virtual int ProgressAt(int, ColumnID) const { return 0; }
 

@@ -1,8 +1,11 @@
 #include "appkit/NSSegmentedControl.h"
+#include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
 #include "lists/GridModel.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
@@ -12,6 +15,7 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QScrollBar>
+#include <QToolTip>
 
 namespace Velmora {
 
@@ -42,6 +46,35 @@ TEST_F(ListLooksTest, ChoosingARowByItsCutCellLeavesThePicturesInSight) {
     EXPECT_EQ(list.horizontalScrollBar()->value(), 0);
     QTest::keyClick(&list, Qt::Key_Right);
     EXPECT_GT(list.horizontalScrollBar()->value(), 0);
+}
+
+TEST_F(ListLooksTest, PointingAtACellTellsWhatItCutsOffAndWhichErrorsItCounts) {
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const QString longTitle = QString("A very long title with <tags>\n").repeated(5).trimmed();
+    for (const QString& title : {longTitle, QString("Ash")}) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.Title = title;
+            f.BatchID = batch->ID();
+        });
+        Dbs::Assets().AddOrUpdate(asset, true);
+    }
+    auto& list = Open(UISection::Assets);
+    const auto tipAt = [&](QPoint place) {
+        QHelpEvent event(QEvent::ToolTip, place, list.viewport()->mapToGlobal(place));
+        QApplication::sendEvent(list.viewport(), &event);
+        return QToolTip::isVisible() ? QToolTip::text() : QString();
+    };
+    EXPECT_EQ(tipAt(PlaceOf(list, "Ash")), "");
+    EXPECT_TRUE(tipAt(PlaceOf(list, longTitle)).contains(longTitle.toHtmlEscaped().replace("\n", "<br>\n")));
+
+    const auto& model = static_cast<const GridModel&>(*list.model());
+    int column = 0;
+    while (model.Column(column).ID != ColumnID::AssetErrorCountImg)
+        ++column;
+    const auto errors = model.index(0, column);
+    list.QTableView::scrollTo(errors);
+    EXPECT_TRUE(tipAt(list.visualRect(errors).center()).contains(Env::rsc(Phrase::CountryMissing)));
 }
 
 TEST_F(ListLooksTest, HoveringTintsTheRowAndASearchWithoutHitsSaysSo) {
