@@ -296,6 +296,7 @@ void AssetsFormVM::ShowCounts() {
     const int ignored = digest_->IgnoredAssetCount();
     controls_.notEditableCount.SetVisible(ignored > 0);
     controls_.notEditableCount.SetText(Env::rsc(Phrase::NotEditable, QLocale().toString(ignored)));
+    controls_.notEditableCount.SetToolTip(Env::rsc(Phrase::EditableStatuses));
 }
 
 void AssetsFormVM::SaveThumbTimecode() {
