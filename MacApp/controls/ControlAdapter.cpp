@@ -10,6 +10,8 @@ std::optional<QColor> NamedColor(const QString& name) {
         return colors.Active;
     if (name == ColorName::Error)
         return colors.Error;
+    if (name == ColorName::Filter)
+        return colors.Selection;
     return std::nullopt;
 }
 
@@ -35,6 +37,9 @@ void FieldGround::Update() {
         palette.setColor(QPalette::Base, *color);
         palette.setColor(QPalette::Button, *color);
     }
+    // As the segments of a filter that are on.
+    if (name_ == ColorName::Filter)
+        palette.setColor(QPalette::ButtonText, Theme::Current().AccentInk);
     if (isLocked_) {
         palette.setColor(QPalette::Base, Theme::Current().Chrome);
         palette.setColor(QPalette::Text, Theme::Current().Secondary);

@@ -224,6 +224,7 @@ void MainWindowController::AttachToolbar() {
     viewModels_->import.Load();
     viewModels_->upload.Load();
     onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { FollowSite(); });
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { TintBatches(); });
 }
 
 void MainWindowController::FollowSite() {
@@ -347,6 +348,13 @@ void MainWindowController::SelectTab(UISection section) {
     pane_->Load();
     section_ = section;
     LocalizeSearchField();
+    TintBatches();
+}
+
+void MainWindowController::TintBatches() {
+    const bool isFilter = section_ && IsLimitedToBatch(*section_);
+    if (viewModels_)
+        viewModels_->batches.SetBackgroundColor((isFilter ? ColorName::Filter : ColorName::Plain).toString());
 }
 
 FilterData MainWindowController::GetFilterData() const {

@@ -79,6 +79,8 @@ private:
     void Search();
     void FocusList();
     void ShowSaveTrouble();
+    /// The chooser of the batch is tinted where the batch hides records.
+    void TintBatches();
     void FollowSite();
 
     std::unique_ptr<MainWindow> window_;
@@ -99,6 +101,7 @@ private:
     Connection onSaveTrouble_;
     Connection onBusy_;
     Connection onSignedIn_;
+    Connection onActiveBatch_;
 };
 
 } // namespace Velmora

@@ -14,6 +14,7 @@
 #include "lists/UploadPaneController.h"
 #include "previews/StatsPanelController.h"
 #include "runtime/Phrase.h"
+#include "settings/Admin.h"
 
 namespace Velmora {
 
@@ -58,6 +59,10 @@ const Section sections[] = {
 
 std::span<const Section> Sections() {
     return sections;
+}
+
+bool IsLimitedToBatch(UISection section) {
+    return IsOneOf(section, {UISection::Assets, UISection::Reviews, UISection::Upload}) && Dbs::Admin().ActiveBatch();
 }
 
 } // namespace Velmora

@@ -30,4 +30,7 @@ struct Section {
 /// In the order of UISection.
 std::span<const Section> Sections();
 
+/// Whether the section shows the records of one batch only, since the user has chosen it in the toolbar.
+bool IsLimitedToBatch(UISection section);
+
 } // namespace Velmora

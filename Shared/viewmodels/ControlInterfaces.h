@@ -23,6 +23,8 @@ inline constexpr QStringView Mixed = u"mixed";
 inline constexpr QStringView Error = u"error";
 /// The account that is open.
 inline constexpr QStringView Active = u"active";
+/// A filter that hides records.
+inline constexpr QStringView Filter = u"filter";
 } // namespace ColorName
 
 /// Thrown by a control that is asked for what its kind cannot do.
