@@ -151,9 +151,12 @@ void GridBinding::ShowSort() {
 
 void GridBinding::ShowSearch(const QString& text) {
     const QString words = text.trimmed();
-    const auto why = EmptyPhrase();
-    table_.SetEmptyText(words.isEmpty() ? (why ? Env::rsc(*why) : QString())
-                                        : Env::rsc(Phrase::SearchFindsNothing, words));
+    if (words.isEmpty()) {
+        const auto why = EmptyPhrase();
+        return table_.SetEmptyText(why ? Env::rsc(*why) : QString());
+    }
+    const bool isFiltered = HasFilter && HasFilter();
+    table_.SetEmptyText(Env::rsc(isFiltered ? Phrase::NothingMatchesWithFilters : Phrase::SearchFindsNothing, words));
 }
 
 void GridBinding::InitSorting() {

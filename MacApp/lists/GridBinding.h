@@ -34,6 +34,9 @@ public:
     /// What the list says while it has no rows though the user searches for nothing.
     void SetEmptyPhrase(std::optional<Phrase> phrase) { emptyPhrase_ = phrase; }
 
+    /// Tells whether more than the search may hide records. A list without hits says so then.
+    std::function<bool()> HasFilter;
+
     void KeepInView(ColumnID column) { widths_.KeepInView(column); }
 
     NSVLTableView& Table() { return table_; }

@@ -6,6 +6,7 @@
 #include "grids/Icons.h"
 #include "previews/ListPages.h"
 #include "runtime/IPlatform.h"
+#include "shell/Sections.h"
 
 namespace Velmora {
 
@@ -43,6 +44,14 @@ PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section) {
         splitter.SetLimits(100, section == ViewSectionID::History ? 25 : 50);
     splitter.SetAutosaveName(QStringLiteral("List%1").arg(int(section)), FirstShareOf(section));
     return *pane;
+}
+
+bool IsFiltered(const Ui::RecordList& list, UISection section) {
+    for (const auto* filter : {list.status, list.type})
+        for (int segment = 0; segment < filter->SegmentCount(); ++segment)
+            if (!filter->IsSelected(segment))
+                return true;
+    return IsLimitedToBatch(section);
 }
 
 void OfferHelp(EmptyState& state, ViewSectionID section) {

@@ -37,6 +37,9 @@ struct ListEvents {
 /// Puts a list's preview beside it, with the divider where the user left it.
 PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
 
+/// Whether a segment of the list's filters is off, or the chosen batch limits the list.
+bool IsFiltered(const Ui::RecordList& list, UISection section);
+
 /// A list without records has no preview, so it shows the link itself that the preview would have for a newcomer.
 void OfferHelp(EmptyState& state, ViewSectionID section);
 
@@ -105,6 +108,7 @@ protected:
             grid_->SetAllowMultiSelect(true);
             grid_->SetRefreshEvent(traits_.events.refresh);
             grid_->SetEmptyPhrase(Phrase::FiltersHideAll);
+            grid_->HasFilter = [this] { return IsFiltered(outlets_, traits_.section); };
             outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
             auto& header = outlets_.grid->Header();
             header.setFocusPolicy(Qt::TabFocus);
