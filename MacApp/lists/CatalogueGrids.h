@@ -91,6 +91,14 @@ protected:
         return review.PassesFilter(filter);
     }
 
+    bool IsFailure(int row, ColumnID column) const override {
+        return column == ColumnID::ReviewStatusStr && ItemAt(row)->Status() == ReviewStatus::Rejected;
+    }
+
+    bool IsWarning(int row, ColumnID column) const override {
+        return column == ColumnID::ReviewStatusStr && ItemAt(row)->Status() == ReviewStatus::ToRevise;
+    }
+
 private:
     Connection onActiveBatch_;
 };

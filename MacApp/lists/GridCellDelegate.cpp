@@ -150,7 +150,9 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     painter->setFont(option.font);
     if (const int percentage = index.data(GridModel::ProgressRole).toInt(); percentage > 0)
         PaintProgress(painter, room, percentage);
-    painter->setPen(index.data(GridModel::FailureRole).toBool() ? Theme::Current().Error : Theme::Current().Text);
+    painter->setPen(index.data(GridModel::FailureRole).toBool()   ? Theme::Current().Error
+                    : index.data(GridModel::WarningRole).toBool() ? Theme::Current().Warning
+                                                                  : Theme::Current().Text);
     if (alignment.testFlag(Qt::AlignRight) && PaintFigure(painter, texts_, room, text))
         return;
     texts_.Draw(*painter, room, alignment, text);

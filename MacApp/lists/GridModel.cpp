@@ -106,6 +106,8 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     }
     case FailureRole:
         return rows_.IsFailure(index.row(), column.ID);
+    case WarningRole:
+        return rows_.IsWarning(index.row(), column.ID);
     case Qt::ToolTipRole:
         return rows_.ToolTipAt(index.row(), column.ID);
     case ProgressRole:

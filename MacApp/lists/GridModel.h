@@ -18,6 +18,9 @@ public:
     /// Whether the cell tells of something that went wrong.
     virtual bool IsFailure(int, ColumnID) const { return false; }
 
+    /// Whether it tells of something that the user should see to.
+    virtual bool IsWarning(int, ColumnID) const { return false; }
+
     /// What is shown when the user points at the cell. Empty for no more than the cell's own text.
     virtual QString ToolTipAt(int, ColumnID) const { return {}; }
 
@@ -39,6 +42,7 @@ public:
     static constexpr int PictureRole = Qt::UserRole;
     static constexpr int FailureRole = Qt::UserRole + 1;
     static constexpr int ProgressRole = Qt::UserRole + 2;
+    static constexpr int WarningRole = Qt::UserRole + 3;
 
     explicit GridModel(GridRows& rows) : rows_(rows) {}
 

@@ -1,5 +1,7 @@
+#include "appkit/NSPopUpButton.h"
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
+#include "appkit/Theme.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/ListsTest.h"
@@ -7,6 +9,7 @@
 #include "lists/GridCellDelegate.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "shell/NSVLViewController.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"
@@ -127,6 +130,48 @@ TEST_F(CatalogueListsTest, AScreenReaderCanTellRowsApart) {
     // The columns of pictures and icons show no header.
     EXPECT_EQ(assets.model()->headerData(0, Qt::Horizontal, Qt::AccessibleTextRole), "Thumb");
     EXPECT_EQ(spoken(Open(UISection::Batches), 0), "Trees, , Photo, Trees, New, 1 Jan 2021, , 0, 2, 0, 0, 0");
+}
+
+TEST_F(CatalogueListsTest, ASearchDoesNotDenyWhatAFilterOrTheBatchHides) {
+    const auto trees = AddBatch("Trees");
+    AddAsset("Oak", trees);
+    const auto sea = AddBatch("Sea");
+    AddAsset("Wave", sea);
+    Dbs::Admin().SetActiveBatch(nullptr);
+    auto& list = Open(UISection::Assets);
+    Find<NSSearchField>(window_.Window(), "searchField").setText("oak");
+    const auto saysSo = [&] {
+        window_.Pane()->Refresh();
+        Settle();
+        return list.EmptyText() == Env::rsc(Phrase::NothingMatchesWithFilters, "oak");
+    };
+    // The last segment is off at first.
+    constexpr int New = 0, Other = 4;
+    EXPECT_TRUE(saysSo());
+    Click("status", Other);
+    EXPECT_FALSE(saysSo());
+    Click("status", New);
+    EXPECT_TRUE(saysSo());
+    Click("status", New);
+    Dbs::Admin().SetActiveBatch(sea);
+    EXPECT_TRUE(saysSo());
+    EXPECT_EQ(Count(list), 0);
+}
+
+TEST_F(CatalogueListsTest, TheBatchIsTintedWhereItHidesOthers) {
+    const auto& batches = Find<NSPopUpButton>(window_.Window(), "batches");
+    const auto isTinted = [&] { return batches.palette().color(QPalette::Button) == Theme::Current().Selection; };
+    Dbs::Admin().SetActiveBatch(AddBatch("Sea"));
+    for (const auto& [section, hides] : {std::pair(UISection::Batches, false),
+                                         {UISection::Assets, true},
+                                         {UISection::Sales, false},
+                                         {UISection::Reviews, true},
+                                         {UISection::Upload, true}}) {
+        window_.GoToUISection(section);
+        EXPECT_EQ(isTinted(), hides) << int(section);
+    }
+    Dbs::Admin().SetActiveBatch(nullptr);
+    EXPECT_FALSE(isTinted());
 }
 
 TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
@@ -370,6 +415,26 @@ TEST_F(CatalogueListsTest, ReviewsAreThoseOfTheActiveBatch) {
 
     ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Hills")); }, {"Go to Batch “Hills”"});
     EXPECT_EQ(Texts(list, "Batch"), QStringList("Hills"));
+}
+
+TEST_F(CatalogueListsTest, TheColorOfAReviewTellsWhatIsToBeDone) {
+    const auto review = std::make_shared<Review>();
+    review->Change([&](ReviewFields& f) { f.BatchID = AddBatch("Sea")->ID(); });
+    Dbs::Reviews().AddOrUpdate(review);
+    auto& list = Open(UISection::Reviews);
+    const auto& colors = Theme::Current();
+    for (const auto& [status, expected] : {std::pair(ReviewStatus::Accepted, colors.Text),
+                                           {ReviewStatus::ToRevise, colors.Warning},
+                                           {ReviewStatus::Rejected, colors.Error}}) {
+        review->Change([&](ReviewFields& f) { f.Status = status; });
+        const QImage cell =
+            list.viewport()->grab(list.visualRect(list.model()->index(0, ColumnOf(list, "Status")))).toImage();
+        bool isThere = false;
+        for (int x = 0; x < cell.width(); ++x)
+            for (int y = 0; y < cell.height(); ++y)
+                isThere |= cell.pixelColor(x, y) == expected;
+        EXPECT_TRUE(isThere) << int(status);
+    }
 }
 
 } // namespace
