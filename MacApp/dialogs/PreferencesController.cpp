@@ -149,9 +149,9 @@ void PreferencesController::SaveOpen() {
 }
 
 void PreferencesController::ChooseDefaultButton() {
-    const bool isNew = Dbs::Admin().MemberConfigNeeded();
+    const bool signedIn = Dbs::Admin().Data().LoginData.LoginIsOk();
     const bool showsSignIn = ui_->tabControl->currentIndex() == int(PreferencesTab::General);
-    (isNew && showsSignIn ? ui_->verifyCredentialsKRT : ui_->ok)->setDefault(true);
+    (!signedIn && showsSignIn ? ui_->verifyCredentialsKRT : ui_->ok)->setDefault(true);
 }
 
 /// From a button that goes Qt would pass the keyboard on to Help, which opens the browser once more.

@@ -29,7 +29,8 @@ private:
     struct Adapters;
 
     void Localize();
-    /// New users must sign in before they can do anything else, so Sign In is the default button until they have.
+    /// Little works without a sign-in, so Sign In is the default button until there is one. A second computer with the
+    /// same data needs its own.
     void ChooseDefaultButton();
     void SignInEnds();
 

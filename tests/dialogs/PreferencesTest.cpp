@@ -162,13 +162,20 @@ TEST_F(PreferencesTest, SignsInAndOut) {
     });
 }
 
-TEST_F(PreferencesTest, ReturnSignsNewUsersInAndClosesOtherTabs) {
-    EXPECT_TRUE(InPreferences(PreferencesTab::General, [&] {
-        QTest::keyClick(window_, Qt::Key_Return);
-        EXPECT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); }));
-        The<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
-        QTest::keyClick(window_, Qt::Key_Return);
-    }));
+TEST_F(PreferencesTest, WithoutASignInReturnBeginsOneAndClosesOtherTabs) {
+    // On a second computer with the same data, the user's name is known.
+    for (const char* userName : {"", "ann"}) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
+        EXPECT_TRUE(InPreferences(PreferencesTab::General, [&] {
+            QTest::keyClick(window_, Qt::Key_Return);
+            ASSERT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); })) << userName;
+            Press("cancelButtonKRT");
+            Macros::FormLogin().OnTimerTick();
+            Platform().browsed.clear();
+            The<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
+            QTest::keyClick(window_, Qt::Key_Return);
+        }));
+    }
 }
 
 TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
