@@ -102,7 +102,8 @@ AdminFields AccountSecrets::ReadFile(const QString& path) {
         if (QFile::exists(path))
             return ReadRecord(path);
     } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent::FileUnreadable, std::current_exception(), path);
+        // FileUnreadable would tell the user that the catalogue is damaged.
+        VL::ReportAppEvent(AppEvent::DecryptionFailed, std::current_exception(), path);
     }
     return {};
 }

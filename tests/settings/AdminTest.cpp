@@ -227,6 +227,20 @@ TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
     EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
 }
 
+TEST_F(AdminTest, ADamagedFileOfSecretsCostsOnlyTheSignIn) {
+    Env::Current().SecretsPath = Folder("config/Velmora");
+    Load();
+    admin.SetLogin("handle", "token");
+    ASSERT_TRUE(Await(admin.PersistToFile()));
+    WriteFileWhole(Folder("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces)), "cut sho");
+    admin.NotifyChanged();
+    Admin next;
+    Await(next.UnpersistFromFile());
+    EXPECT_FALSE(next.Data().LoginData.AuthRefreshIsPossible());
+    EXPECT_EQ(CountOf(AppEvent::FileUnreadable), 0) << "the user would read that the catalogue is damaged";
+    EXPECT_EQ(Restart().LoginData.RefreshToken, "token") << "the next sign-in is stored";
+}
+
 TEST_F(AdminTest, ComputersThatShareADataFolderHaveSignInsOfTheirOwn) {
     // Opens the account on one of the computers, and returns its token. With a new token, the user signs in there.
     const auto open = [&](const char* computer, const QString& user = {}, const QString& newToken = {}) {
