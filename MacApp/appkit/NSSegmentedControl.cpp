@@ -48,13 +48,14 @@ protected:
         const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
         // One of several is chosen like a tab; one that can be on beside others is lit like a switch.
         const bool isLit = isChecked() && isEnabled() && control_.tracking_ == Tracking::Any;
-        // The choice in a locked form.
-        const bool isRead = isChecked() && !isEnabled();
-        if (isLit)
-            Painting::Box(&painter, inner, colors.Selection, {}, 4);
-        else if (isChecked())
-            Painting::Box(&painter, inner, isRead ? colors.Hover : colors.Button,
-                          isRead ? colors.Border : colors.Outline, 4);
+        // What was chosen in a form that is locked now, is still read.
+        const bool isLocked = isChecked() && !isEnabled();
+        if (isChecked())
+            Painting::Box(&painter, inner,
+                          isLit      ? colors.Selection
+                          : isLocked ? colors.Hover
+                                     : colors.Button,
+                          isLocked ? colors.Border : colors.Outline, 4);
         else if (underMouse() && isEnabled())
             Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
         if (const int cursor = control_.Cursor();
@@ -67,13 +68,13 @@ protected:
         if (!icon().isNull()) {
             const QRect place(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : room.left(),
                               (height() - IconSize) / 2, IconSize, IconSize);
-            NSImage::Named(Image, isLit    ? NSImage::Ink::Accent
-                                  : isRead ? NSImage::Ink::Secondary
-                                           : NSImage::Ink::Text)
-                .paint(&painter, place, Qt::AlignCenter, isEnabled() || isRead ? QIcon::Normal : QIcon::Disabled);
+            NSImage::Named(Image, isLit      ? NSImage::Ink::Accent
+                                  : isLocked ? NSImage::Ink::Secondary
+                                             : NSImage::Ink::Text)
+                .paint(&painter, place, Qt::AlignCenter, isEnabled() || isLocked ? QIcon::Normal : QIcon::Disabled);
             room.setLeft(place.right() + Gap);
         }
-        painter.setPen(isRead         ? colors.Secondary
+        painter.setPen(isLocked       ? colors.Secondary
                        : !isEnabled() ? colors.Disabled
                        : isLit        ? colors.AccentInk
                                       : colors.Text);

@@ -20,7 +20,7 @@ using Keys = Qt::KeyboardModifiers;
 
 const QColor TagTint(150, 150, 150, 44);
 const QColor SuggestionTint(224, 163, 30, 56);
-const QColor CueCardTint(105, 177, 190, 64);
+const QColor CueCardTint(105, 177, 190, 56);
 
 QColor TermTint(const QString& name) {
     static const QHash<QString, QColor> tints{{QStringLiteral("term0"), QColor(74, 133, 19, 64)},

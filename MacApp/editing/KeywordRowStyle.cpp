@@ -207,7 +207,7 @@ void KeywordRowStyle::PaintLine(QPainter& painter, const KeywordRow& row, const 
     else if (presence == TermPresence::OnAll)
         Painting::CheckMark(&painter, parts.end, colors.Success);
     else if (row.kind == KeywordRow::Offer)
-        NSImage::Named(QStringLiteral("AddKeywords"), state.isHovered ? NSImage::Ink::Accent : NSImage::Ink::Faint)
+        NSImage::Named(QStringLiteral("AddKeywords"), state.isHovered ? NSImage::Ink::Accent : NSImage::Ink::Secondary)
             .paint(&painter, parts.end.adjusted(1, 1, -1, -1));
 }
 
