@@ -1,5 +1,6 @@
 #include "appkit/NSApplication.h"
 
+#include "appkit/AccessibleParts.h"
 #include "appkit/Guard.h"
 #include "appkit/ReturnKey.h"
 #include "runtime/Enum.h"
@@ -57,6 +58,7 @@ void UpdateFocusFrames(QWidget& window, const QEvent& event) {
 NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) {
     // Nobody who types a name into a list with one finger is to begin it anew.
     setKeyboardInputInterval(1000);
+    AccessibleParts::InstallFactory();
 }
 
 bool NSApplication::notify(QObject* receiver, QEvent* event) {

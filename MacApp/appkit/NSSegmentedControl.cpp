@@ -106,8 +106,38 @@ void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
     const int cursor = Cursor();
     cursor_ = cursor >= 0 ? (cursor + step + SegmentCount()) % SegmentCount() : step < 0 ? SegmentCount() - 1 : 0;
     update();
+    ReportFocusedPart(*this);
     if (step == 0 || tracking_ == Tracking::One)
         segments_[cursor_]->click();
+}
+
+void NSSegmentedControl::focusInEvent(QFocusEvent* event) {
+    QWidget::focusInEvent(event);
+    ReportNewFocus(*this);
+}
+
+AccessiblePart NSSegmentedControl::PartAt(int segment) {
+    const Segment& button = *segments_[segment];
+    AccessiblePart part{.role = tracking_ == Tracking::One ? QAccessible::RadioButton : QAccessible::CheckBox,
+                        .name = button.accessibleName(),
+                        .checked = button.isChecked() ? Qt::Checked : Qt::Unchecked,
+                        .isEnabled = button.isEnabled()};
+    if (part.name.contains(button.text()))
+        return part;
+    // Beside an icon the text is only a number, and the tooltip names the segment.
+    if (!button.icon().isNull() && !part.name.isEmpty())
+        part.name += QStringLiteral(", ") + button.text();
+    else
+        part.description = std::exchange(part.name, button.text());
+    return part;
+}
+
+QRect NSSegmentedControl::FrameOfPart(int segment) {
+    return segments_[segment]->geometry();
+}
+
+void NSSegmentedControl::PressPart(int segment) {
+    segments_[segment]->click();
 }
 
 void NSSegmentedControl::paintEvent(QPaintEvent*) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/AccessibleParts.h"
 #include "base/Event.h"
 
 #include <QAbstractButton>
@@ -10,7 +11,10 @@
 namespace Velmora {
 
 /// A row of segments, joined into one control. Either one of them is selected at a time, or any number.
-class NSSegmentedControl : public QWidget {
+class NSSegmentedControl : public QWidget, public AccessibleParts {
+    Q_OBJECT
+    Q_INTERFACES(Velmora::AccessibleParts)
+
 public:
     enum class Tracking { One, Any };
 
@@ -39,9 +43,19 @@ public:
     /// The user clicked a segment.
     Event<> Activated;
 
+    int PartCount() override { return SegmentCount(); }
+
+    AccessiblePart PartAt(int segment) override;
+    QRect FrameOfPart(int segment) override;
+
+    int FocusedPart() override { return Cursor(); }
+
+    void PressPart(int segment) override;
+
 protected:
     /// The control is one stop for Tab. The arrow keys go from segment to segment, and Space clicks.
     void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:

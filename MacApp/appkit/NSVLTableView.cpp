@@ -438,7 +438,11 @@ void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, i
 
 void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
     const QScopedValueRollback changing(currentChanging_, true);
-    QTableView::currentChanged(current, previous);
+    // Qt 6.4 would tell screen readers that the row has the focus, even while the user types elsewhere.
+    if (hasFocus())
+        QTableView::currentChanged(current, previous);
+    else
+        QAbstractItemView::currentChanged(current, previous);
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {

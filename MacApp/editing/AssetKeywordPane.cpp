@@ -98,7 +98,11 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     adapters_->suggestionPrefs.SetName(QStringLiteral("Adjust"));
     adapters_->removeAllTerms.SetName(QStringLiteral("RemoveAll"));
     adapters_->removeAllTags.SetName(QStringLiteral("RemoveAll"));
-    const auto name = [this] { ui_->keywordField->setAccessibleName(Env::rsc(Phrase::KeywordsLabel)); };
+    const auto name = [this] {
+        for (QWidget* one : {static_cast<QWidget*>(ui_->keywordField), static_cast<QWidget*>(ui_->termPanel)})
+            one->setAccessibleName(Env::rsc(Phrase::KeywordsLabel));
+        ui_->tagPanel->setAccessibleName(Env::rsc(Phrase::TagsAndSuggestions));
+    };
     name();
     onLanguage_ = Phrases::Current().LanguageChanged.connect(name);
     // From the field straight to what was typed there; the buttons come after.

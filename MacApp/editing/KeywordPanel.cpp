@@ -116,10 +116,12 @@ void KeywordPanel::Arrange() {
     verticalScrollBar()->setSingleStep(style_.CheckRowHeight());
     verticalScrollBar()->setRange(0, std::max(0, height - viewport()->height()));
     viewport()->update();
+    ReportFocusedPart(*this);
 }
 
 void KeywordPanel::Append(Slot slot, int& top) {
     slot.top = top;
+    slot.rowsBefore = RowCount();
     if (IsOfType(slot.box, FlowPanelItemType::MultiTermBox)) {
         slot.height = style_.CheckRowHeight();
     } else {
@@ -183,6 +185,56 @@ auto KeywordPanel::RowAt(const QPoint& point) -> std::optional<Place> {
         if (place.frame.contains(point))
             return place;
     return {};
+}
+
+int KeywordPanel::RowCount() const {
+    if (slots_.empty())
+        return 0;
+    // The card of a term has one row, also before it is made.
+    const Slot& last = slots_.back();
+    return last.rowsBefore + (last.card ? int(last.card->rows.size()) : 1);
+}
+
+auto KeywordPanel::IndexOfPart(int number) const -> Index {
+    const auto next = std::ranges::upper_bound(slots_, number, {}, &Slot::rowsBefore);
+    return {size_t(next - slots_.begin() - 1), size_t(number - std::prev(next)->rowsBefore)};
+}
+
+int KeywordPanel::PartCount() {
+    return slots_.empty() && !placeholder_.isEmpty() ? 1 : RowCount();
+}
+
+AccessiblePart KeywordPanel::PartAt(int number) {
+    if (slots_.empty())
+        return {.name = placeholder_};
+    const auto [slot, line] = IndexOfPart(number);
+    AccessiblePart part;
+    Reporting(AppEvent::KeywordPanelFailed,
+              [&] { part = KeywordRowStyle::PartOf(CardOf(slots_[slot]).rows.at(line)); });
+    return part;
+}
+
+QRect KeywordPanel::FrameOfPart(int number) {
+    if (slots_.empty())
+        return viewport()->rect();
+    const auto [slot, line] = IndexOfPart(number);
+    return RowsOf(slot)[line].frame;
+}
+
+int KeywordPanel::FocusedPart() {
+    if (slots_.empty())
+        return 0;
+    const auto current = ActiveRowFrom(focus_, true, false);
+    return current ? slots_[current->index.first].rowsBefore + int(current->index.second) : -1;
+}
+
+void KeywordPanel::PressPart(int number) {
+    if (slots_.empty())
+        return;
+    const auto [slot, line] = IndexOfPart(number);
+    // The click replaces the row.
+    if (const auto click = CardOf(slots_[slot]).rows[line].click)
+        Guarded([&] { click({}); });
 }
 
 void KeywordPanel::paintEvent(QPaintEvent*) {
@@ -307,6 +359,7 @@ void KeywordPanel::keyPressEvent(QKeyEvent* event) {
 
 void KeywordPanel::focusInEvent(QFocusEvent* event) {
     viewport()->update();
+    ReportNewFocus(*this);
     if (event->reason() == Qt::ActiveWindowFocusReason)
         return;
     const auto next = ActiveRowFrom(focus_, true, false);
@@ -323,6 +376,7 @@ void KeywordPanel::MoveFocus(const std::optional<Place>& place) {
     focus_ = place->index;
     Reveal(place->frame);
     viewport()->update();
+    ReportFocusedPart(*this);
 }
 
 void KeywordPanel::Reveal(const QRect& frame) {

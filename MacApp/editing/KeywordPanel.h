@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/AccessibleParts.h"
 #include "editing/FlowPanelVM.h"
 #include "editing/KeywordRowStyle.h"
 
@@ -12,7 +13,10 @@ namespace Velmora {
 ///
 /// A box that is clicked away leaves its room empty until the pointer has left, so that no other one slides under it.
 /// The arrow keys go from row to row, Space or Return clicks one, and Delete closes its box.
-class KeywordPanel final : public QAbstractScrollArea {
+class KeywordPanel final : public QAbstractScrollArea, public AccessibleParts {
+    Q_OBJECT
+    Q_INTERFACES(Velmora::AccessibleParts)
+
 public:
     using Box = std::shared_ptr<FlowPanelItem>;
 
@@ -37,6 +41,13 @@ public:
     /// The rows between two heights of the viewport, which may lie outside of it.
     std::vector<Place> RowsBetween(int top, int bottom);
 
+    // To a screen reader, each row is a part. So is the placeholder while the panel shows it.
+    int PartCount() override;
+    AccessiblePart PartAt(int number) override;
+    QRect FrameOfPart(int number) override;
+    int FocusedPart() override;
+    void PressPart(int number) override;
+
 protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -54,6 +65,8 @@ private:
         Box box;
         int top = 0;
         int height = 0;
+        /// The number of rows in the boxes before this one.
+        int rowsBefore = 0;
         /// The card of a term is made when it comes into sight.
         std::optional<KeywordCard> card = {};
     };
@@ -68,6 +81,8 @@ private:
     const KeywordCard& CardOf(Slot& slot);
     QRect FrameOf(const Slot& slot) const;
     std::vector<Place> RowsOf(size_t slot);
+    int RowCount() const;
+    Index IndexOfPart(int number) const;
     std::optional<Place> RowAt(const QPoint& point);
     /// The nearest row from this one on, forwards or backwards, that has something to do.
     std::optional<Place> ActiveRowFrom(Index index, bool forwards, bool skipIt);

@@ -59,6 +59,35 @@ void PaintPopularity(QPainter& painter, const QRect& room, int bars) {
     }
 }
 
+QString PopularityOf(const KeywordRow& row) {
+    return Env::rsc(Phrase::Popularity) % Literals::LabelSeparator % QString::number(row.popularity->first);
+}
+
+QAccessible::Role RoleOf(const KeywordRow& row) {
+    switch (row.kind) {
+    case KeywordRow::Check:
+    case KeywordRow::Offer:
+        return QAccessible::CheckBox;
+    case KeywordRow::Heading:
+        return row.click ? QAccessible::Button : QAccessible::Heading;
+    case KeywordRow::Button:
+        return QAccessible::Button;
+    case KeywordRow::Separator:
+        return QAccessible::Separator;
+    default:
+        return QAccessible::StaticText;
+    }
+}
+
+Qt::CheckState CheckStateOf(const KeywordRow& row) {
+    if (!row.presence)
+        return !row.checked ? Qt::PartiallyChecked : *row.checked ? Qt::Checked : Qt::Unchecked;
+    const TermPresence presence = row.presence();
+    return presence == TermPresence::OnAll    ? Qt::Checked
+           : presence == TermPresence::OnNone ? Qt::Unchecked
+                                              : Qt::PartiallyChecked;
+}
+
 void PaintSpinner(QPainter& painter, const QRect& room) {
     const int turn = int(QDateTime::currentMSecsSinceEpoch() % 1000) * 360 / 1000;
     painter.setPen(QPen(Theme::Current().Secondary, 1.5, Qt::SolidLine, Qt::RoundCap));
@@ -132,12 +161,26 @@ QString KeywordRowStyle::ToolTipAt(const KeywordRow& row, const QRect& frame, co
     if (CloseButtonOf(row, frame).contains(point))
         return row.removeToolTip;
     if (parts.popularity.contains(point))
-        return Env::rsc(Phrase::Popularity) % Literals::LabelSeparator % QString::number(row.popularity->first);
+        return PopularityOf(row);
     const bool isWrapped = row.kind == KeywordRow::Note || row.kind == KeywordRow::Error;
     if (!isWrapped && QFontMetrics(FontOf(row)).horizontalAdvance(row.text) > parts.text.width())
         return QString(row.text % u"\n\n" % row.toolTip).trimmed();
     // How to click needn't be told all day long.
     return row.kind != KeywordRow::Offer || parts.end.contains(point) ? row.toolTip : QString();
+}
+
+AccessiblePart KeywordRowStyle::PartOf(const KeywordRow& row) {
+    QStringList description;
+    if (row.popularity)
+        description << PopularityOf(row);
+    // How to click an offer needn't be told with each of them. Some buttons repeat their text.
+    if (row.kind != KeywordRow::Offer && row.toolTip != row.text && !row.toolTip.isEmpty())
+        description << row.toolTip;
+    return {.role = RoleOf(row),
+            .name = row.count ? row.text % u", " % QString::number(row.count->first) : row.text,
+            .description = description.join(QStringLiteral(". ")),
+            .checked = CheckStateOf(row),
+            .isEnabled = row.kind != KeywordRow::Check || row.click};
 }
 
 void KeywordRowStyle::Paint(QPainter& painter, const KeywordRow& row, const QRect& frame, State state) const {

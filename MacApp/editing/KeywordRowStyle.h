@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/AccessibleParts.h"
 #include "editing/KeywordCard.h"
 
 #include <QFont>
@@ -32,6 +33,9 @@ public:
 
     /// What to tell about a point of the row.
     QString ToolTipAt(const KeywordRow& row, const QRect& frame, const QPoint& point) const;
+
+    /// What a screen reader says of the row.
+    static AccessiblePart PartOf(const KeywordRow& row);
 
     void Paint(QPainter& painter, const KeywordRow& row, const QRect& frame, State state) const;
 

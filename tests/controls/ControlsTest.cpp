@@ -9,6 +9,7 @@
 #include "controls/SliderVM.h"
 #include "controls/TextFieldVM.h"
 #include "controls/TextViewVM.h"
+#include "desktop/Accessibility.h"
 #include "runtime/AppEvent.h"
 #include "support/TestWorld.h"
 
@@ -223,6 +224,28 @@ TEST_F(ControlsTest, FilterSegmentsAreOnEachForItself) {
     EXPECT_FALSE(filter.GetState(1));
     EXPECT_TRUE(filter.GetState(2));
     EXPECT_EQ(TakeEvents(), 1);
+}
+
+TEST_F(ControlsTest, AScreenReaderReadsTheSegmentThatHasTheFocusWithItsState) {
+    NSSegmentedControl control;
+    control.SetSegmentCount(3);
+    control.SetLabel(0, "New");
+    control.SetToolTip(1, "Photo");
+    control.SetImage(2, "Tag");
+    control.SetLabel(2, "2");
+    control.SetToolTip(2, "Tags");
+    SegmentsMultiVM filter(control);
+    filter.SetState(0, true);
+    control.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&control));
+    control.setFocus();
+    EXPECT_EQ(SpokenFocus(control), "New, checked");
+    QTest::keyClick(&control, Qt::Key_Space);
+    EXPECT_EQ(SpokenFocus(control), "New, not checked");
+    QTest::keyClick(&control, Qt::Key_Right);
+    EXPECT_EQ(SpokenFocus(control), "Photo, not checked");
+    QTest::keyClick(&control, Qt::Key_Right);
+    EXPECT_EQ(SpokenFocus(control), "Tags, 2, not checked");
 }
 
 TEST_F(ControlsTest, ASliderCoversAnyRange) {

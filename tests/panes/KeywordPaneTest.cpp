@@ -1,5 +1,6 @@
 #include "appkit/NSSegmentedControl.h"
 #include "catalogue/Tags.h"
+#include "desktop/Accessibility.h"
 #include "editing/AssetForm.h"
 #include "editing/KeywordPanel.h"
 #include "operations/Macro_GetColorSuggestions.h"
@@ -458,6 +459,33 @@ TEST_F(KeywordPaneTest, CueCardsWorkByKeyboard) {
     EXPECT_THAT(pane.Tags(), Not(Contains(lines[0])));
     QTest::keyClick(&pane.terms, Qt::Key_Space);
     EXPECT_EQ(TermsOf(asset), QStringList());
+}
+
+TEST_F(KeywordPaneTest, AScreenReaderReadsTheRowThatHasTheFocusWithItsState) {
+    Teach("water", {"lake", "river"});
+    Pane pane({Add({.tags = {"water"}, .terms = {"beach", "forest"}}), Add({.terms = {"beach"}})});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&pane.form));
+    pane.terms.setFocus();
+    EXPECT_EQ(SpokenFocus(pane.terms), "beach, 2, checked");
+    QTest::keyClick(&pane.terms, Qt::Key_Down);
+    EXPECT_EQ(SpokenFocus(pane.terms), "forest, 1, partially checked");
+    QTest::keyClick(&pane.terms, Qt::Key_Space);
+    EXPECT_EQ(SpokenFocus(pane.terms), "forest, 2, checked");
+
+    pane.tags.setFocus();
+    EXPECT_EQ(SpokenFocus(pane.tags), "water");
+    QTest::keyClick(&pane.tags, Qt::Key_Down);
+    EXPECT_EQ(SpokenFocus(pane.tags), "lake, not checked");
+
+    auto* panel = QAccessible::queryAccessibleInterface(&pane.terms);
+    ASSERT_EQ(panel->childCount(), 2);
+    const QRect frame = panel->child(1)->rect();
+    EXPECT_EQ(panel->indexOfChild(panel->childAt(frame.center().x(), frame.center().y())), 1);
+    panel->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_EQ(panel->childCount(), 1);
+    pane.form.ViewModel().SetAssets({Add({})});
+    pane.terms.setFocus();
+    EXPECT_EQ(SpokenFocus(pane.terms), Env::rsc(Phrase::NoKeywordsYet));
 }
 
 TEST_F(KeywordPaneTest, ManyTagsComeInPages) {

@@ -1,0 +1,174 @@
+#include "appkit/AccessibleParts.h"
+
+#include <QAccessibleWidget>
+#include <QPointer>
+
+namespace Velmora {
+
+namespace {
+
+/// Returns nullptr while the control is being destroyed.
+AccessibleParts* PartsOf(QWidget* control) {
+    return qobject_cast<AccessibleParts*>(control);
+}
+
+int PartCountOf(QWidget* control) {
+    AccessibleParts* parts = PartsOf(control);
+    return parts ? parts->PartCount() : 0;
+}
+
+/// The accessible object of one part. It keeps what it first told, because screen readers remember that, too.
+class PartObject final : public QAccessibleInterface, public QAccessibleActionInterface {
+public:
+    PartObject(QWidget& control, int number, AccessiblePart part)
+        : Number(number), Part(std::move(part)), control_(&control) {}
+
+    const int Number;
+    const AccessiblePart Part;
+
+    bool isValid() const override { return Number < PartCountOf(control_); }
+
+    QObject* object() const override { return nullptr; }
+
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(control_); }
+
+    QAccessibleInterface* child(int) const override { return nullptr; }
+
+    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
+
+    int childCount() const override { return 0; }
+
+    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+
+    QAccessible::Role role() const override { return Part.role; }
+
+    QString text(QAccessible::Text text) const override {
+        return text == QAccessible::Name ? Part.name : text == QAccessible::Description ? Part.description : QString();
+    }
+
+    void setText(QAccessible::Text, const QString&) override {}
+
+    QRect rect() const override {
+        if (!isValid())
+            return {};
+        const QRect frame = PartsOf(control_)->FrameOfPart(Number);
+        return {control_->mapToGlobal(frame.topLeft()), frame.size()};
+    }
+
+    QAccessible::State state() const override {
+        QAccessible::State state;
+        if (!isValid()) {
+            state.invalid = true;
+            return state;
+        }
+        state.checkable = Part.role == QAccessible::CheckBox || Part.role == QAccessible::RadioButton;
+        state.checked = Part.checked == Qt::Checked;
+        state.checkStateMixed = Part.checked == Qt::PartiallyChecked;
+        state.disabled = !Part.isEnabled || !control_->isEnabled();
+        state.focusable = Part.isEnabled;
+        state.focused = control_->hasFocus() && PartsOf(control_)->FocusedPart() == Number;
+        state.invisible = !control_->isVisible();
+        state.offscreen = !control_->rect().intersects(PartsOf(control_)->FrameOfPart(Number));
+        return state;
+    }
+
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        return type == QAccessible::ActionInterface ? static_cast<QAccessibleActionInterface*>(this) : nullptr;
+    }
+
+    QStringList actionNames() const override { return Part.isEnabled ? QStringList(pressAction()) : QStringList(); }
+
+    void doAction(const QString& action) override {
+        if (action == pressAction() && isValid())
+            PartsOf(control_)->PressPart(Number);
+    }
+
+    QStringList keyBindingsForAction(const QString&) const override { return {}; }
+
+private:
+    const QPointer<QWidget> control_;
+};
+
+/// The accessible object of the control itself.
+class PartedControl final : public QAccessibleWidget {
+public:
+    explicit PartedControl(QWidget* control) : QAccessibleWidget(control, QAccessible::Grouping) {}
+
+    ~PartedControl() override {
+        for (const QAccessible::Id part : std::as_const(parts_))
+            QAccessible::deleteAccessibleInterface(part);
+    }
+
+    int childCount() const override { return PartCountOf(widget()); }
+
+    /// A part that has changed gets a new object. Screen readers would go on reading the former text of the old one.
+    QAccessibleInterface* child(int number) const override {
+        if (number < 0 || number >= childCount())
+            return nullptr;
+        AccessiblePart part = PartsOf(widget())->PartAt(number);
+        QAccessible::Id& id = parts_[number];
+        auto* object = id ? static_cast<PartObject*>(QAccessible::accessibleInterface(id)) : nullptr;
+        if (object && object->Part == part)
+            return object;
+        if (object)
+            QAccessible::deleteAccessibleInterface(id);
+        object = new PartObject(*widget(), number, std::move(part));
+        id = QAccessible::registerAccessibleInterface(object);
+        return object;
+    }
+
+    int indexOfChild(const QAccessibleInterface* child) const override {
+        // Widgets inside of the control may ask, too. They are no parts.
+        return child && !child->object() ? static_cast<const PartObject*>(child)->Number : -1;
+    }
+
+    QAccessibleInterface* childAt(int x, int y) const override {
+        const QPoint point = widget()->mapFromGlobal(QPoint(x, y));
+        for (int number = 0; number < childCount(); ++number)
+            if (PartsOf(widget())->FrameOfPart(number).contains(point))
+                return child(number);
+        return nullptr;
+    }
+
+    QAccessibleInterface* focusChild() const override {
+        return widget()->hasFocus() && childCount() > 0 ? child(PartsOf(widget())->FocusedPart()) : nullptr;
+    }
+
+private:
+    mutable QHash<int, QAccessible::Id> parts_;
+};
+
+QAccessibleInterface* MakePartedControl(const QString&, QObject* object) {
+    return qobject_cast<AccessibleParts*>(object) ? new PartedControl(static_cast<QWidget*>(object)) : nullptr;
+}
+
+} // namespace
+
+void AccessibleParts::InstallFactory() {
+    QAccessible::installFactory(MakePartedControl);
+}
+
+void AccessibleParts::ReportFocusedPart(QWidget& control) {
+    if (!QAccessible::isActive() || std::exchange(isReportDue_, true))
+        return;
+    // Qt itself reports the control, but only after its focusInEvent. A screen reader follows the latest report.
+    QMetaObject::invokeMethod(
+        &control,
+        [this, &control] {
+            isReportDue_ = false;
+            QAccessibleInterface* part = QAccessible::queryAccessibleInterface(&control)->focusChild();
+            if (!part || QAccessible::uniqueId(part) == reported_)
+                return;
+            reported_ = QAccessible::uniqueId(part);
+            QAccessibleEvent event(part, QAccessible::Focus);
+            QAccessible::updateAccessibility(&event);
+        },
+        Qt::QueuedConnection);
+}
+
+void AccessibleParts::ReportNewFocus(QWidget& control) {
+    reported_ = 0;
+    ReportFocusedPart(control);
+}
+
+} // namespace Velmora
