@@ -4,6 +4,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QStyleOptionComboBox>
 
 namespace Velmora {
 
@@ -21,11 +22,13 @@ NSComboBox::NSComboBox(QWidget* parent) : ListField(parent) {
 void NSComboBox::AddProposal(const QString& text) {
     proposals_ << text;
     isFilled_ = false;
+    update();
 }
 
 void NSComboBox::RemoveAllProposals() {
     proposals_.clear();
     isFilled_ = false;
+    update();
 }
 
 void NSComboBox::showPopup() {
@@ -40,6 +43,11 @@ void NSComboBox::showPopup() {
     if (proposals_.isEmpty())
         return;
     ListField::showPopup();
+}
+
+void NSComboBox::initStyleOption(QStyleOptionComboBox* option) const {
+    QComboBox::initStyleOption(option);
+    option->subControls.setFlag(QStyle::SC_ComboBoxArrow, !proposals_.isEmpty());
 }
 
 bool NSComboBox::TypeIntoList(QKeyEvent& key) {

@@ -28,6 +28,9 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
+    /// Without proposals it has no arrow.
+    void initStyleOption(QStyleOptionComboBox* option) const override;
+
     /// Text is for the field, also while the list is open.
     bool TypeIntoList(QKeyEvent& key) override;
 

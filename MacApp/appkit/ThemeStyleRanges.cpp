@@ -25,7 +25,8 @@ void ThemeStyle::DrawComboBox(const QStyleOptionComplex* option, QPainter* paint
         if (HasKeyboardFocus(option))
             FocusRing(painter, option->rect);
     }
-    Chevron(painter, arrow, Direction::Down, enabled ? colors.Secondary : colors.Disabled);
+    if (option->subControls.testFlag(SC_ComboBoxArrow))
+        Chevron(painter, arrow, Direction::Down, enabled ? colors.Secondary : colors.Disabled);
 }
 
 void ThemeStyle::DrawScrollBar(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {

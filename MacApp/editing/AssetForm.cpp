@@ -17,6 +17,7 @@
 #include <QBoxLayout>
 #include <QHideEvent>
 #include <QKeyEvent>
+#include <QStyleOptionButton>
 #include <QTabBar>
 
 #include <deque>
@@ -38,6 +39,25 @@ constexpr Kind Kinds[] = {
     {AssetType::Video, Phrase::Video, "creativeVideoCount", "TypeCreativeVideo"},
     {AssetType::EditorialVideo, Phrase::EditorialVideo, "editorialVideoCount", "TypeEditorialVideo"},
     {AssetType::Illustration, Phrase::Illustration, "creativeIllustrationCount", "TypeCreativeIllustration"},
+};
+
+/// A text with an icon. It has a tooltip but takes no clicks, so the mouse doesn't change its look.
+class Count final : public NSButton {
+public:
+    Count() {
+        setFlat(true);
+        setFocusPolicy(Qt::NoFocus);
+    }
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override { event->ignore(); }
+
+    void mouseDoubleClickEvent(QMouseEvent* event) override { event->ignore(); }
+
+    void initStyleOption(QStyleOptionButton* option) const override {
+        NSButton::initStyleOption(option);
+        option->state.setFlag(QStyle::State_MouseOver, false);
+    }
 };
 
 template <typename Widget>
@@ -68,10 +88,7 @@ QSplitter* PicturesAbove(QWidget* pictures, QWidget* rest, const char* autosaveN
 
 struct AssetForm::Adapters {
     ButtonVM& AddCount(QWidget& row, const char* name) {
-        auto* button = Named(new NSButton, name);
-        button->setFlat(true);
-        button->setFocusPolicy(Qt::NoFocus);
-        button->setAttribute(Qt::WA_TransparentForMouseEvents);
+        auto* button = Named(new Count, name);
         row.layout()->addWidget(button);
         return counts.emplace_back(*button);
     }

@@ -486,6 +486,15 @@ TEST_F(FillingInTest, AListThatWasOnlyLookedAtChoosesNothing) {
     }
 }
 
+TEST(NSComboBoxTest, OnlyAFieldWithProposalsHasAnArrow) {
+    NSComboBox field;
+    const QImage without = field.grab().toImage();
+    field.AddProposal("Harbour");
+    EXPECT_NE(field.grab().toImage(), without);
+    field.RemoveAllProposals();
+    EXPECT_EQ(field.grab().toImage(), without);
+}
+
 } // namespace
 
 } // namespace Velmora

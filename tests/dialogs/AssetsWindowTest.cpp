@@ -116,6 +116,16 @@ TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
     EXPECT_EQ(why.text(), Env::rsc(Phrase::CannotUploadType));
 }
 
+TEST_F(AssetsWindowTest, PointingAtTheNumberOfAssetsThatAreNotEditableGivesTheReason) {
+    list_.SelectItem(Dbs::Assets().AsList().front());
+    list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
+    Edit({0, 1, 2});
+    const auto& count = Find<QAbstractButton>(editor_.Window(), "notShownCount");
+    EXPECT_EQ(count.text(), "1 not editable");
+    const auto* pointedAt = editor_.Window().childAt(count.mapTo(&editor_.Window(), count.rect().center()));
+    EXPECT_EQ(pointedAt ? pointedAt->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
+}
+
 TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
     Edit({0, 1});
     EXPECT_EQ(Title().currentText(), "") << "they differ";
