@@ -67,7 +67,8 @@ KeywordCard CardOf(const std::shared_ptr<MultiTermBoxVM>& box) {
                    .text = box->Text(),
                    .toolTip = box->ToolTip(),
                    .popularity = PopularityOf(box->Key()),
-                   .checked = box->Selected()};
+                   .checked = box->Selected(),
+                   .isOwn = box->IsOwnKeyword()};
     if (box->Enabled())
         row.click = [box](Keys) { box->ToggleSelection(); };
     if (!box->SingleSelect())

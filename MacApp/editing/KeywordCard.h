@@ -43,6 +43,8 @@ struct KeywordRow {
     std::function<TermPresence()> presence = {};
 
     std::optional<bool> checked = false;
+    /// A keyword of the user's own is in italics, since not everybody can tell its colour from that of the others.
+    bool isOwn = false;
     /// So many of so many. None where the check box says it all.
     std::optional<std::pair<int, int>> count = {};
 };

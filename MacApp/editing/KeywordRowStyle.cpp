@@ -99,13 +99,18 @@ void PaintSpinner(QPainter& painter, const QRect& room) {
 KeywordRowStyle::KeywordRowStyle(double fontSize)
     : fontSize_(fontSize),
       font_(FontOfSize(Theme::TextStyle::Body, fontSize)),
+      italic_(font_),
       strong_(FontOfSize(Theme::TextStyle::Strong, fontSize)),
       small_(FontOfSize(Theme::TextStyle::Body, std::max(10.0, fontSize * 0.85))),
-      caption_(FontOfSize(Theme::TextStyle::Strong, std::max(10.0, fontSize * 0.8))) {}
+      caption_(FontOfSize(Theme::TextStyle::Strong, std::max(10.0, fontSize * 0.8))) {
+    italic_.setItalic(true);
+}
 
 const QFont& KeywordRowStyle::FontOf(const KeywordRow& row) const {
     if (row.kind == KeywordRow::Heading)
         return row.icon == u"Tag" ? strong_ : caption_;
+    if (row.isOwn)
+        return italic_;
     return row.kind == KeywordRow::Check || row.kind == KeywordRow::Offer ? font_ : small_;
 }
 
@@ -214,11 +219,8 @@ void KeywordRowStyle::PaintLine(QPainter& painter, const KeywordRow& row, const 
     const auto& colors = Theme::Current();
     const Parts parts = PartsOf(row, frame);
     const TermPresence presence = row.presence ? row.presence() : TermPresence::OnNone;
-    if (presence == TermPresence::OnAll || presence == TermPresence::OnTagged) {
-        QFont italic = font_;
-        italic.setItalic(true);
-        painter.setFont(italic);
-    }
+    if (presence == TermPresence::OnAll || presence == TermPresence::OnTagged)
+        painter.setFont(italic_);
     const bool isMuted =
         presence == TermPresence::OnAll || row.kind == KeywordRow::Query || row.kind == KeywordRow::Progress;
     painter.setPen(isMuted ? colors.Secondary : colors.Text);

@@ -53,7 +53,7 @@ private:
     void PaintLine(QPainter& painter, const KeywordRow& row, const QRect& frame, State state) const;
 
     double fontSize_;
-    QFont font_, strong_, small_, caption_;
+    QFont font_, italic_, strong_, small_, caption_;
 };
 
 } // namespace Velmora

@@ -21,14 +21,18 @@ std::optional<bool> MultiTermBoxVM::Selected() const {
     return count_ == 0 || count_ == maxCount_ ? std::optional(count_ > 0) : std::nullopt;
 }
 
+bool MultiTermBoxVM::IsOwnKeyword() const {
+    return term_->IsCandidate();
+}
+
 QString MultiTermBoxVM::Background() const {
     const auto selected = Selected();
-    const int number = selected == false ? 2 : (selected ? 0 : 3) + term_->IsCandidate();
+    const int number = selected == false ? 2 : (selected ? 0 : 3) + IsOwnKeyword();
     return QStringLiteral("term%1").arg(number);
 }
 
 QString MultiTermBoxVM::ToolTip() const {
-    if (!term_->IsCandidate() || count_ == 0)
+    if (!IsOwnKeyword() || count_ == 0)
         return {};
     const QString where = !Selected()      ? Env::rsc(Phrase::OwnKeywordOnSome, count_)
                           : SingleSelect() ? Env::rsc(Phrase::OwnKeywordOnAsset)

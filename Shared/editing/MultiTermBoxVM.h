@@ -29,6 +29,9 @@ public:
     /// None when only some have it.
     std::optional<bool> Selected() const;
 
+    /// Whether the vocabulary lacks it.
+    bool IsOwnKeyword() const;
+
     /// The name of its colour, "term0" to "term4".
     QString Background() const;
     QString ToolTip() const;
