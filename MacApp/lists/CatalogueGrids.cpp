@@ -8,6 +8,15 @@
 
 namespace Velmora {
 
+namespace {
+
+/// Qt indents a list far too much for a tooltip.
+QString ToolTipOf(QString list) {
+    return list.replace(QStringLiteral("<ul>"), QStringLiteral("<ul style='margin-left: 12px; -qt-list-indent: 0'>"));
+}
+
+} // namespace
+
 BatchGridVM::BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                          std::function<void()> choose)
     : CommandGridVM(table, section, std::move(filter), !choose), choose_(std::move(choose)) {
@@ -60,7 +69,7 @@ int AssetGridVM::ProgressAt(int row, ColumnID column) const {
 
 QString AssetGridVM::ToolTipAt(int row, ColumnID column) const {
     const auto& asset = *ItemAt(row);
-    return column == ColumnID::AssetErrorCountImg && asset.HasErrors() ? asset.ErrorStringHtml() : QString();
+    return column == ColumnID::AssetErrorCountImg && asset.HasErrors() ? ToolTipOf(asset.ErrorStringHtml()) : QString();
 }
 
 void AssetGridVM::ShowProgressOf(const QUuid& assetID) {
@@ -118,7 +127,8 @@ Qt::CheckState ReleaseGridVM::CheckStateAt(int row) const {
 
 QString ReleaseGridVM::ToolTipAt(int row, ColumnID column) const {
     const auto errors = ItemAt(row)->Errors();
-    return column == ColumnID::ReleaseErrorCountImg && errors.HasErrors() ? errors.ErrorStringHtml() : QString();
+    return column == ColumnID::ReleaseErrorCountImg && errors.HasErrors() ? ToolTipOf(errors.ErrorStringHtml())
+                                                                          : QString();
 }
 
 ReviewGridVM::ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
