@@ -44,9 +44,43 @@ qreal CellTexts::WidthOf(const QString& text, const QFont& font) {
     return LaidOut(OnOneLine(text), font)->lineAt(0).horizontalAdvance();
 }
 
+void CellTexts::UseFont(const QFont& font) {
+    if (std::exchange(font_, font) == font)
+        return;
+    kept_.clear();
+    breaks_.clear();
+}
+
+void CellTexts::DrawName(QPainter& painter, const QRectF& room, const QString& text) {
+    const qsizetype second = SecondLineOf(text, painter.font(), room.size());
+    if (second == 0)
+        return Draw(painter, room, Qt::AlignLeft, text);
+    const qreal height = QFontMetricsF(painter.font()).height();
+    QRectF line(room.left(), room.center().y() - height, room.width(), height);
+    Draw(painter, line, Qt::AlignLeft, text.first(second).trimmed());
+    line.translate(0, height);
+    Draw(painter, line, Qt::AlignLeft, text.sliced(second));
+}
+
+qsizetype CellTexts::SecondLineOf(const QString& text, const QFont& font, QSizeF room) {
+    if (room.height() < 2 * QFontMetricsF(font).height())
+        return 0;
+    UseFont(font);
+    const std::pair key(text, room.width());
+    if (!breaks_.contains(key)) {
+        QTextLayout layout(OnOneLine(text), font_);
+        layout.beginLayout();
+        QTextLine first = layout.createLine();
+        first.setLineWidth(room.width());
+        layout.endLayout();
+        const bool isWord = first.textLength() == text.size() || first.naturalTextWidth() > room.width();
+        breaks_.insert(key, new qsizetype(isWord ? 0 : first.textLength()));
+    }
+    return *breaks_[key];
+}
+
 void CellTexts::Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignment, const QString& text) {
-    if (std::exchange(font_, painter.font()) != painter.font())
-        kept_.clear();
+    UseFont(painter.font());
     const QTextLine line = LineOf(text, room.width());
     const qreal spare = room.width() - line.horizontalAdvance();
     const qreal left = alignment.testFlag(Qt::AlignRight)     ? spare

@@ -10,13 +10,21 @@ namespace Velmora {
 /// other rows and at the next paint, so it keeps them.
 class CellTexts {
 public:
-    /// On one line, in the painter's font and in the middle of the room's height. One that is too long ends in dots.
+    /// In the painter's font and in the middle of the room's height. A text that is too long ends in dots.
     void Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignment, const QString& text);
 
     /// The width that a text needs to be drawn in full.
     static qreal WidthOf(const QString& text, const QFont& font);
 
+    /// On two lines if one is too short and the room is high enough.
+    void DrawName(QPainter& painter, const QRectF& room, const QString& text);
+
+    /// Where the second line of a name begins, or 0 if there is one line. A first word that is too long ends in dots.
+    qsizetype SecondLineOf(const QString& text, const QFont& font, QSizeF room);
+
 private:
+    void UseFont(const QFont& font);
+
     /// The texts of a few screens.
     static constexpr int MostKept = 2000;
 
@@ -24,6 +32,7 @@ private:
 
     QFont font_;
     QCache<std::pair<QString, qreal>, QTextLayout> kept_{MostKept};
+    QCache<std::pair<QString, qreal>, qsizetype> breaks_{MostKept};
 };
 
 } // namespace Velmora

@@ -155,7 +155,10 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
                                                                   : Theme::Current().Text);
     if (alignment.testFlag(Qt::AlignRight) && PaintFigure(painter, texts_, room, text))
         return;
-    texts_.Draw(*painter, room, alignment, text);
+    if (alignment.testFlag(Qt::AlignLeft))
+        texts_.DrawName(*painter, room, text);
+    else
+        texts_.Draw(*painter, room, alignment, text);
 }
 
 bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
@@ -175,9 +178,11 @@ bool GridCellDelegate::helpEvent(QHelpEvent* event, QAbstractItemView* view, con
     const QString text = index.data().toString();
     if (text.isEmpty() || !index.data(Qt::ToolTipRole).toString().isEmpty())
         return QStyledItemDelegate::helpEvent(event, view, option, index);
-    const QSize size(qCeil(CellTexts::WidthOf(text, option.font)), 1);
     const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
     const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
+    const qsizetype lastLine =
+        alignment.testFlag(Qt::AlignLeft) ? texts_.SecondLineOf(text, option.font, room.size()) : 0;
+    const QSize size(qCeil(CellTexts::WidthOf(text.sliced(lastLine), option.font)), 1);
     const QRect needed = QStyle::alignedRect(Qt::LeftToRight, alignment, size, room);
     // The edge of the list cuts off texts, too.
     const bool isWhole =
