@@ -1,3 +1,4 @@
+#include "agency/Statements.h"
 #include "appkit/NSSegmentedControl.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
@@ -120,6 +121,51 @@ TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {
     auto& views = static_cast<NSSegmentedControl&>(Find<QWidget>(Pane(), "viewSelector"));
     QTest::keyClick(&views, Qt::Key_Right);
     EXPECT_EQ(views.SelectedSegment(), 1);
+}
+
+TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
+    MadeCatalogue({.assets = 60, .sales = 200}).Fill();
+    const auto statement = std::make_shared<Statement>();
+    statement->Change([](StatementFields& f) {
+        f.Status = StatementStatus::Imported;
+        f.Actual_GrossRoyalty = 1234;
+    });
+    Dbs::Statements().AddOrUpdate(statement);
+
+    const struct {
+        UISection section;
+        std::vector<ColumnID> columns;
+    } lists[] = {{UISection::Assets, {ColumnID::AssetErrorCountImg, ColumnID::AssetStatusStr}},
+                 {UISection::Statements, {ColumnID::StatementActual_GrossRoyaltyStr}}};
+
+    for (const QSize size : {QSize(1366, 768), QSize(1440, 900)}) {
+        window_.Window().resize(size);
+        for (const auto& [section, columns] : lists) {
+            auto& list = Open(section);
+            const auto& model = static_cast<const GridModel&>(*list.model());
+            for (const ColumnID id : columns) {
+                int column = 0;
+                while (model.Column(column).ID != id)
+                    ++column;
+                EXPECT_LE(list.columnViewportPosition(column) + list.columnWidth(column), list.viewport()->width())
+                    << size.width() << ": " << model.Column(column).Caption().toStdString();
+            }
+        }
+    }
+
+    auto& list = Open(UISection::Assets);
+    const auto asset = Dbs::Assets().AsList().front();
+    const auto pictureOf = [&](const QString& title) {
+        asset->SetTitle(title);
+        Dbs::Assets().NotifyItemChanged(asset, true);
+        Settle();
+        const auto cell = list.model()->index(int(Texts(list, "Title").indexOf(title)), ColumnOf(list, "Title"));
+        list.scrollTo(cell);
+        return list.viewport()->grab(list.visualRect(cell)).toImage();
+    };
+    EXPECT_NE(pictureOf("Two boats at a pier before the storm, one red"),
+              pictureOf("Two boats at a pier before the storm, two red"))
+        << "a long title goes on in a second line";
 }
 
 TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
