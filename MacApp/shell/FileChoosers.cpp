@@ -19,6 +19,7 @@
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 
+#include <QCompleter>
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFileSystemModel>
@@ -108,6 +109,10 @@ public:
     }
 
     void accept() override {
+        // Qt doesn't notice that another window gets the keyboard while a popup is open. With a screen reader, the list
+        // of proposals would still be open then, and the main window would take no keys.
+        if (const auto* name = findChild<QLineEdit*>(); name && name->completer())
+            name->completer()->popup()->hide();
         const auto* files = findChild<QFileSystemModel*>();
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
         const auto chosen = files && list ? list->selectionModel()->selectedRows() : QModelIndexList();

@@ -175,6 +175,28 @@ TEST_F(FileChoosersTest, ListedFilesAreTakenWithoutAFurtherLook) {
     EXPECT_EQ(countAdded(), 1) << "what is typed holds";
 }
 
+TEST_F(FileChoosersTest, TheListOfProposalsClosesBeforeTheChooser) {
+    Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+    Dbs::Admin().SetLastPathAsset(AssetType::Photo, Folder("camera"));
+    bool isOpenAtTheEnd = true;
+    Expect([&](QFileDialog& dialog) {
+        auto& list = Find<QTreeView>(dialog, "treeView");
+        EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == 1; }));
+        auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
+        name.setFocus();
+        EXPECT_TRUE(RunUntil([&] { return name.hasFocus(); }));
+        QTest::keyClicks(&name, "HARBOUR.JPG");
+        EXPECT_TRUE(QApplication::activePopupWidget());
+        QObject::connect(&dialog, &QDialog::finished,
+                         [&] { isOpenAtTheEnd = QApplication::activePopupWidget() != nullptr; });
+        QTest::keyClick(&name, Qt::Key_Return);
+    });
+    FileChoosers::AddAssets(nullptr);
+    EXPECT_FALSE(isOpenAtTheEnd) << "or Qt would not notice that the main window gets the keyboard";
+    EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+}
+
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
     for (const auto& [typed, name] :
          {std::pair("mine", "mine.csv"), {"Sales 27.12.2026", "Sales 27.12.2026.csv"}, {"mine.TXT", "mine.TXT"}}) {
