@@ -106,8 +106,11 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
             jobs_.pop_front();
             co_await ImportJobAsync(job, run.Token());
         }
-        if (run.Token().stop_requested())
+        if (run.Token().stop_requested()) {
+            // The program ends, or the user deletes all data.
+            addedFiles_ = 0;
             co_return;
+        }
     }
     ShowFailures();
     if (const int added = std::exchange(addedFiles_, 0); added > 0)

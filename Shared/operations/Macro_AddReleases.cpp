@@ -67,8 +67,11 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
             const auto atEnd = qScopeGuard([this] { jobs_.pop_front(); });
             co_await ImportJobAsync(jobs_.front(), run.Token());
         }
-        if (run.Token().stop_requested())
+        if (run.Token().stop_requested()) {
+            // The program ends, or the user deletes all data.
+            added_ = 0;
             co_return;
+        }
     }
     ShowFailures();
     if (const int added = std::exchange(added_, 0); added > 0)

@@ -353,6 +353,16 @@ TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
     EXPECT_TRUE(Platform().alerts[0].contains("b.jpg") && Platform().alerts[0].contains("d.jpg"));
 }
 
+TEST_F(AddAssetsTest, TheNextNoteDoesNotCountFilesOfACancelledImport) {
+    const auto batch = AddBatch(BatchType::Photo);
+    auto cancelled = Macros::AddAssets().ImportAsync(batch, {Paint("a.jpg"), Paint("b.jpg"), Paint("c.jpg")});
+    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
+    Macros::CancelAll();
+    Await(std::move(cancelled));
+    Add(batch, {Paint("d.jpg")});
+    EXPECT_EQ(Platform().notes, QStringList("1 file added"));
+}
+
 TEST_F(AddAssetsTest, ThePortfolioTakesNoFiles) {
     Add(Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo), {Paint("sea.jpg")});
     EXPECT_EQ(Dbs::Assets().Count(), 0);
