@@ -30,7 +30,7 @@ protected:
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(QColor(62, 178, 172));
-        painter.setBrush(Theme::IsDark() ? QColor(27, 60, 60) : QColor(200, 241, 241));
+        painter.setBrush(Theme::IsDark() ? QColor(33, 78, 78) : QColor(193, 238, 238));
         painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 5, 5);
     }
 };

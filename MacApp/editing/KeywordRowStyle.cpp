@@ -253,7 +253,7 @@ void KeywordRowStyle::PaintLine(QPainter& painter, const KeywordRow& row, const 
         Painting::CheckMark(&painter, parts.end, colors.Success);
     else if (row.kind == KeywordRow::Offer)
         NSImage::Named(QStringLiteral("AddKeywords"), state.isHovered ? NSImage::Ink::Accent : NSImage::Ink::Secondary)
-            .paint(&painter, parts.end.adjusted(1, 1, -1, -1));
+            .paint(&painter, parts.end);
 }
 
 } // namespace Velmora
