@@ -1,11 +1,14 @@
 #include "appkit/AccessibleParts.h"
 
+#include <QAbstractItemView>
 #include <QAccessibleWidget>
 #include <QPointer>
 
 namespace Velmora {
 
 namespace {
+
+QAccessible::Id reportedPart = 0;
 
 /// Returns nullptr while the control is being destroyed.
 AccessibleParts* PartsOf(QWidget* control) {
@@ -148,26 +151,27 @@ void AccessibleParts::InstallFactory() {
     QAccessible::installFactory(MakePartedControl);
 }
 
-void AccessibleParts::ReportFocusedPart(QWidget& control) {
-    if (!QAccessible::isActive() || std::exchange(isReportDue_, true))
+void ReportFocusedPart(QWidget& control) {
+    if (!QAccessible::isActive() || !(PartsOf(&control) || qobject_cast<QAbstractItemView*>(&control)))
         return;
     // Qt itself reports the control, but only after its focusInEvent. A screen reader follows the latest report.
     QMetaObject::invokeMethod(
         &control,
-        [this, &control] {
-            isReportDue_ = false;
-            QAccessibleInterface* part = QAccessible::queryAccessibleInterface(&control)->focusChild();
-            if (!part || QAccessible::uniqueId(part) == reported_)
+        [&control] {
+            QAccessibleInterface* part =
+                control.hasFocus() ? QAccessible::queryAccessibleInterface(&control)->focusChild() : nullptr;
+            // A list without a current row returns itself.
+            if (!part || part->object() || QAccessible::uniqueId(part) == reportedPart)
                 return;
-            reported_ = QAccessible::uniqueId(part);
+            reportedPart = QAccessible::uniqueId(part);
             QAccessibleEvent event(part, QAccessible::Focus);
             QAccessible::updateAccessibility(&event);
         },
         Qt::QueuedConnection);
 }
 
-void AccessibleParts::ReportNewFocus(QWidget& control) {
-    reported_ = 0;
+void ReportNewFocus(QWidget& control) {
+    reportedPart = 0;
     ReportFocusedPart(control);
 }
 

@@ -37,19 +37,14 @@ public:
 
     /// Has Qt make accessible objects for the controls with this interface.
     static void InstallFactory();
-
-protected:
-    /// Tells screen readers which part has the focus. Call it when the focus moves to another part and when parts
-    /// change. It does nothing if the part is still as it was reported.
-    void ReportFocusedPart(QWidget& control);
-
-    /// Call it in focusInEvent. It always reports the part.
-    void ReportNewFocus(QWidget& control);
-
-private:
-    bool isReportDue_ = false;
-    QAccessible::Id reported_ = 0;
 };
+
+/// Tells screen readers which row or part of a control has the focus. Call it when the focus moves to another part and
+/// when parts change. It does nothing if the part is still as it was reported.
+void ReportFocusedPart(QWidget& control);
+
+/// Does the same when a control gets the focus. The application calls it for all controls.
+void ReportNewFocus(QWidget& control);
 
 } // namespace Velmora
 

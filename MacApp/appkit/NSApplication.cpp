@@ -78,6 +78,8 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
         UpdateFocusFrames(*widget.window(), *event);
         if (IsUnwantedRepeat(widget, *event))
             return true;
+        if (event->type() == QEvent::FocusIn)
+            ReportNewFocus(widget);
     }
     bool handled = true;
     Guarded([&] { handled = QApplication::notify(receiver, event); });

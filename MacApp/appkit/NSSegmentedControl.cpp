@@ -111,11 +111,6 @@ void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
         segments_[cursor_]->click();
 }
 
-void NSSegmentedControl::focusInEvent(QFocusEvent* event) {
-    QWidget::focusInEvent(event);
-    ReportNewFocus(*this);
-}
-
 AccessiblePart NSSegmentedControl::PartAt(int segment) {
     const Segment& button = *segments_[segment];
     AccessiblePart part{.role = tracking_ == Tracking::One ? QAccessible::RadioButton : QAccessible::CheckBox,

@@ -55,7 +55,6 @@ public:
 protected:
     /// The control is one stop for Tab. The arrow keys go from segment to segment, and Space clicks.
     void keyPressEvent(QKeyEvent* event) override;
-    void focusInEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:

@@ -359,7 +359,6 @@ void KeywordPanel::keyPressEvent(QKeyEvent* event) {
 
 void KeywordPanel::focusInEvent(QFocusEvent* event) {
     viewport()->update();
-    ReportNewFocus(*this);
     if (event->reason() == Qt::ActiveWindowFocusReason)
         return;
     const auto next = ActiveRowFrom(focus_, true, false);
