@@ -1,5 +1,6 @@
 #include "appkit/WindowNote.h"
 
+#include "appkit/Announcement.h"
 #include "appkit/ThemePainting.h"
 
 #include <QEvent>
@@ -33,6 +34,7 @@ void WindowNote::ShowText(const QString& text, const QColor& ground) {
 
 void WindowNote::ShowBriefly(const QString& text) {
     ShowText(text);
+    Announce(text);
     hide_.Start(ShownMilliseconds);
 }
 

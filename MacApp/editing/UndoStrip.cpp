@@ -1,5 +1,6 @@
 #include "editing/UndoStrip.h"
 
+#include "appkit/Announcement.h"
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/WindowNote.h"
@@ -64,6 +65,9 @@ void UndoStrip::ShowState(const QString& lastAction) {
     lastAction_ = lastAction;
     hovered_ = false;
     ShowText(lastAction);
+    // The main window and the editor both have such a strip.
+    if (isActiveWindow())
+        Announce(lastAction);
     if (lastAction.isEmpty())
         clear_.Stop();
     else

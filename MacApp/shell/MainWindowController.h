@@ -102,6 +102,8 @@ private:
     Connection onBusy_;
     Connection onSignedIn_;
     Connection onActiveBatch_;
+    Connection onSyncEnded_;
+    Connection onUploadEnded_;
 };
 
 } // namespace Velmora

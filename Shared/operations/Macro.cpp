@@ -29,6 +29,11 @@ std::stop_token Macro::NewToken() {
     return stop_.get_token();
 }
 
+void Macro::ReportEnd(const QString& result) {
+    ReportAction(result);
+    Ended(result);
+}
+
 Macro::Run::Run(Macro& macro) : macro_(macro), token_(macro.NewToken()) {
     ++macro_.runs_;
     macro_.SetRunning(true);

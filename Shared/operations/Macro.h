@@ -20,6 +20,8 @@ public:
     Event<bool> StatusChanged;
     Event<int> Progressed;
     Event<const QString&> ActionChanged;
+    /// Tells how a run ended that the user waits for.
+    Event<const QString&> Ended;
 
     Macro() = default;
     Q_DISABLE_COPY_MOVE(Macro)
@@ -64,6 +66,9 @@ protected:
 
     /// A new source for one item or request of a run; Cancel reaches it from now on.
     std::stop_token NewToken();
+
+    /// Reports the result of a run as its last action, and raises Ended.
+    void ReportEnd(const QString& result);
 
 private:
     bool running_ = false;

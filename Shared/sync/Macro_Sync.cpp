@@ -45,7 +45,7 @@ Task<> Macro_Sync::StartAsync() {
         try {
             co_await RunStepsAsync(run, Dbs::Admin().Data().Flags);
         } catch (const TaskCancelled&) {
-            ReportAction(Env::rsc(Phrase::Canceled));
+            ReportEnd(Env::rsc(Phrase::Canceled));
             LogSynced(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
         } catch (...) {
             run.ShowFailure();
@@ -76,7 +76,7 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     // The sync may have brought boards, and assets for those that were there before.
     Macros::AggregateBoardSales().Aggregate();
     const QString ended = Env::rsc(Phrase::SyncEnded);
-    ReportAction(firstFailure_.isEmpty() ? ended : ended + QStringLiteral(" – ") + firstFailure_);
+    ReportEnd(firstFailure_.isEmpty() ? ended : ended + QStringLiteral(" – ") + firstFailure_);
 }
 
 Task<> Macro_Sync::PrepareAsync(SyncRun run, AdminFlags asked) {

@@ -65,7 +65,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
         Dbs::Admin().SetShutdownAfterUpload(false);
     if (failure) {
         AddToHistory(job, failure);
-        ReportAction(ResultOf(failure));
+        ReportEnd(ResultOf(failure));
         if (FailureAs<TaskCancelled>(failure))
             co_return;
         Env::Platform().ShowAlertDialog(
@@ -120,9 +120,9 @@ Task<> Macro_UploadAssets::RunAsync() {
         AddToHistory(job, state_.Outage);
         ReportFailure({}, AppEvent::UploadNotFilled, state_.Outage);
     }
-    ReportAction(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
-                          : state_.HasWorked           ? Phrase::UploadEnded
-                                                       : Phrase::NothingQueued));
+    ReportEnd(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
+                       : state_.HasWorked           ? Phrase::UploadEnded
+                                                    : Phrase::NothingQueued));
 }
 
 /// What a run needs to begin, and to go on after an outage. The sign-in comes first: without it, neither the line nor

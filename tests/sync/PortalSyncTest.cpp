@@ -42,8 +42,9 @@ TEST_F(PortalSyncTest, WhatWasSubmittedComesBackReviewedWithItsReasons) {
 
     for (size_t place = 0; const Verdict verdict : {Verdict::Accept, Verdict::Revise, Verdict::Reject})
         ThePortal()->Review(ContributionID(place++), verdict);
-    QStringList shown;
+    QStringList shown, ended;
     const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
+    const Connection onEnd = Macros::Sync().Ended.connect([&](const QString& text) { ended << text; });
     const DateTime started = DateTime::UtcNow();
     Sync();
 
@@ -68,6 +69,7 @@ TEST_F(PortalSyncTest, WhatWasSubmittedComesBackReviewedWithItsReasons) {
     EXPECT_THAT(Told(), testing::IsSupersetOf({"Getting batches | Updated: 1", "Getting reviews | OK"}));
     EXPECT_EQ(shown.filter("Getting assets of batch").size(), 1);
     EXPECT_EQ(shown.last(), "Sync ended");
+    EXPECT_EQ(ended, QStringList("Sync ended"));
     EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, started);
     EXPECT_EQ(CountOf(AppEvent::SyncFinished), 2);
 }

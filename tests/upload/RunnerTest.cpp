@@ -59,8 +59,11 @@ TEST_F(RunnerTest, TheWholeGoesOnWithEachFileThoughAllWaitToBeSubmitted) {
         if (p > 0 && (progress.empty() || progress.back() != p))
             progress.push_back(p);
     });
+    QStringList ended;
+    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { ended << text; });
     Upload(AddPhotos(2));
     EXPECT_THAT(progress, ElementsAre(40, 80, 90, 100));
+    EXPECT_EQ(ended, QStringList(Env::rsc(Phrase::UploadEnded)));
 }
 
 TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {

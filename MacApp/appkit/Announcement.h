@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+
+namespace Velmora {
+
+/// Lets a screen reader say a text that stands nowhere near the keyboard focus.
+void Announce(const QString& text);
+
+} // namespace Velmora
