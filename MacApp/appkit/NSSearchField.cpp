@@ -2,9 +2,13 @@
 
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Phrases.h"
 
 #include <QAction>
 #include <QKeyEvent>
+#include <QToolButton>
 
 namespace Velmora {
 
@@ -17,8 +21,16 @@ constexpr int PauseMs = 150;
 NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pause_([this] { Paused(); }) {
     addAction(NSImage::Named(QStringLiteral("Search"), NSImage::Ink::Secondary), LeadingPosition);
     setClearButtonEnabled(true);
+    NameButtons();
+    onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { NameButtons(); });
     connect(this, &QLineEdit::textEdited, this, [this] { pause_.Start(PauseMs); });
     connect(this, &QLineEdit::returnPressed, this, [this] { ActivateNow(); });
+}
+
+void NSSearchField::NameButtons() {
+    const auto buttons = findChildren<QToolButton*>();
+    buttons[0]->setAccessibleName(Env::rsc(Phrase::Search));
+    buttons[1]->setAccessibleName(Env::rsc(Phrase::Delete));
 }
 
 void NSSearchField::Paused() {

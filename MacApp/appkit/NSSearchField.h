@@ -25,9 +25,11 @@ protected:
 private:
     void Paused();
     void ActivateNow();
+    void NameButtons();
 
     Composition composition_{*this};
     Timer pause_;
+    Connection onLanguage_;
 };
 
 } // namespace Velmora

@@ -13,10 +13,12 @@ ButtonVM::ButtonVM(NSButton& button) : ControlAdapter(button) {
 
 void ButtonVM::SetText(const QString& text) {
     Control().setText(ControlText(text));
+    NameByToolTip(Control());
 }
 
 void ButtonVM::SetToolTip(const QString& text) {
     Control().setToolTip(ToolTipText(text));
+    NameByToolTip(Control());
 }
 
 void ButtonVM::SetBackgroundColor(const QString& color) {

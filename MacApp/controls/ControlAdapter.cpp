@@ -15,6 +15,10 @@ std::optional<QColor> NamedColor(const QString& name) {
     return std::nullopt;
 }
 
+void NameByToolTip(QAbstractButton& button) {
+    button.setAccessibleName(button.text().isEmpty() ? button.toolTip() : QString());
+}
+
 FieldGround::FieldGround(QWidget& field) : field_(field) {
     onTheme_ = Theme::Changed.connect([this] { Update(); });
 }

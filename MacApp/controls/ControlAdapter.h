@@ -4,12 +4,16 @@
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
+#include <QAbstractButton>
 #include <QWidget>
 
 namespace Velmora {
 
 /// The colour behind one of the names that view-models use (see ColorName), or none for a control's usual one.
 std::optional<QColor> NamedColor(const QString& name);
+
+/// Lets screen readers call a button by its tooltip while it has only an icon.
+void NameByToolTip(QAbstractButton& button);
 
 /// Gives a field a ground by the colour's name, and keeps it right when the theme changes.
 class FieldGround {

@@ -21,7 +21,10 @@ public:
 
     void SetText(const QString& text) override { Control().SetLabel(text); }
 
-    void SetToolTip(const QString& text) override { Control().setToolTip(ToolTipText(text)); }
+    void SetToolTip(const QString& text) override {
+        Control().setToolTip(ToolTipText(text));
+        NameByToolTip(Control());
+    }
 
     void SetName(const QString& name) override { Control().SetImage(name); }
 

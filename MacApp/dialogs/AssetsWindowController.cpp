@@ -110,6 +110,7 @@ void AssetsWindowController::Localize() {
     ui_->close->setText(Env::rsc(Phrase::Close));
     ui_->close->setToolTip(QKeySequence(QKeyCombination(Qt::CTRL, Qt::Key_W)).toString(QKeySequence::NativeText));
     ui_->undoStrip->Localize();
+    ui_->sizeSlider->setAccessibleName(Env::rsc(Phrase::PreviewSize));
     ShowReleasePane();
 }
 

@@ -26,6 +26,41 @@ constexpr RowHeightChoice RowHeights[] = {
     {20, Phrase::Smallest}, {30, Phrase::VerySmall}, {40, Phrase::Small},   {50, Phrase::RowHeightMedium},
     {60, Phrase::Large},    {80, Phrase::VeryLarge}, {110, Phrase::Largest}};
 
+/// The name of a list for screen readers.
+Phrase NameOf(ViewSectionID section) {
+    using enum ViewSectionID;
+    switch (section) {
+    case Assets:
+        return Phrase::AssetsSection;
+    case UploadNew:
+        return Phrase::New;
+    case UploadQueue:
+        return Phrase::Queued;
+    case Releases:
+    case AssetsWindowReleases:
+    case AssetListReleases:
+        return Phrase::ReleasesSection;
+    case Reviews:
+        return Phrase::Reviews;
+    case Sales:
+        return Phrase::Sales;
+    case Statements:
+        return Phrase::Statements;
+    case Terms:
+        return Phrase::Keywords;
+    case Boards:
+        return Phrase::Boards;
+    case Briefs:
+        return Phrase::Briefs;
+    case History:
+    case UploadHistory:
+    case SyncHistory:
+        return Phrase::History;
+    default:
+        return Phrase::Batches;
+    }
+}
+
 QKeySequence KeysOf(const GridCommand& command) {
     if (command.Hotkey.isEmpty())
         return {};
@@ -99,6 +134,7 @@ GridBinding::GridBinding(NSVLTableView& table, ViewSectionID section, bool allow
 
 void GridBinding::Attach() {
     table_.setModel(&model_);
+    table_.setAccessibleName(Env::rsc(NameOf(section_)));
     AddTableViewColumns();
     InitSorting();
 }
@@ -171,6 +207,7 @@ void GridBinding::InitSorting() {
 }
 
 void GridBinding::LocalizeColumns() {
+    table_.setAccessibleName(Env::rsc(NameOf(section_)));
     Q_EMIT model_.headerDataChanged(Qt::Horizontal, 0, model_.columnCount() - 1);
     widths_.Measure();
     widths_.Fill();

@@ -1,5 +1,6 @@
 #include "shell/MainWindowController.h"
 
+#include "appkit/Announcement.h"
 #include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
@@ -30,6 +31,7 @@
 #include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/Sections.h"
+#include "sync/Macro_Sync.h"
 #include "viewmodels/AccountStatusVM.h"
 #include "viewmodels/ImportStatusStripVM.h"
 #include "viewmodels/MainToolbarVM.h"
@@ -223,6 +225,8 @@ void MainWindowController::AttachToolbar() {
     LocalizeSidebarButtons();
     viewModels_->import.Load();
     viewModels_->upload.Load();
+    onSyncEnded_ = Macros::Sync().Ended.connect(Announce);
+    onUploadEnded_ = Macros::UploadAssets().Ended.connect(Announce);
     onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { FollowSite(); });
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { TintBatches(); });
 }
@@ -259,7 +263,9 @@ void MainWindowController::Localize() {
     ui_->toolAddPropertyReleases->SetLabel(title(Phrase::AddPropertyReleases, Literals::Ellipsis));
     ui_->toolCreateBatch->SetLabel(title(Phrase::CreateBatch));
     ui_->batches->setToolTip(ToolTipText(title(Phrase::ActiveBatch)));
-    ui_->batches->setAccessibleName(title(Phrase::ActiveBatch));
+    // Screen readers learn the name of a drop-down only from a label. This one is never shown.
+    ui_->batchesLabel->setText(title(Phrase::ActiveBatch));
+    ui_->sourceList->setAccessibleName(title(Phrase::SectionList));
     ui_->searchField->setAccessibleName(title(Phrase::Search));
     if (viewModels_)
         viewModels_->toolbar.Localize();
