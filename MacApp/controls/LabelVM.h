@@ -3,6 +3,9 @@
 #include "appkit/NSLabel.h"
 #include "controls/ControlAdapter.h"
 
+#include <QComboBox>
+#include <QLineEdit>
+
 namespace Velmora {
 
 /// A text that the user only reads.
@@ -10,7 +13,12 @@ class LabelVM final : public ControlAdapter<NSLabel>, public ILabelVM, public IV
 public:
     using ControlAdapter::ControlAdapter;
 
-    void SetText(const QString& text) override { Control().setText(text); }
+    void SetText(const QString& text) override {
+        Control().setText(text);
+        // To a screen reader, the text field in a drop-down has no label of its own.
+        if (const auto* field = qobject_cast<QComboBox*>(Control().buddy()); field && field->isEditable())
+            field->lineEdit()->setAccessibleName(text);
+    }
 
     void SetColor(const QString& color) override {
         Control().SetInk([color] { return NamedColor(color); });

@@ -2,7 +2,7 @@
 
 #include "editing/AssetsWindowVM.h"
 
-#include <QWidget>
+#include <QMainWindow>
 
 namespace Ui {
 class AssetsWindow;
@@ -38,7 +38,8 @@ private:
     bool ReleasesAreAway() const;
     void TitleReleasesButton();
 
-    QWidget window_;
+    /// Screen readers take a plain QWidget for a part of a window.
+    QMainWindow window_;
     std::unique_ptr<Ui::AssetsWindow> ui_;
     AssetForm* form_;
     std::unique_ptr<Adapters> adapters_;

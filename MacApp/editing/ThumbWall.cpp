@@ -5,6 +5,9 @@
 #include "appkit/ThemePainting.h"
 #include "base/Task.h"
 #include "catalogue/Asset.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Phrases.h"
 
 #include <QHelpEvent>
 #include <QImageReader>
@@ -33,6 +36,9 @@ ThumbWall::ThumbWall(QWidget* parent) : QAbstractScrollArea(parent) {
     setFrameShape(NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setAutoFillBackground(false);
+    const auto name = [this] { setAccessibleName(Env::rsc(Phrase::AssetsSection)); };
+    name();
+    onLanguage_ = Phrases::Current().LanguageChanged.connect(name);
 }
 
 void ThumbWall::SetItems(const std::vector<std::shared_ptr<Asset>>& assets) {
@@ -40,8 +46,9 @@ void ThumbWall::SetItems(const std::vector<std::shared_ptr<Asset>>& assets) {
     picked_.reset();
     for (const auto& asset : assets) {
         const QString path = asset->LargeThumbFilePath();
+        const QString title = asset->Title().isEmpty() ? asset->FileOrRasterOrigName() : asset->Title();
         if (const QSize size = QImageReader(path).size(); !size.isEmpty())
-            items_.push_back({path, asset->Title(), double(size.width()) / size.height()});
+            items_.push_back({path, title, double(size.width()) / size.height()});
     }
     verticalScrollBar()->setValue(0);
     Arrange();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/AccessibleParts.h"
 #include "base/Event.h"
 #include "viewmodels/ControlInterfaces.h"
 
@@ -15,7 +16,10 @@ class Asset;
 
 /// The pictures of some assets side by side, none of them cut. Each row fills the width, so that little room is left.
 /// The user can drag one to another place, or take it off with Delete, to compare the others. No asset changes by that.
-class ThumbWall final : public QAbstractScrollArea, public IListVM<Asset> {
+class ThumbWall final : public QAbstractScrollArea, public IListVM<Asset>, public AccessibleParts {
+    Q_OBJECT
+    Q_INTERFACES(Velmora::AccessibleParts)
+
 public:
     explicit ThumbWall(QWidget* parent = nullptr);
 
@@ -28,6 +32,17 @@ public:
     void SetGrid(int rows, int columns);
 
     Event<> Resized;
+
+    // To a screen reader, each picture is a part.
+    int PartCount() override { return int(items_.size()); }
+
+    AccessiblePart PartAt(int number) override { return {.role = QAccessible::Graphic, .name = items_[number].title}; }
+
+    QRect FrameOfPart(int number) override { return items_[number].frame.translated(Origin()); }
+
+    int FocusedPart() override { return picked_ ? int(*picked_) : -1; }
+
+    void PressPart(int) override {}
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -68,6 +83,7 @@ private:
     int columns_ = 1;
     int height_ = 0;
     std::stop_source reading_;
+    Connection onLanguage_;
 };
 
 } // namespace Velmora

@@ -81,7 +81,8 @@ void AssetsWindowVM::ShowTitle() {
     QStringList names;
     for (const auto& asset : assets)
         if (names.size() < MostNames)
-            names << asset->FileOrRasterOrigName();
+            // Assets that a sync has brought have no file here.
+            names << (asset->FileOrRasterOrigName().isEmpty() ? asset->Title() : asset->FileOrRasterOrigName());
     const bool areMore = qsizetype(assets.size()) > MostNames;
     controls_.window.SetText(names.join(QStringLiteral(", ")) + (areMore ? QStringLiteral(", …") : QString()));
 }
