@@ -3,7 +3,6 @@
 #include "appkit/Guard.h"
 #include "appkit/ThemePainting.h"
 
-#include <QAccessible>
 #include <QContextMenuEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
@@ -85,15 +84,21 @@ void NSVLTableHeaderView::GoTo(int column) {
     // Qt tells screen readers of the header as a whole, right after focusInEvent.
     QMetaObject::invokeMethod(
         this,
-        [this, list] {
-            if (!hasFocus())
+        [this] {
+            if (!hasFocus() || !QAccessible::isActive())
                 return;
-            // Qt counts the header of the rows, too, though it is hidden.
-            QAccessibleEvent focus(list, QAccessible::Focus);
-            focus.setChild(current_ + 1);
-            QAccessible::updateAccessibility(&focus);
+            if (auto* cell = AccessibleCell(Current())) {
+                QAccessibleEvent focus(cell, QAccessible::Focus);
+                QAccessible::updateAccessibility(&focus);
+            }
         },
         Qt::QueuedConnection);
+}
+
+QAccessibleInterface* NSVLTableHeaderView::AccessibleCell(int column) const {
+    auto* list = QAccessible::queryAccessibleInterface(parentWidget());
+    // Qt counts the header of the rows, too, though it is hidden.
+    return list ? list->child(column + 1) : nullptr;
 }
 
 void NSVLTableHeaderView::paintSection(QPainter* painter, const QRect& rect, int column) const {

@@ -2,6 +2,7 @@
 
 #include "base/Event.h"
 
+#include <QAccessible>
 #include <QHeaderView>
 #include <QTableView>
 
@@ -20,6 +21,9 @@ public:
 
     /// The column under the last context click; the last one for a click beside them, and 0 without any.
     int MenuColumn() const { return menuColumn_; }
+
+    /// What screen readers know of this column's header.
+    QAccessibleInterface* AccessibleCell(int column) const;
 
     /// Raised with the place on the screen.
     Event<QPoint> MenuRequested;

@@ -13,6 +13,7 @@
 #include "submission/History.h"
 #include "support/MadeCatalogue.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QLineEdit>
 #include <QScrollBar>
@@ -179,6 +180,7 @@ TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
     ASSERT_TRUE(RunUntil([&] { return header.hasFocus(); }));
 
     const int title = ColumnOf(list, "Title");
+    EXPECT_EQ(header.AccessibleCell(title)->text(QAccessible::Name), "Title") << "for screen readers";
     for (int column = 0; column < title; ++column)
         QTest::keyClick(&header, Qt::Key_Right);
     QTest::keyClick(&header, Qt::Key_Space);
