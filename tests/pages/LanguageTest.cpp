@@ -1,15 +1,7 @@
 #include "agency/Sales.h"
 #include "catalogue/Assets.h"
 #include "desktop/Menus.h"
-#include "dialogs/AboutController.h"
-#include "dialogs/AccountSelectController.h"
 #include "dialogs/AssetsWindowController.h"
-#include "dialogs/BatchFormController.h"
-#include "dialogs/ExportFormController.h"
-#include "dialogs/MoveFormController.h"
-#include "dialogs/PasteFormController.h"
-#include "dialogs/PreferencesController.h"
-#include "dialogs/ReleaseFormController.h"
 #include "pages/PagesTest.h"
 #include "runtime/Phrase.h"
 #include "runtime/Phrases.h"
@@ -17,9 +9,6 @@
 #include "settings/Options.h"
 #include "shell/QtTexts.h"
 #include "shell/Sections.h"
-#include "submission/Batch.h"
-#include "submission/Batches.h"
-#include "submission/Release.h"
 #include "support/MadeCatalogue.h"
 
 #include <QAbstractButton>
@@ -207,24 +196,13 @@ TEST_F(LanguageTest, TheEditorFollowsAtOnce) {
 // A dialog is made anew for each opening, and the language can't change while it is open.
 TEST_F(LanguageTest, EveryTextOfEveryDialogIsAPhrase) {
     Speak("de");
-    const auto check = [](DialogController&& dialog) {
-        dialog.Window().show();
+    OpenEachDialog([](QWidget& window) {
         // Countries, ethnicities and the names of languages are lists of their own.
-        for (auto* list : dialog.Window().findChildren<QComboBox*>())
+        for (auto* list : window.findChildren<QComboBox*>())
             if (const QSignalBlocker quiet(list); list->count() >= 10)
                 list->clear();
-        EXPECT_EQ(Unmarked(dialog.Window()), "");
-    };
-    const auto batch = Dbs::Batches().AddOrUpdate(Batch::PrepareBatch(nullptr));
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), false);
-    check(AboutController());
-    check(AccountSelectController());
-    check(BatchFormController(Batch::PrepareBatch(nullptr)));
-    check(ExportFormController(ExportItems()));
-    check(MoveFormController({asset}));
-    check(PasteFormController(asset, {asset}));
-    check(PreferencesController({}));
-    check(ReleaseFormController(std::make_shared<Release>()));
+        EXPECT_EQ(Unmarked(window), "");
+    });
 }
 
 TEST_F(LanguageTest, CountedNounsKeepTheirCapitalInGermanOnly) {

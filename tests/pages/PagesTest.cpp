@@ -1,6 +1,18 @@
 #include "pages/PagesTest.h"
 
+#include "catalogue/Assets.h"
+#include "dialogs/AboutController.h"
+#include "dialogs/AccountSelectController.h"
+#include "dialogs/BatchFormController.h"
+#include "dialogs/ExportFormController.h"
+#include "dialogs/MoveFormController.h"
+#include "dialogs/PasteFormController.h"
+#include "dialogs/PreferencesController.h"
+#include "dialogs/ReleaseFormController.h"
 #include "shell/NSVLViewController.h"
+#include "submission/Batch.h"
+#include "submission/Batches.h"
+#include "submission/Release.h"
 
 #include <QAbstractButton>
 #include <QJsonArray>
@@ -41,6 +53,23 @@ QWidget& PagesTest::Pane() {
 
 void PagesTest::ChooseMode(int segment) {
     QTest::mouseClick(Find<QWidget>(Pane(), "mode").findChildren<QAbstractButton*>().at(segment), Qt::LeftButton);
+}
+
+void PagesTest::OpenEachDialog(const std::function<void(QWidget& window)>& check) {
+    const auto batch = Dbs::Batches().AddOrUpdate(Batch::PrepareBatch(nullptr));
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), false);
+    const auto open = [&](DialogController&& dialog) {
+        dialog.Window().show();
+        check(dialog.Window());
+    };
+    open(AboutController());
+    open(AccountSelectController());
+    open(BatchFormController(Batch::PrepareBatch(nullptr)));
+    open(ExportFormController(ExportItems()));
+    open(MoveFormController({asset}));
+    open(PasteFormController(asset, {asset}));
+    open(PreferencesController({}));
+    open(ReleaseFormController(std::make_shared<Release>()));
 }
 
 WebViewHost& PagesTest::Host(WebViews::Kind kind) {

@@ -28,6 +28,9 @@ protected:
 
     static WebView& View(WebViews::Kind kind = WebViews::Pages) { return WebViews::Instance()->View(kind); }
 
+    /// Shows each dialog of the program, one after the other.
+    static void OpenEachDialog(const std::function<void(QWidget& window)>& check);
+
     WebViewHost& Host(WebViews::Kind kind = WebViews::Pages);
 
     /// Waits until the latest page is painted and the script gives true in it.

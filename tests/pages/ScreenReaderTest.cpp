@@ -1,0 +1,80 @@
+#include "catalogue/Assets.h"
+#include "dialogs/AssetsWindowController.h"
+#include "pages/PagesTest.h"
+#include "shell/Sections.h"
+#include "support/MadeCatalogue.h"
+
+#include <QAccessible>
+#include <QWebEngineView>
+
+namespace Velmora {
+
+namespace {
+
+/// A drop-down's own name is its value, so only a label can name it.
+QString NameOf(const QAccessibleInterface& control) {
+    for (const auto& [label, relation] : control.relations(QAccessible::Label))
+        if (const QString name = label->text(QAccessible::Name); !name.isEmpty())
+            return name;
+    return control.role() == QAccessible::ComboBox ? QString() : control.text(QAccessible::Name);
+}
+
+void AddUnnamed(QStringList& unnamed, QAccessibleInterface& part) {
+    const auto* widget = qobject_cast<QWidget*>(part.object());
+    const auto role = part.role();
+    // Pages are documents, and tell of their parts themselves.
+    if (part.state().invisible || qobject_cast<const QWebEngineView*>(widget))
+        return;
+    // The text field in a drop-down leaves the keyboard to it, and a group to its parts.
+    const bool takesKeys = part.state().focusable && role != QAccessible::Grouping && !(widget && widget->focusProxy());
+    const bool needsName = takesKeys || role == QAccessible::Button || (widget && widget->isWindow());
+    if (needsName && (IsOneOf(role, {QAccessible::NoRole, QAccessible::Client}) || NameOf(part).isEmpty()))
+        unnamed << QStringLiteral("%1 (%2): role %3, name “%4”")
+                       .arg(widget ? widget->objectName() : QString(), widget ? widget->metaObject()->className() : "")
+                       .arg(role)
+                       .arg(NameOf(part));
+    // Lists have a test of their own for what is in them.
+    for (int i = 0; i < part.childCount() && !part.tableInterface(); ++i)
+        if (auto* child = part.child(i))
+            AddUnnamed(unnamed, *child);
+}
+
+/// The controls that a screen reader can't name, or has no role for.
+std::string UnnamedIn(QWidget& window) {
+    QStringList unnamed;
+    AddUnnamed(unnamed, *QAccessible::queryAccessibleInterface(&window));
+    return unnamed.join('\n').toStdString();
+}
+
+using ScreenReaderTest = PagesTest;
+
+TEST_F(ScreenReaderTest, EveryControlHasANameAndARole) {
+    OpenEachDialog([](QWidget& window) { EXPECT_EQ(UnnamedIn(window), ""); });
+
+    MadeCatalogue({.assets = 200, .sales = 200}).Fill();
+    for (const Section& section : Sections()) {
+        SCOPED_TRACE(int(section.id));
+        Open(section.id);
+        EndWork();
+        EXPECT_EQ(UnnamedIn(window_.Window()), "");
+    }
+    Open(UISection::Assets);
+    List().selectRow(0);
+    ChooseMode(3);
+    EndWork();
+    EXPECT_EQ(UnnamedIn(window_.Window()), "");
+
+    AssetDigest::AssetList editable;
+    std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
+    editable.at(0)->Change([](AssetFields& f) { f.Title = "Oak"; });
+    for (const auto& assets : {AssetDigest::AssetList{editable.at(0)}, editable}) {
+        AssetsWindowController editor;
+        editor.Edit(assets, {});
+        EndWork();
+        EXPECT_EQ(UnnamedIn(editor.Window()), "");
+    }
+}
+
+} // namespace
+
+} // namespace Velmora
