@@ -31,7 +31,7 @@ void AddUnnamed(QStringList& unnamed, QAccessibleInterface& part) {
     if (needsName && (IsOneOf(role, {QAccessible::NoRole, QAccessible::Client}) || NameOf(part).isEmpty()))
         unnamed << QStringLiteral("%1 (%2): role %3, name “%4”")
                        .arg(widget ? widget->objectName() : QString(), widget ? widget->metaObject()->className() : "")
-                       .arg(role)
+                       .arg(int(role))
                        .arg(NameOf(part));
     // Lists have a test of their own for what is in them.
     for (int i = 0; i < part.childCount() && !part.tableInterface(); ++i)
