@@ -6,32 +6,29 @@
 
 namespace Velmora {
 
-/// A slider over any range of numbers. Qt's own counts in whole steps, of which this one has plenty.
+/// A slider over a range of whole numbers. Screen readers read its value as it is.
 class SliderVM final : public ControlAdapter<QSlider>, public ISliderVM {
 public:
     explicit SliderVM(QSlider& slider);
 
-    double Value() const override;
+    double Value() const override { return Control().value(); }
+
     void SetValue(double value) override;
 
     void SetSilentValue(double value) override { SetValue(value); }
 
-    double Minimum() const override { return minimum_; }
+    double Minimum() const override { return Control().minimum(); }
 
-    void SetMinimum(double minimum) override;
+    void SetMinimum(double minimum) override { SetRange(minimum, Maximum()); }
 
-    double Maximum() const override { return maximum_; }
+    double Maximum() const override { return Control().maximum(); }
 
-    void SetMaximum(double maximum) override;
+    void SetMaximum(double maximum) override { SetRange(Minimum(), maximum); }
+
     void SetStep(double step) override;
 
 private:
-    void Show(double value);
-    /// Converts a part of the range into steps of Qt's slider.
-    int InSteps(double part) const;
-
-    double minimum_ = 0;
-    double maximum_ = 100;
+    void SetRange(double minimum, double maximum);
 };
 
 } // namespace Velmora

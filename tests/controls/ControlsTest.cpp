@@ -256,7 +256,8 @@ TEST_F(ControlsTest, ASliderCoversAnyRange) {
     slider.SetSilentValue(0);
     slider.SetMaximum(92'000);
     slider.SetSilentValue(46'000);
-    EXPECT_NEAR(slider.Value(), 46'000, 10);
+    EXPECT_EQ(slider.Value(), 46'000);
+    EXPECT_EQ(qt.value(), 46'000) << "as a screen reader says it";
     EXPECT_EQ(TakeEvents(), 0);
     QTest::keyClick(&qt, Qt::Key_Right);
     EXPECT_GT(slider.Value(), 46'000);
