@@ -2,7 +2,9 @@
 
 #include <QAbstractItemView>
 #include <QAccessibleWidget>
+#include <QComboBox>
 #include <QPointer>
+#include <QTableView>
 
 namespace Velmora {
 
@@ -170,7 +172,26 @@ void ReportFocusedPart(QWidget& control) {
         Qt::QueuedConnection);
 }
 
+void RenewNames(QWidget& control) {
+    if (!QAccessible::isActive())
+        return;
+    const auto renew = [](QAccessibleInterface* named) {
+        QAccessibleEvent event(named, QAccessible::NameChanged);
+        QAccessible::updateAccessibility(&event);
+    };
+    // The name of a drop-down is its value.
+    if (qobject_cast<QComboBox*>(&control))
+        return renew(QAccessible::queryAccessibleInterface(&control));
+    const auto* list = qobject_cast<QTableView*>(&control);
+    if (!list || !list->currentIndex().isValid())
+        return;
+    const auto* cells = QAccessible::queryAccessibleInterface(&control)->tableInterface();
+    for (int column = 0; column < cells->columnCount(); ++column)
+        renew(cells->cellAt(list->currentIndex().row(), column));
+}
+
 void ReportNewFocus(QWidget& control) {
+    RenewNames(control);
     reportedPart = 0;
     ReportFocusedPart(control);
 }

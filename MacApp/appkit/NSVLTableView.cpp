@@ -1,5 +1,6 @@
 #include "appkit/NSVLTableView.h"
 
+#include "appkit/AccessibleParts.h"
 #include "appkit/Guard.h"
 #include "appkit/ThemePainting.h"
 
@@ -444,10 +445,12 @@ void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, i
 void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
     const QScopedValueRollback changing(currentChanging_, true);
     // Qt 6.4 would tell screen readers that the row has the focus, even while the user types elsewhere.
-    if (hasFocus())
+    if (hasFocus()) {
+        RenewNames(*this);
         QTableView::currentChanged(current, previous);
-    else
+    } else {
         QAbstractItemView::currentChanged(current, previous);
+    }
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {

@@ -1,5 +1,6 @@
 #include "editing/AssetReleasePane.h"
 
+#include "appkit/AccessibleParts.h"
 #include "controls/ButtonVM.h"
 #include "controls/CheckBoxVM.h"
 #include "controls/FieldStatusVM.h"
@@ -69,6 +70,7 @@ private:
         if (release) {
             ToggleSelection(release);
             table_.viewport()->update();
+            RenewNames(table_);
         }
         return release != nullptr;
     }

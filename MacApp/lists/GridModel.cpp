@@ -3,7 +3,9 @@
 #include "catalogue/Assets.h"
 #include "grids/Icons.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
 #include "runtime/Literals.h"
+#include "runtime/Phrase.h"
 #include "runtime/Util.h"
 
 namespace Velmora {
@@ -122,8 +124,14 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
 }
 
 QString GridModel::SpokenText(int row, const ColumnBase& column) const {
-    if (!column.CanBeRemoved())
-        return column.Caption();
+    if (!column.CanBeRemoved()) {
+        // Qt 6.4 doesn't tell screen readers that a cell has a check box.
+        const Qt::CheckState state = rows_.CheckStateAt(row);
+        return column.Caption() + Literals::LabelSeparator.toString()
+               + Env::rsc(state == Qt::Checked     ? Phrase::Yes
+                          : state == Qt::Unchecked ? Phrase::No
+                                                   : Phrase::MultipleValues);
+    }
     const CellValue value = rows_.ValueAt(row, column.ID);
     if (const auto* icon = std::get_if<CellIcon>(&value))
         return SpokenIcon(column, icon->Name);

@@ -118,8 +118,11 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     EXPECT_EQ(countOf(ada), 2) << "though the list is loaded anew before the button is let go";
     ClickBox(0);
     EXPECT_EQ(Platform().dialogs, QStringList());
+    const auto spoken = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
+    EXPECT_EQ(spoken(), "Selected: No");
     QTest::keyClick(&List(), Qt::Key_Space);
     EXPECT_EQ(countOf(ada), 2);
+    EXPECT_EQ(spoken(), "Selected: Yes");
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 7);
 
     Show({assets_[2]});
