@@ -50,6 +50,7 @@ Task<> Macro_Sync::StartAsync() {
         } catch (...) {
             run.ShowFailure();
             StepEntry(Phrase::Sync).Failed(AppEvent::SyncStepFailed);
+            Ended(firstFailure_);
         }
     }
     SetProgress(0);
