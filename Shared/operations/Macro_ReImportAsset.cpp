@@ -212,6 +212,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
     const FileKind kind = FileKindOf(path);
+    if (!asset)
+        throw NotReplaced(Phrase::Deleted);
     if (!asset->AllowReImport())
         throw NotReplaced(Phrase::ReplaceNotInThisStatus);
     if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)

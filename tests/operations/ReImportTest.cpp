@@ -13,6 +13,7 @@
 
 #include <QDir>
 #include <QImage>
+#include <QThread>
 
 namespace Velmora {
 
@@ -156,6 +157,22 @@ TEST_F(ReImportTest, AReplacementThatIsBrokenOffLeavesTheOldFileAndIsTold) {
 
 TEST_F(ReImportTest, AnAssetDeletedMeanwhileStaysDeleted) {
     Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
+    asset->Delete();
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+}
+
+TEST_F(ReImportTest, AnAssetThatIsMovedAndThenDeletedMeanwhileStaysDeleted) {
+    const QString folder = QFileInfo(asset->LargeThumbFilePath()).path();
+    const auto previews = [&] { return QDir(folder).entryList(QDir::Files).size(); };
+    Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
+    asset->Change([](AssetFields& f) { f.Type = AssetType::Illustration; });
+    // The new file's previews are deleted, since they are those of a photo. They are made again for an illustration.
+    ASSERT_TRUE(RunUntil([&] { return previews() > 1; }));
+    while (previews() > 1) {
+        QCoreApplication::processEvents();
+        QThread::msleep(50);
+    }
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
