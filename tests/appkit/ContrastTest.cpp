@@ -20,7 +20,7 @@ double Luminance(const QColor& color) {
 
 /// As the guidelines for accessible pages define it, from 1 to 21.
 double Contrast(const QColor& one, const QColor& other) {
-    const auto [darker, lighter] = std::minmax(Luminance(one), Luminance(other));
+    const auto [darker, lighter] = std::minmax({Luminance(one), Luminance(other)});
     return (lighter + 0.05) / (darker + 0.05);
 }
 
