@@ -170,9 +170,10 @@ void Macro_ReImportAsset::WhenDone() {
 
 void Macro_ReImportAsset::ShowFailures() {
     QStringList notReplaced;
-    for (Half& half : halves_)
-        if (!half.untold.isEmpty())
-            notReplaced << Env::rsc(Phrase::PartnerNotReplaced, std::exchange(half.untold, {}));
+    for (const auto& [assetID, half] : halves_.asKeyValueRange())
+        if (const QString fileName = std::exchange(half.untold, {});
+            !fileName.isEmpty() && Dbs::Assets().ContainsKey(assetID))
+            notReplaced << Env::rsc(Phrase::PartnerNotReplaced, fileName);
     failures_.ShowAlert(notReplaced);
 }
 
@@ -182,7 +183,11 @@ Task<bool> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, Fi
     // An illustration that is only a picture stays one, whatever lies beside it.
     if (isPicture && !hasVectorFile)
         co_return false;
-    const auto [partner, digest] = co_await OnPool([path = files->RasterOrMainPath()] { return FindPartner(path); });
+    const QString ownPath = isPicture ? asset->FilePath() : asset->RasterPath();
+    const auto [partner, digest, hasOwn] = co_await OnPool([path = files->RasterOrMainPath(), ownPath] {
+        // The user may have moved both files to another folder.
+        return std::tuple_cat(FindPartner(path), std::tuple(QFile::exists(ownPath)));
+    });
     const auto half = halves_.constFind(asset->ID());
     const bool completesHalf =
         half != halves_.cend() && half->isPicture != isPicture && half->uploadOrder == asset->UploadOrder();
@@ -192,7 +197,7 @@ Task<bool> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, Fi
         co_return false;
     // The agency wants a larger picture beside a vector file, so the first one has the old picture checked again.
     const QByteArray own = isPicture ? asset->FileHash() : asset->RasterHash();
-    if (digest.isEmpty() || digest != own || !hasVectorFile)
+    if (digest.isEmpty() || digest != own || !hasOwn || !hasVectorFile)
         (isPicture ? files->MainPath : files->RasterPath) = partner;
     co_return false;
 }

@@ -289,6 +289,29 @@ TEST_F(ReImportIllustrationTest, TheSecondFileCompletesTheFirst) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
+TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundWhereItWasMoved) {
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Illustration, false);
+    Paint("old/moon.jpg", 3000, 1900);
+    Draw("old/moon.eps");
+    Import({"old/moon.eps", "old/moon.jpg"});
+    Draw("new/moon.eps");
+    ASSERT_TRUE(QFile::rename(Folder("old/moon.jpg"), Folder("new/moon.jpg")));
+    Replace(Folder("new/moon.eps"));
+    EXPECT_EQ(Files(), QStringList({"new/moon.eps", "new/moon.jpg"}));
+}
+
+TEST_F(ReImportIllustrationTest, TheUserIsNotToldOfAnAssetThatIsGone) {
+    Draw("new/sun.eps");
+    const auto replaced = asset;
+    Import({"old/sun.eps", "old/sun.jpg"});
+    Macros::ReImportAsset().Request(replaced->ID(), Folder("new/sun.eps"));
+    Macros::ReImportAsset().Request(asset->ID(), Folder("new/sun.eps"));
+    ASSERT_TRUE(RunUntil([&] { return replaced->FileOrigPath() == Folder("new/sun.eps"); }));
+    replaced->Delete();
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(Platform().alerts.join("").count("“sun.jpg”"), 1);
+}
+
 TEST_F(ReImportIllustrationTest, OneThatIsOnlyAPictureGetsAVectorFileOnlyIfThatIsChosen) {
     Paint("new/moon.jpg", 2000, 1000);
     Import({"new/moon.jpg"});
