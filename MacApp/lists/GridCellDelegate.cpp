@@ -182,7 +182,9 @@ bool GridCellDelegate::helpEvent(QHelpEvent* event, QAbstractItemView* view, con
     const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
     const qsizetype lastLine =
         alignment.testFlag(Qt::AlignLeft) ? texts_.SecondLineOf(text, option.font, room.size()) : 0;
-    const QSize size(qCeil(CellTexts::WidthOf(text.sliced(lastLine), option.font)), 1);
+    const qreal width = std::max(CellTexts::WidthOf(text.first(lastLine), option.font),
+                                 CellTexts::WidthOf(text.sliced(lastLine), option.font));
+    const QSize size(qCeil(width), 1);
     const QRect needed = QStyle::alignedRect(Qt::LeftToRight, alignment, size, room);
     // The edge of the list cuts off texts, too.
     const bool isWhole =
