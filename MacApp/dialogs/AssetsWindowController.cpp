@@ -54,8 +54,7 @@ void AssetsWindowController::Close() {
 }
 
 AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::AssetsWindow>()) {
-    window_.setCentralWidget(new QWidget);
-    ui_->setupUi(window_.centralWidget());
+    ui_->setupUi(&window_);
     form_ = new AssetForm(AssetForm::Arrangement::SideBySide);
     ui_->all->insertWidget(1, form_, 1);
     ui_->toolbarLayout->insertWidget(2, &form_->Counts());

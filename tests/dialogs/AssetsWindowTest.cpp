@@ -6,6 +6,7 @@
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
+#include "desktop/User.h"
 #include "dialogs/AssetsWindowController.h"
 #include "grids/AssetGrid.h"
 #include "lists/CatalogueGrids.h"
@@ -88,6 +89,11 @@ protected:
     AssetGridVM list_{table_, ViewSectionID::Assets, nullptr};
     AssetsWindowController editor_;
 };
+
+TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindIt) {
+    Edit({0});
+    EXPECT_EQ(User::Front(), &editor_.Window()) << "else they leave the editor out, and pass";
+}
 
 TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
     AgencyServer agency;
