@@ -46,9 +46,8 @@ void ThumbWall::SetItems(const std::vector<std::shared_ptr<Asset>>& assets) {
     picked_.reset();
     for (const auto& asset : assets) {
         const QString path = asset->LargeThumbFilePath();
-        const QString title = asset->Title().isEmpty() ? asset->FileOrRasterOrigName() : asset->Title();
         if (const QSize size = QImageReader(path).size(); !size.isEmpty())
-            items_.push_back({path, title, double(size.width()) / size.height()});
+            items_.push_back({path, asset->TitleOrFileName(), double(size.width()) / size.height()});
     }
     verticalScrollBar()->setValue(0);
     Arrange();

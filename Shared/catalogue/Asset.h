@@ -380,6 +380,14 @@ public:
 
     QString FileOrRasterOrigName() const { return QFileInfo(FileOrRasterOrigPath()).fileName(); }
 
+    /// What lists and notes call it. Assets that a sync has brought have no file here, and new ones often no title.
+    QString TitleOrFileName() const { return Title().isEmpty() ? FileOrRasterOrigName() : Title(); }
+
+    QString FileNameOrTitle() const {
+        const QString fileName = FileOrRasterOrigName();
+        return fileName.isEmpty() ? Title() : fileName;
+    }
+
     qint64 FileOrRasterOrigSize() const { return FileSize() ? FileSize() : RasterFileSize(); }
 
     QString GetImagePath(ImgSize size) const { return Img::GetFilePathForImage(size, ID(), ImgType::jpg); }

@@ -81,8 +81,7 @@ void AssetsWindowVM::ShowTitle() {
     QStringList names;
     for (const auto& asset : assets)
         if (names.size() < MostNames)
-            // Assets that a sync has brought have no file here.
-            names << (asset->FileOrRasterOrigName().isEmpty() ? asset->Title() : asset->FileOrRasterOrigName());
+            names << asset->FileNameOrTitle();
     const bool areMore = qsizetype(assets.size()) > MostNames;
     controls_.window.SetText(names.join(QStringLiteral(", ")) + (areMore ? QStringLiteral(", …") : QString()));
 }

@@ -256,8 +256,7 @@ Task<> AssetIntake::Undo() const {
 }
 
 QString AssetIntake::DuplicateNote(const Asset& other) {
-    const QString name = other.Title().isEmpty() ? other.FileOrRasterOrigName() : other.Title();
-    return ' ' + Env::rsc(Phrase::PossibleDuplicate, other.KRTID(), name).simplified();
+    return ' ' + Env::rsc(Phrase::PossibleDuplicate, other.KRTID(), other.TitleOrFileName()).simplified();
 }
 
 } // namespace Velmora

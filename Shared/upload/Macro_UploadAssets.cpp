@@ -265,7 +265,7 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     state_.Steps.insert(asset->ID(), step);
     const auto failure = co_await FailureOf(RunStepAsync(asset, step.get_token()));
     const bool isQueued = asset->Data().IsInQueue();
-    const QString name = asset->FileOrRasterOrigName().isEmpty() ? asset->Title() : asset->FileOrRasterOrigName();
+    const QString name = asset->FileNameOrTitle();
     const bool isPutOff = failure && isQueued && PutOff(asset->ID(), name, AppEvent::UploadStepFailed, failure);
     // It may fail alone, so the others come first.
     if (isPutOff)
