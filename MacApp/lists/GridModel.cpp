@@ -40,27 +40,39 @@ ColumnID NameColumnFor(ColumnID thumbnail) {
     }
 }
 
+/// The text for the value that has this icon. Empty if there is none.
+template <typename Value>
+QString TextOfIcon(const QString& icon, QStringView (*iconFor)(Value), QString (*textOf)(Value)) {
+    for (const auto& [value, name] : EnumMembers<Value>)
+        if (iconFor(value) == icon)
+            return textOf(value);
+    return {};
+}
+
 QString SpokenIcon(const ColumnBase& column, const QString& icon) {
     if (icon.isEmpty())
         return {};
     // Columns of several lists share these properties.
     if (column.Property == u"TypeImg") {
-        for (const auto& [type, name] : EnumMembers<AssetType>)
-            if (Icons::ForType(type) == icon)
-                return Asset::TypeAsStr(type);
+        if (const QString type = TextOfIcon<AssetType>(icon, Icons::ForType, Asset::TypeAsStr); !type.isEmpty())
+            return type;
         for (const auto type : {ReleaseType::Model, ReleaseType::Property})
             if (Icons::ForType(type) == icon)
                 return Release::TypeAsStr(type);
     }
+    QString value;
     if (column.Property == u"ErrorCountImg") {
         // All higher counts share the icon with "9+".
-        QString shown = QStringLiteral("9+");
+        value = QStringLiteral("9+");
         for (int count = 1; count <= 9; ++count)
             if (Icons::ForErrorCount(count) == icon)
-                shown = QString::number(count);
-        return column.Caption() + Literals::LabelSeparator.toString() + shown;
+                value = QString::number(count);
     }
-    return column.Caption();
+    if (column.ID == ColumnID::AssetViewsIndicationImg)
+        value = TextOfIcon(icon, Icons::ForViewsIndication, Asset::ViewsIndicationAsStr);
+    if (column.ID == ColumnID::AssetLumbreCollectionImg)
+        value = TextOfIcon(icon, Icons::ForCollection, Asset::LumbreCollectionAsStr);
+    return value.isEmpty() ? column.Caption() : column.Caption() + Literals::LabelSeparator.toString() + value;
 }
 
 } // namespace
@@ -141,9 +153,7 @@ QString GridModel::SpokenText(int row, const ColumnBase& column) const {
         return CellText(ColumnType::Text, rows_.ValueAt(row, name));
     const auto* picture = std::get_if<CellThumbnail>(&value);
     const auto asset = picture ? Dbs::Assets()[picture->ID] : nullptr;
-    if (!asset)
-        return {};
-    return asset->Title().isEmpty() ? asset->FileOrRasterOrigName() : asset->Title();
+    return asset ? asset->TitleOrFileName() : QString();
 }
 
 bool GridModel::setData(const QModelIndex& index, const QVariant&, int role) {

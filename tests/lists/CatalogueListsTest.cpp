@@ -9,6 +9,7 @@
 #include "lists/GridCellDelegate.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
@@ -130,6 +131,20 @@ TEST_F(CatalogueListsTest, AScreenReaderCanTellRowsApart) {
     // The columns of pictures and icons show no header.
     EXPECT_EQ(assets.model()->headerData(0, Qt::Horizontal, Qt::AccessibleTextRole), "Thumb");
     EXPECT_EQ(spoken(Open(UISection::Batches), 0), "Trees, , Photo, Trees, New, 1 Jan 2021, , 0, 2, 0, 0, 0");
+}
+
+TEST_F(CatalogueListsTest, AScreenReaderTellsTheValuesOfIconsApart) {
+    Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& section) {
+        section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::AssetViewsIndicationImg),
+                                                     ViewColumn(ColumnID::AssetLumbreCollectionImg)};
+    });
+    AddAsset("Oak", AddBatch("Trees"))->Change([](AssetFields& f) {
+        f.Statistics.Edit().ViewsIndication = AssetViewsIndication::High;
+        f.RawLumbreCollection = AssetLumbreCollection::TalliskPlus;
+    });
+    const auto& model = *Open(UISection::Assets).model();
+    EXPECT_EQ(model.index(0, 0).data(Qt::AccessibleTextRole), "Popularity: High");
+    EXPECT_EQ(model.index(0, 1).data(Qt::AccessibleTextRole), "Collection: TalliskPlus");
 }
 
 TEST_F(CatalogueListsTest, ASearchDoesNotDenyWhatAFilterOrTheBatchHides) {
