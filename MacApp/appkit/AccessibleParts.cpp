@@ -1,5 +1,7 @@
 #include "appkit/AccessibleParts.h"
 
+#include "runtime/Enum.h"
+
 #include <QAbstractItemView>
 #include <QAccessibleWidget>
 #include <QComboBox>
@@ -81,7 +83,12 @@ public:
         return type == QAccessible::ActionInterface ? static_cast<QAccessibleActionInterface*>(this) : nullptr;
     }
 
-    QStringList actionNames() const override { return Part.isEnabled ? QStringList(pressAction()) : QStringList(); }
+    QStringList actionNames() const override {
+        const bool canBePressed =
+            Part.isEnabled
+            && IsOneOf(Part.role, {QAccessible::Button, QAccessible::CheckBox, QAccessible::RadioButton});
+        return canBePressed ? QStringList(pressAction()) : QStringList();
+    }
 
     void doAction(const QString& action) override {
         if (action == pressAction() && isValid())

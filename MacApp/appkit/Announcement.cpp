@@ -2,6 +2,7 @@
 
 #include <QAccessible>
 #include <QApplication>
+#include <QTimer>
 
 namespace Velmora {
 
@@ -45,14 +46,15 @@ private:
 } // namespace
 
 void Announce(const QString& text) {
-    // Qt owns it. Screen readers remember the text of an object, so each announcement is a new one.
-    static QAccessible::Id latest = 0;
     if (!QAccessible::isActive() || text.isEmpty())
         return;
-    if (latest)
-        QAccessible::deleteAccessibleInterface(latest);
+    // Screen readers remember the text of an object, so each announcement is a new one. They ask for it a little later,
+    // when the next announcement may have been made.
+    constexpr auto TimeToRead = std::chrono::seconds(10);
     auto* announcement = new Announcement(text);
-    latest = QAccessible::registerAccessibleInterface(announcement);
+    QTimer::singleShot(TimeToRead, [id = QAccessible::registerAccessibleInterface(announcement)] {
+        QAccessible::deleteAccessibleInterface(id);
+    });
     QAccessibleEvent shown(announcement, QAccessible::ObjectShow);
     QAccessible::updateAccessibility(&shown);
 }

@@ -62,11 +62,13 @@ void UndoStrip::Localize() {
 void UndoStrip::ShowState(const QString& lastAction) {
     undo_->setVisible(Dbs::UndoHandler().UndoIsPossible());
     redo_->setVisible(Dbs::UndoHandler().RedoIsPossible());
+    // Each pause while the user types stores the same edit again.
+    const bool isRepeated = lastAction == lastAction_ && !Dbs::UndoHandler().RedoIsPossible();
     lastAction_ = lastAction;
     hovered_ = false;
     ShowText(lastAction);
     // The main window and the editor both have such a strip.
-    if (isActiveWindow())
+    if (isActiveWindow() && !isRepeated)
         Announce(lastAction);
     if (lastAction.isEmpty())
         clear_.Stop();
