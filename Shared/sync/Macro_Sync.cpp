@@ -22,6 +22,7 @@
 #include "sync/ReviewSync.h"
 #include "sync/SyncBoards.h"
 #include "sync/SyncBriefs.h"
+#include "upload/Attempts.h"
 
 #include <QElapsedTimer>
 
@@ -48,9 +49,8 @@ Task<> Macro_Sync::StartAsync() {
             ReportEnd(Env::rsc(Phrase::Canceled));
             LogSynced(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
         } catch (...) {
-            run.ShowFailure();
+            ReportEnd(ResultOf(std::current_exception()));
             StepEntry(Phrase::Sync).Failed(AppEvent::SyncStepFailed);
-            Ended(firstFailure_);
         }
     }
     SetProgress(0);
@@ -76,8 +76,10 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     co_await ServiceStepsAsync(run, asked);
     // The sync may have brought boards, and assets for those that were there before.
     Macros::AggregateBoardSales().Aggregate();
-    const QString ended = Env::rsc(Phrase::SyncEnded);
-    ReportEnd(firstFailure_.isEmpty() ? ended : ended + QStringLiteral(" – ") + firstFailure_);
+    const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
+    ReportAction(Env::rsc(Phrase::SyncEnded) + failure);
+    // The page has shown "Canceling…" before. Screen readers say only this text, so it must tell that, too.
+    Ended(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure);
 }
 
 Task<> Macro_Sync::PrepareAsync(SyncRun run, AdminFlags asked) {

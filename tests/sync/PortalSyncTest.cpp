@@ -115,6 +115,17 @@ TEST_F(PortalSyncTest, ShowsNoFailureOfOtherWorkAsItsOwn) {
     EXPECT_EQ(Macros::Sync().FirstFailure(), "");
 }
 
+TEST_F(PortalSyncTest, AnnouncesACancelledSyncAsCanceled) {
+    QStringList shown, ended;
+    const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
+    const Connection onEnd = Macros::Sync().Ended.connect([&](const QString& text) { ended << text; });
+    StartUntilHeldAt("portal/api/batches");
+    Macros::Sync().Cancel();
+    Finish();
+    EXPECT_EQ(shown.last(), "Sync ended");
+    EXPECT_EQ(ended, QStringList("Canceled"));
+}
+
 TEST_F(PortalSyncTest, ReadsOnlyThePagesOfBatchesThatMayHoldNews) {
     ThePortal()->Seed(AgencySite::Lumbre, 41, 0);
     const auto pagesOfASync = [this] {
