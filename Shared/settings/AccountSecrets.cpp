@@ -85,12 +85,11 @@ void WriteFile(const QString& path, const AdminFields& account) {
 } // namespace
 
 void AccountSecrets::MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder,
-                                const QString& backupsFolder) {
-    // Older versions kept the secrets in the record, and so does this one while it can't write the file. After a
-    // sign-out only the backups have some, so the first save looks there in any case. Backups come first: if the
-    // program is killed meanwhile, the next save starts again.
+                                const QString& backupsFolder, bool areBackupsDue) {
+    // Older versions kept the secrets in the record, and so does this one while it can't write the file. Backups may
+    // have some even if the record has none: after a sign-out, or if an earlier run couldn't write a backup.
     const auto records = FindSecrets(dbsFolder);
-    if (!records.empty() || !QFile::exists(path))
+    if (areBackupsDue || !records.empty())
         CleanRecords(FindSecrets(backupsFolder));
     WriteFile(path, account);
     CleanRecords(records);

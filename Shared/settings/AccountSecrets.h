@@ -12,8 +12,9 @@ namespace AccountSecrets {
 
 /// Stores the account's secrets in this file, and removes them from the account and from all records in the two
 /// folders. Throws Exception if it can't write the file. The account and the records in the first folder are unchanged
-/// then.
-void MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder, const QString& backupsFolder);
+/// then. To save time, it reads the backups only if they are due or the first folder has secrets.
+void MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder, const QString& backupsFolder,
+                bool areBackupsDue);
 
 /// Returns an account that has only the secrets of this file. There are none if the file can't be read, which is
 /// reported.

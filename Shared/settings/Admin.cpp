@@ -40,11 +40,11 @@ auto Admin::Snapshot() const -> Encode {
     if (path.isEmpty())
         return PersistableRootRecord::Snapshot();
     return [path, dbs = PathForFile(), backups = Env::DataPathAccountBackups(), account = Data(),
-            abandoned = abandonedSecrets_]() mutable {
+            areBackupsDue = std::exchange(areBackupsDue_, false), abandoned = abandonedSecrets_]() mutable {
         for (const QString& file : abandoned)
             QFile::remove(file);
         try {
-            AccountSecrets::MoveToFile(path, account, dbs, backups);
+            AccountSecrets::MoveToFile(path, account, dbs, backups, areBackupsDue);
         } catch (const std::exception&) {
             // The record keeps them until a later save succeeds.
             if (VL::IsNews(AppEvent::FileNotWritten, path))

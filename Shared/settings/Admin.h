@@ -195,6 +195,8 @@ private:
     QString SecretsPath() const;
     void AnnounceActiveBatch();
 
+    /// The first save of each run looks for secrets in the backups.
+    mutable bool areBackupsDue_ = true;
     /// The files of accounts that were reset in this run.
     QStringList abandonedSecrets_;
     /// The one that listeners know of.

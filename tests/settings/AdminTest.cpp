@@ -194,7 +194,17 @@ TEST_F(AdminTest, BackupsLoseTheirSecretsAlsoAfterASignOutAndBesideAFileThatCann
     EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
     EXPECT_EQ(SecretsOf(ReadRecord(backup + "Admin.db")), "");
     EXPECT_NE(SecretsOf(ReadRecord(unwritable)), "");
+    admin.NotifyChanged();
+    ASSERT_TRUE(Await(admin.PersistToFile()));
     EXPECT_EQ(CountOf(AppEvent::FileNotWritten), 1);
+
+    const QString writable = backup + "Admin.old";
+    ASSERT_TRUE(QFile::rename(unwritable, writable));
+    Admin next;
+    Await(next.UnpersistFromFile());
+    next.NotifyChanged();
+    ASSERT_TRUE(Await(next.PersistToFile()));
+    EXPECT_EQ(SecretsOf(ReadRecord(writable)), "") << "the next start tries again";
 }
 
 TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
