@@ -20,7 +20,7 @@ public:
     Event<bool> StatusChanged;
     Event<int> Progressed;
     Event<const QString&> ActionChanged;
-    /// Tells how a run ended that the user waits for.
+    /// Tells how a run ended that the user waits for, unless an alert says the same.
     Event<const QString&> Ended;
 
     Macro() = default;

@@ -65,9 +65,12 @@ Task<> Macro_UploadAssets::UploadAsync() {
         Dbs::Admin().SetShutdownAfterUpload(false);
     if (failure) {
         AddToHistory(job, failure);
-        ReportEnd(ResultOf(failure));
-        if (FailureAs<TaskCancelled>(failure))
+        if (FailureAs<TaskCancelled>(failure)) {
+            ReportEnd(ResultOf(failure));
             co_return;
+        }
+        // Screen readers read the alert, so they need no announcement of the same text.
+        ReportAction(ResultOf(failure));
         Env::Platform().ShowAlertDialog(
             Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak % ReasonOf(failure), AlertStyle::Warning);
         std::rethrow_exception(failure);

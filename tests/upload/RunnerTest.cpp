@@ -691,7 +691,10 @@ TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     agency_.The<SignInRelay>()->RevokeAll();
+    QStringList announced;
+    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { announced << text; });
     EXPECT_TRUE(Await(Start()));
+    EXPECT_THAT(announced, IsEmpty()) << "screen readers read the alert";
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_FALSE(Macros::UploadAssets().Running());
     EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\n" + APIKRTAuthException().Message()));
