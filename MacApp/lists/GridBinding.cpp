@@ -1,15 +1,19 @@
 #include "lists/GridBinding.h"
 
+#include "appkit/Announcement.h"
 #include "appkit/ControlText.h"
 #include "appkit/Guard.h"
 #include "lists/GridCellDelegate.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 
 #include <QMenu>
 #include <QPointer>
 #include <QScrollBar>
+#include <QStringBuilder>
 
 #include <span>
 
@@ -223,6 +227,8 @@ void GridBinding::SectionClicked(int column) {
     const bool ascending = property != sortProperty_ || !sortAscending_;
     ChangeView([&](ViewSetting& view) { view.Columns.SetSortProperty(property, ascending); });
     InitSorting();
+    Announce(definition.Caption() % Literals::LabelSeparator
+             % Env::rsc(ascending ? Phrase::Ascending : Phrase::Descending));
 }
 
 void GridBinding::SectionResized(int section, int width) {
