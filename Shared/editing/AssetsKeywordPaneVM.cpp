@@ -15,6 +15,7 @@
 #include "runtime/Throttles.h"
 #include "settings/Admin.h"
 #include "undo/UndoHandler.h"
+#include "upload/AssetMetadata.h"
 #include "viewmodels/PreferencesTab.h"
 
 namespace Velmora {
@@ -30,13 +31,6 @@ bool IsWanted(KeywordSuggestionType type) {
 
 bool HasTerms(const FlowPanelVM<QString>::Item& box) {
     return static_cast<const SuggestBoxVM&>(*box).DetermineStatus() == SuggestBoxVM::Status::Available;
-}
-
-/// True if the tag was looked up and the asset has neither one of its meanings nor the tag as the user's own keyword.
-bool WaitsForChoice(const Asset& asset, const QString& text) {
-    const auto tag = Dbs::Tags()[text];
-    return tag && !asset.TermRefs().CandidateExists(text)
-           && std::ranges::none_of(tag->TermRefs().IDs, [&](qint32 id) { return asset.TermRefs().Exists(id); });
 }
 
 auto OrderOfTerms(const AssetDigest& digest) {
@@ -242,9 +236,8 @@ Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDig
             co_await turns.Next();
         if (stop.stop_requested())
             co_return;
-        for (const QString& text : asset->Keywords().Texts)
-            if (WaitsForChoice(*asset, text))
-                waiting << text;
+        for (const QString& text : AssetMetadata::KeywordsWithoutTerm(*asset))
+            waiting << text;
     }
     refineType_.SetWaitingTagCount(waiting.size());
 }

@@ -10,6 +10,7 @@
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "submission/Reviews.h"
+#include "upload/AssetMetadata.h"
 
 namespace Velmora {
 
@@ -136,7 +137,8 @@ Html KeywordChips(const Asset& asset) {
         chips << Preview::Chip(term->Text(), term->IsCandidate() ? QStringView(u"candidate") : u"term");
     }
     for (const QString& text : asset.Keywords().AsSortedList())
-        chips << Preview::Chip(text, u"free");
+        if (!AssetMetadata::HasTermFor(asset, text))
+            chips << Preview::Chip(text, u"free");
     return Preview::Section(Phrase::Keywords, Preview::Chips(chips));
 }
 

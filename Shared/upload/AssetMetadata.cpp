@@ -99,18 +99,20 @@ bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
     });
 }
 
-QStringList AssetMetadata::KeywordsWithoutTerm(const Asset& asset) {
-    // What they meant in the keyword language in which they were looked up counts, also if that is another one now.
-    const PersistableRootCollection<Tag>& tags = Dbs::Tags();
+bool AssetMetadata::HasTermFor(const Asset& asset, const QString& keyword) {
     const auto& terms = asset.TermRefs();
+    // What it meant in the keyword language in which it was looked up counts, also if that is another one now.
+    const PersistableRootCollection<Tag>& tags = Dbs::Tags();
+    const auto tag = tags[keyword];
+    return terms.Exists(keyword) || (tag && std::ranges::any_of(tag->TermRefs().IDs, [&](qint32 id) {
+                                         return terms.Find(id, tag->TermRefs()).has_value();
+                                     }));
+}
+
+QStringList AssetMetadata::KeywordsWithoutTerm(const Asset& asset) {
+    const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     QStringList texts = asset.Keywords().Texts;
-    texts.removeIf([&](const QString& text) {
-        const auto tag = tags[text];
-        if (!tag || terms.Exists(text))
-            return true;
-        const auto& meanings = tag->TermRefs();
-        return std::ranges::any_of(meanings.IDs, [&](qint32 id) { return terms.Find(id, meanings).has_value(); });
-    });
+    texts.removeIf([&](const QString& text) { return !tags[text] || HasTermFor(asset, text); });
     return texts;
 }
 

@@ -20,6 +20,8 @@ public:
     static bool HasUnsentEdits(const Asset& asset);
     /// Whether keywords of it have yet to be looked up, and so can't be sent.
     static bool AwaitsKeywords(const Asset& asset);
+    /// Whether the asset has a term for this free keyword: one of its meanings, or the keyword itself.
+    static bool HasTermFor(const Asset& asset, const QString& keyword);
     /// Its keywords that can't be sent: those that the agency doesn't know, and those with several meanings of which
     /// none was chosen.
     static QStringList KeywordsWithoutTerm(const Asset& asset);

@@ -5,6 +5,7 @@
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "catalogue/CatalogueTest.h"
+#include "catalogue/Tags.h"
 #include "previews/PageText.h"
 #include "runtime/AppEvent.h"
 #include "submission/History.h"
@@ -114,6 +115,17 @@ TEST_F(ListPagesTest, AnAssetShowsWhatItsStatusCallsFor) {
     asset->SetCoreStatus(AssetStatus::Active);
     EXPECT_THAT(Text<Asset>({asset}), testing::AllOf(Not(HasSubstr("Focus")), HasSubstr("|More Information|")));
     EXPECT_THAT(Text<Asset>({AddAsset(batch_)}), HasSubstr("|Errors|"));
+}
+
+TEST_F(ListPagesTest, AKeywordWhoseMeaningWasChosenNoLongerWaitsOnThePageOfItsAsset) {
+    TermRefs meanings;
+    for (const char* meaning : {"drum - instrument", "drum - container"})
+        meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(meanings.Count() + 1, meaning))->ID());
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("drum", meanings));
+    const auto asset = AddAsset(batch_, [](AssetFields& f) { f.Keywords.Edit().Texts = {"drum", "not looked up"}; });
+    EXPECT_THAT(Text<Asset>({asset}), HasSubstr("|Keywords|drum|not looked up|"));
+    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {meanings.IDs[0]}; });
+    EXPECT_THAT(Text<Asset>({asset}), HasSubstr("|Keywords|drum - instrument|not looked up|"));
 }
 
 TEST_F(ListPagesTest, AnAssetHasALineForEachFieldThatThePortalShows) {
