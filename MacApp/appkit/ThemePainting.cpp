@@ -25,7 +25,8 @@ void FieldFrame(const QStyleOption* option, QPainter* painter, const QColor& gro
     const auto& colors = Theme::Current();
     const bool enabled = Has(option, QStyle::State_Enabled);
     Box(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
-    if (enabled && Has(option, QStyle::State_HasFocus))
+    // A locked text that can be read has the focus, too.
+    if (Has(option, QStyle::State_HasFocus))
         FocusRing(painter, option->rect);
 }
 

@@ -251,8 +251,8 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
         return false;
     case QEvent::EnabledChange:
     case QEvent::Show:
-        if (watched == locked_ && window()->focusWidget() == this)
-            locked_->setFocus(Qt::OtherFocusReason);
+        if (watched == locked_ && window()->focusWidget() == standIn_)
+            Focus(*locked_);
         return false;
     case QEvent::MouseButtonRelease:
         if (isDivider && releasesAreCollapsed_)
@@ -260,8 +260,10 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
         return false;
     case QEvent::KeyPress: {
         // The field keeps the keyboard: a Backspace that went on to the list would delete the assets.
-        const int key = static_cast<QKeyEvent*>(event)->key();
-        return key != Qt::Key_Tab && key != Qt::Key_Backtab && HoldsBack(watched);
+        if (!IsOneOf(Qt::Key(static_cast<QKeyEvent*>(event)->key()), {Qt::Key_Tab, Qt::Key_Backtab}))
+            return HoldsBack(watched);
+        locked_ = nullptr;
+        return false;
     }
     case QEvent::MouseButtonPress: {
         if (isDivider)
@@ -283,14 +285,28 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
 }
 
 /// When a locked asset is shown, Qt passes the keyboard on as Tab does. There the next text would go into another
-/// field, or its spaces would take keywords off the next asset. So the form keeps it until that field can have it back.
+/// field, or its spaces would take keywords off the next asset. So a stand-in has it until that field can have it back.
 bool AssetForm::focusNextPrevChild(bool next) {
     QWidget* field = window()->focusWidget();
     if (!field || field == this || !isVisible() || !isAncestorOf(field) || (field->isEnabled() && field->isVisible()))
         return QWidget::focusNextPrevChild(next);
-    locked_ = field;
-    setFocus(Qt::OtherFocusReason);
+    Focus(*field);
     return true;
+}
+
+void AssetForm::Focus(QWidget& field) {
+    const bool isLocked = !field.isEnabled() || !field.isVisibleTo(window());
+    locked_ = isLocked ? &field : nullptr;
+    standIn_ = isLocked ? &StandInFor(field) : nullptr;
+    (isLocked ? *standIn_ : field).setFocus(Qt::OtherFocusReason);
+}
+
+QWidget& AssetForm::StandInFor(const QWidget& field) {
+    const char* name = keywordPane_->isAncestorOf(&field)   ? "termPanel"
+                       : releasePane_->isAncestorOf(&field) ? "releaseGrid"
+                                                            : "description";
+    auto& part = *findChild<QWidget*>(QString::fromLatin1(name));
+    return ViewModel().IsLocked() && part.isVisibleTo(window()) ? part : *this;
 }
 
 bool AssetForm::GetsNoFocusByClick(const QObject* receiver) const {
@@ -329,17 +345,15 @@ void AssetForm::SetReleasesVisible(bool visible) {
 }
 
 void AssetForm::FocusTitle() {
-    // That of a locked asset can't take the keyboard, but the next asset's can.
-    locked_ = &generalPane_->Title();
-    setFocus(Qt::OtherFocusReason);
-    generalPane_->FocusTitle();
+    generalPane_->PrepareTitle();
+    Focus(generalPane_->Title());
 }
 
 void AssetForm::SetEditMode(int mode) {
     if (tabs_)
         tabs_->setCurrentIndex(mode);
     if (mode == 1)
-        keywordPane_->setFocus();
+        Focus(keywordPane_->Field());
 }
 
 void AssetForm::ShowSuggestions() {

@@ -72,6 +72,10 @@ private:
     bool GetsNoFocusByClick(const QObject* receiver) const;
     /// Whether an entry in this widget would go to assets that are no longer the selected ones.
     bool HoldsBack(const QObject* receiver);
+    /// Gives a field the focus. While it is locked or hidden, a stand-in has the focus, and the field gets it later.
+    void Focus(QWidget& field);
+    /// Returns what can be read beside a field of a locked asset, or the form itself if there is nothing.
+    QWidget& StandInFor(const QWidget& field);
 
     QWidget* counts_;
     AssetThumbnails* thumbnails_;
@@ -82,8 +86,11 @@ private:
     QSplitter* columns_ = nullptr;
     /// Of its fields, the one that the keyboard hasn't left for another place in the program.
     const QWidget* field_ = nullptr;
-    /// Had the keyboard until an asset was shown for which it is locked or hidden.
+    /// Had the focus until an asset was shown for which it is locked or hidden. Null once it has the focus again, or
+    /// the user has pressed Tab.
     QPointer<QWidget> locked_;
+    /// Has the focus in place of the locked field.
+    QPointer<QWidget> standIn_;
     /// As the user left the three columns.
     QList<int> wantedWidths_{404, 580, 334};
     /// Releases that are pushed shut get narrow on the way, and must not come back so.

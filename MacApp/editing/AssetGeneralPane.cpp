@@ -179,11 +179,9 @@ AssetGeneralPane::~AssetGeneralPane() {
     viewModel_->Unload();
 }
 
-void AssetGeneralPane::FocusTitle() {
+void AssetGeneralPane::PrepareTitle() {
     auto& title = *findChild<QComboBox*>(QStringLiteral("title"));
-    // Of a window that is still hidden nobody has the keyboard yet.
     ui_->scroll->ensureWidgetVisible(&title);
-    title.setFocus();
     title.lineEdit()->end(false);
 }
 

@@ -23,7 +23,8 @@ public:
 
     QWidget& Title() const { return *findChild<QWidget*>(QStringLiteral("title")); }
 
-    void FocusTitle();
+    /// Scrolls to the title and puts its cursor at the end.
+    void PrepareTitle();
 
     /// In pixels.
     void SetDescriptionSize(int size);

@@ -78,9 +78,6 @@ struct AssetKeywordPane::Adapters {
 AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     : QWidget(parent), ui_(std::make_unique<Ui::AssetKeywordPane>()) {
     ui_->setupUi(this);
-    setFocusProxy(ui_->keywordField);
-    // Or Qt would leave what is being composed there to the next field, when another tab comes to the front.
-    setAttribute(Qt::WA_InputMethodEnabled);
     ui_->keywordField->document()->setDocumentMargin(7);
     ui_->keywordInputSplitter->setStretchFactor(1, 1);
     ui_->keywordInputSplitter->setSizes({72, 600});

@@ -19,6 +19,9 @@ public:
 
     AssetsKeywordPaneVM& ViewModel();
 
+    /// Where keywords are typed.
+    QWidget& Field() const { return *findChild<QWidget*>(QStringLiteral("keywordField")); }
+
     /// Of the two panels, in pixels.
     void SetFontSize(double size);
 

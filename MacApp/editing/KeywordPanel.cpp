@@ -317,7 +317,8 @@ auto KeywordPanel::ActiveRowFrom(Index index, bool forwards, bool skipIt) -> std
             std::ranges::reverse(places);
         for (const Place& place : places) {
             const bool isBeyond = place.index == index ? !skipIt : (place.index > index) == forwards;
-            if (isBeyond && (place.row->click || place.row->remove))
+            // The keywords of a locked asset can be read.
+            if (isBeyond && (place.row->click || place.row->remove || place.row->kind == KeywordRow::Check))
                 return place;
         }
     }

@@ -71,6 +71,9 @@ public:
     /// another tab then. What is entered meanwhile would go to the wrong ones.
     bool IsBehind() const { return preparing_ && preparing_->reason != ThrottleReason::DataChanged; }
 
+    /// Whether there are assets, but none that can be edited.
+    bool IsLocked() const { return digest_->IgnoredAssetCount() > 0 && digest_->EditableAssetCount() == 0; }
+
     /// From 0 to 100.
     void OnSliderChanged(int value) { controls_.sliderHandler.OnSliderChanged(value); }
 

@@ -471,11 +471,30 @@ TEST_F(AssetsWindowTest, ALockedAssetOnTheWayTakesTheKeyboardFromNoField) {
         ASSERT_FALSE(Title().isEnabled());
         QTest::keyClick(window.focusWidget(), Qt::Key_Right, Qt::AltModifier);
         EXPECT_EQ(list_.SelectedIndex(), 2);
-        EXPECT_EQ(window.focusWidget()->objectName(), field);
+        EXPECT_EQ(window.focusWidget()->objectName(), QString(field));
     }
     Edit({1});
     QTest::keyClick(editor_.Window().focusWidget(), Qt::Key_Right, Qt::AltModifier);
     EXPECT_EQ(editor_.Window().focusWidget()->objectName(), "title");
+}
+
+TEST_F(AssetsWindowTest, TabGoesRoundInALockedAssetAndReachesOnlyWhatIsVisible) {
+    table_.SelectRows({1});
+    list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
+    Edit({1});
+    QWidget& window = editor_.Window();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    QStringList stops;
+    while (!stops.contains(window.focusWidget()->objectName())) {
+        EXPECT_TRUE(window.focusWidget()->isVisible());
+        stops << window.focusWidget()->objectName();
+        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_EQ(stops, QStringList({"description", "termPanel", "releaseGrid", "selectPrevious", "selectNext",
+                                  "sizeSlider", "toggleReleases", "close"}));
+    EXPECT_EQ(window.focusWidget()->objectName(), "description") << "it has gone round";
+    QTest::keyClick(window.focusWidget(), Qt::Key_K, Qt::AltModifier);
+    EXPECT_EQ(window.focusWidget()->objectName(), "termPanel");
 }
 
 TEST_F(AssetsWindowTest, AnotherLanguageLosesNothingThatWasTyped) {
