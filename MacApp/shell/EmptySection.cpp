@@ -66,6 +66,8 @@ Advice AdviceFor(UISection section) {
         // A sync brings none unless that box is ticked.
         return AdviceToSync(
             Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::Sync) + " › " + Env::rsc(Phrase::GetBriefs)));
+    case UISection::History:
+        return {{Env::rsc(Phrase::HistoryBeginsAnew)}, NextFirstStep()};
     default:
         return AdviceToSync(Env::rsc(Phrase::PageNeedsSync));
     }

@@ -1369,6 +1369,7 @@ enum class Phrase {
     ReleaseErrorAdvice = 1549,
     NoKeywordsAddedYet = 1550,
     SectionList = 1551,
+    HistoryBeginsAnew = 1552,
 };
 
 } // namespace Velmora

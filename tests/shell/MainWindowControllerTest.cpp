@@ -283,6 +283,7 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
         {UISection::Assets, "Sign In", "Sync", ""},
         {UISection::Terms, "Sign In", "Sync", ""},
         {UISection::Briefs, "Sign In", "Sync", "Sync"},
+        {UISection::History, "Sign In", "Sync", ""},
         {UISection::Sales, "Import Statements", "Import Statements", "Import Statements"},
     };
 
