@@ -20,6 +20,9 @@ public:
 
     void SetEnabled(bool enabled) override {
         Control().setReadOnly(!enabled);
+        // Qt would leave a text that is read-only without a cursor. A screen reader reads the line of the cursor.
+        if (!enabled)
+            Control().setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
         ground_.SetLocked(!enabled);
     }
 

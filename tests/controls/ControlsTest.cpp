@@ -16,6 +16,7 @@
 #include <QAbstractItemView>
 #include <QClipboard>
 #include <QTest>
+#include <QTextBlock>
 
 namespace Velmora {
 
@@ -61,6 +62,20 @@ TEST_F(ControlsTest, TextsTellWhatTheUserTypesAndNotWhatTheProgramWrites) {
     QTest::keyClicks(&area, "x");
     EXPECT_EQ(view.Text(), "xOak");
     EXPECT_THROW(view.SetColor("error"), NotImplemented);
+}
+
+TEST_F(ControlsTest, ALockedTextIsReadLineByLineWithTheKeyboard) {
+    QPlainTextEdit area;
+    TextViewVM view(area);
+    view.SetText("Oak\nElm");
+    view.SetEnabled(false);
+    QTest::keyClick(&area, Qt::Key_Down);
+    EXPECT_EQ(area.textCursor().block().text(), "Elm");
+    QTest::keyClicks(&area, "x");
+    EXPECT_EQ(view.Text(), "Oak\nElm");
+    view.SetEnabled(true);
+    QTest::keyClicks(&area, "x");
+    EXPECT_EQ(view.Text(), "Oak\nxElm");
 }
 
 TEST_F(ControlsTest, ASearchWaitsUntilWhatIsBeingComposedIsEntered) {
