@@ -8,6 +8,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
@@ -149,15 +150,22 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     const bool isTold = entry.Failed && asset;
     if (!isTold)
         failures_.Settle(fileName);
+    QStringList names;
     for (const QString& path : {files.MainPath, files.RasterPath}) {
         if (path.isEmpty())
             continue;
+        names << QFileInfo(path).fileName();
         if (isTold)
-            failures_.Add(QFileInfo(path).fileName(), entry.Result);
+            failures_.Add(names.last(), entry.Result);
         entry.Action = Env::rsc(Phrase::ReplacingFileWith, path);
         Dbs::History().Add(entry);
     }
-    if (!entry.Failed && toQueue_.contains(item.assetID) && !halves_.contains(item.assetID) && !asset->HasErrors())
+    if (entry.Failed)
+        co_return;
+    Env::Platform().ShowNote(
+        Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
+                 names.join(QStringLiteral(", "))));
+    if (toQueue_.contains(item.assetID) && !halves_.contains(item.assetID) && !asset->HasErrors())
         asset->MoveToUploadQueue(false);
 }
 

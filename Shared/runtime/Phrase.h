@@ -1370,6 +1370,8 @@ enum class Phrase {
     NoKeywordsAddedYet = 1550,
     SectionList = 1551,
     HistoryBeginsAnew = 1552,
+    OneFileReplaced = 1553,
+    ManyFilesReplaced = 1554,
 };
 
 } // namespace Velmora

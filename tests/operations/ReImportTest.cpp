@@ -230,16 +230,17 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
         QString chosen;
         QStringList files;
         qsizetype lines;
-        QString alert;
+        /// What the user is told: by a note if files were replaced, by an alert if one was not.
+        QString note, alert;
     };
 
     const Case cases[] = {
-        {"vector file", true, 3000, "sun.eps", {"new/sun.eps", "new/sun.jpg"}, 2, {}},
-        {"picture", true, 3000, "sun.jpg", {"new/sun.eps", "new/sun.jpg"}, 2, {}},
-        {"unchanged picture", true, 2800, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, {}},
-        {"no picture", true, 0, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "“sun.jpg” was not replaced"},
-        {"no vector file", false, 3000, "sun.jpg", {"old/sun.eps", "new/sun.jpg"}, 1, "“sun.eps” was not replaced"},
-        {"small picture", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, "sun.jpg: The image is too small"},
+        {"vector file", true, 3000, "sun.eps", {"new/sun.eps", "new/sun.jpg"}, 2, "sun.eps, sun.jpg replaced", {}},
+        {"picture", true, 3000, "sun.jpg", {"new/sun.eps", "new/sun.jpg"}, 2, "sun.eps, sun.jpg replaced", {}},
+        {"unchanged picture", true, 2800, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "sun.eps replaced", {}},
+        {"no picture", true, 0, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "sun.eps replaced", "“sun.jpg” was not"},
+        {"no EPS file", false, 3000, "sun.jpg", {"old/sun.eps", "new/sun.jpg"}, 1, "sun.jpg replaced", "“sun.eps” was"},
+        {"small picture", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, {}, "sun.jpg: The image is too"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -250,8 +251,10 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
         if (c.width > 0)
             Paint("new/sun.jpg", c.width, 1900);
         Import({"old/sun.eps", "old/sun.jpg"});
+        Platform().notes.clear();
         Replace(Folder("new/" + c.chosen));
         EXPECT_EQ(Files(), c.files);
+        EXPECT_EQ(Platform().notes.join("|"), c.note);
         EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.lines);
         EXPECT_EQ(Platform().alerts.size(), c.alert.isEmpty() ? 0 : 1);
         EXPECT_TRUE(Platform().alerts.join("").contains(c.alert)) << Platform().alerts.join("").toStdString();
