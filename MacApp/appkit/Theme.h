@@ -73,6 +73,8 @@ public:
     static constexpr int Spacing = 8;
     static constexpr int Margin = 16;
     static constexpr int DialogMargin = 20;
+    /// Left and right of each text in a list and in its header. A list has many columns, so this is less than Spacing.
+    static constexpr int CellMargin = 6;
 
     /// Gives the application its style, font and colours.
     static void Install();

@@ -57,7 +57,7 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
         // The stock style leaves more room around the arrow than many a column has for its title.
         constexpr int Arrow = 8;
         auto part = *qstyleoption_cast<const QStyleOptionHeader*>(option);
-        const QRect inner = part.rect.adjusted(Theme::Spacing, Theme::Spacing, -Theme::Spacing, -Theme::Spacing);
+        const QRect inner = part.rect.adjusted(Theme::CellMargin, Theme::Spacing, -Theme::CellMargin, -Theme::Spacing);
         const bool isSorted = part.sortIndicator != QStyleOptionHeader::None;
         const auto place = [&](const QRect& rect) { part.rect = visualRect(part.direction, option->rect, rect); };
         drawControl(CE_HeaderSection, option, painter, widget);

@@ -13,6 +13,10 @@ constexpr int WidestText = 200;
 /// Statuses and other words of a fixed list are whole in every language.
 constexpr int WidestWords = 240;
 constexpr int NarrowestText = 80;
+/// Two lines of this width show some 30 letters.
+constexpr int ReadableText = 120;
+/// Room for "Atlas".
+constexpr int NarrowestCollection = 46;
 /// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
 constexpr int SortArrow = 12;
 /// So many rows tell what a column shows.
@@ -204,14 +208,31 @@ void ColumnWidths::Fill() {
 }
 
 void ColumnWidths::MakeRoomInView() {
-    if (widestText_ < 0 || stored_[widestText_] != model_.Column(widestText_).DefaultWidth)
-        return;
     auto& header = table_.Header();
-    for (int column = widestText_ + 1; column < int(stored_.size()); ++column) {
-        const int beyond = header.sectionPosition(column) + header.sectionSize(column) - table_.viewport()->width();
-        if (model_.Column(column).ID == inView_ && beyond > 0)
-            header.resizeSection(widestText_, std::max(header.sectionSize(widestText_) - beyond, NarrowestText));
+    int last = 0;
+    while (last < int(stored_.size()) && model_.Column(last).ID != inView_)
+        ++last;
+    if (last == int(stored_.size()))
+        return;
+    const auto narrow = [&](int column, int least) {
+        const int beyond = header.sectionPosition(last) + header.sectionSize(last) - table_.viewport()->width();
+        const int spare = header.sectionSize(column) - least;
+        if (beyond > 0 && spare > 0)
+            header.resizeSection(column, header.sectionSize(column) - std::min(beyond, spare));
+    };
+    const bool hasText = widestText_ >= 0 && widestText_ < last;
+    if (hasText)
+        narrow(widestText_, ReadableText);
+    for (int column = 0; column < last; ++column) {
+        const ColumnBase& definition = model_.Column(column);
+        if (definition.Type == ColumnType::Icon)
+            narrow(column, NarrowestIcon);
+        // Its head is much longer than most names in it, which are the same in nearly all rows.
+        if (definition.ID == ColumnID::AssetQuarrinCollectionName && stored_[column] == definition.DefaultWidth)
+            narrow(column, NarrowestCollection);
     }
+    if (hasText)
+        narrow(widestText_, NarrowestText);
 }
 
 } // namespace Velmora

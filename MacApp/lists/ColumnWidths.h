@@ -28,7 +28,8 @@ public:
 
     const std::vector<int>& Stored() const { return stored_; }
 
-    /// In a narrow list the widest text gives way, so that this column is seen without scrolling.
+    /// In a narrow list the widest text gives way, so that this column is seen without scrolling. So do icons and the
+    /// names of collections.
     void KeepInView(ColumnID column);
 
     /// Columns grow with what the row shows now: all for one near the top, and the one that is kept in view for any.

@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Inset = 8;
+constexpr int Inset = Theme::CellMargin;
 constexpr int IconSize = 16;
 constexpr int PictureGap = 3;
 constexpr int BarHeight = 3;

@@ -6,7 +6,9 @@
 #include "lists/GridModel.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
@@ -139,24 +141,15 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
     } lists[] = {{UISection::Assets, {ColumnID::AssetErrorCountImg, ColumnID::AssetStatusStr}},
                  {UISection::Statements, {ColumnID::StatementActual_GrossRoyaltyStr}}};
 
-    for (const QSize size : {QSize(1366, 768), QSize(1440, 900)}) {
-        window_.Window().resize(size);
-        for (const auto& [section, columns] : lists) {
-            auto& list = Open(section);
-            const auto& model = static_cast<const GridModel&>(*list.model());
-            for (const ColumnID id : columns) {
-                int column = 0;
-                while (model.Column(column).ID != id)
-                    ++column;
-                EXPECT_LE(list.columnViewportPosition(column) + list.columnWidth(column), list.viewport()->width())
-                    << size.width() << ": " << model.Column(column).Caption().toStdString();
-            }
-        }
-    }
-
-    auto& list = Open(UISection::Assets);
     const auto asset = Dbs::Assets().AsList().front();
-    const auto pictureOf = [&](const QString& title) {
+    asset->Change([](AssetFields& f) {
+        f.MasterID = "480000192";
+        f.CollectionCode = "ATL";
+        f.Status = AssetStatus::Active;
+        f.AddedAt = DateTime(2026, 12, 30);
+        f.ShootDate = f.RawUploadedAt = f.AddedAt;
+    });
+    const auto pictureOf = [&](NSVLTableView& list, const QString& title) {
         asset->SetTitle(title);
         Dbs::Assets().NotifyItemChanged(asset, true);
         Settle();
@@ -164,9 +157,28 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
         list.scrollTo(cell);
         return list.viewport()->grab(list.visualRect(cell)).toImage();
     };
-    EXPECT_NE(pictureOf("Two boats at a pier before the storm, one red"),
-              pictureOf("Two boats at a pier before the storm, two red"))
-        << "a long title goes on in a second line";
+    for (const bool isQuarrin : {false, true})
+        for (const QSize size : {QSize(1366, 768), QSize(1440, 900)}) {
+            SCOPED_TRACE(testing::Message() << (isQuarrin ? "Quarrin" : "Lumbre") << ", " << size.width());
+            Dbs::Admin().Change(
+                [&](AdminFields& f) { f.Domain = isQuarrin ? Literals::QuarrinDomain.toString() : ""; });
+            window_.Window().resize(size);
+            for (const auto& [section, columns] : lists) {
+                auto& list = Open(section);
+                const auto& model = static_cast<const GridModel&>(*list.model());
+                for (const ColumnID id : columns) {
+                    int column = 0;
+                    while (model.Column(column).ID != id)
+                        ++column;
+                    EXPECT_LE(list.columnViewportPosition(column) + list.columnWidth(column), list.viewport()->width())
+                        << model.Column(column).Caption().toStdString();
+                }
+            }
+            auto& list = Open(UISection::Assets);
+            EXPECT_NE(pictureOf(list, "Fresh blades of grass after the rain"),
+                      pictureOf(list, "Fresh blades of grapes after the rain"))
+                << "20 letters can be read, on two lines";
+        }
 }
 
 TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
