@@ -1,19 +1,21 @@
 #include "appkit/NSVLImageView.h"
 
-#include "appkit/Guard.h"
-
-#include <QMouseEvent>
+#include "appkit/ThemePainting.h"
 
 namespace Velmora {
 
-void NSVLImageView::mousePressEvent(QMouseEvent* event) {
-    // Else the release goes to whatever lies beneath.
-    event->accept();
+NSVLImageView::NSVLImageView(QWidget* parent) : NSButton(parent) {
+    setFocusPolicy(Qt::NoFocus);
 }
 
-void NSVLImageView::mouseReleaseEvent(QMouseEvent* event) {
-    if (event->button() == Qt::LeftButton && rect().contains(event->pos()))
-        Guarded([this] { Clicked(); });
+void NSVLImageView::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setOpacity(isEnabled() ? 1 : 0.5);
+    QRect place({}, iconSize());
+    place.moveCenter(rect().center());
+    icon().paint(&painter, place);
+    if (Painting::HasKeyboardFocus(*this))
+        Painting::FocusRing(&painter, rect(), 4);
 }
 
 } // namespace Velmora

@@ -1,20 +1,18 @@
 #pragma once
 
-#include "appkit/NSImageView.h"
-#include "base/Event.h"
+#include "appkit/NSButton.h"
 
 namespace Velmora {
 
-/// An icon that can be clicked.
-class NSVLImageView : public NSImageView {
-public:
-    explicit NSVLImageView(QWidget* parent = nullptr) : NSImageView(parent) {}
+/// A button that shows only its icon, without a frame or a ground.
+class NSVLImageView : public NSButton {
+    Q_OBJECT
 
-    Event<> Clicked;
+public:
+    explicit NSVLImageView(QWidget* parent = nullptr);
 
 protected:
-    void mousePressEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
 };
 
 } // namespace Velmora

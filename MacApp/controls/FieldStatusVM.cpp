@@ -18,7 +18,7 @@ FieldStatusVM::FieldStatusVM(NSVLImageView& view, QWidget& field)
     : ControlAdapter(view), field_(field), flash_([this] { UpdateImage(); }) {
     UpdateImage();
     onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { UpdateImage(); });
-    onClicked_ = view.Clicked.connect([this] {
+    onClicked_ = view.Activated.connect([this] {
         flash_.Start(FlashMs);
         UpdateImage();
         DoEvent(Clicked);
@@ -38,11 +38,19 @@ void FieldStatusVM::UpdateImage() {
                                     : NSImage::Named(QStringLiteral("FieldError"), NSImage::Ink::Error);
         return obliged_ ? NSImage::Named(QStringLiteral("FieldObliged"), NSImage::Ink::Secondary) : QIcon();
     };
-    Control().SetImage(image());
+    Control().setIcon(image());
     Control().setToolTip(!enabled_          ? QString()
                          : copy_            ? Env::rsc(Phrase::CopyToClipboard)
                          : error_.isEmpty() ? Env::rsc(Phrase::NoErrors)
                                             : ToolTipText(error_));
+    NameByToolTip(Control());
+    const bool isStop = enabled_ && copy_;
+    // The field is no longer locked.
+    if (!isStop && Control().hasFocus())
+        field_.setFocus(Qt::OtherFocusReason);
+    Control().setFocusPolicy(isStop ? Qt::TabFocus : Qt::NoFocus);
+    if (isStop)
+        QWidget::setTabOrder(&field_, &Control());
     field_.setAccessibleDescription(enabled_ && !copy_ && revealError_ ? error_ : QString());
 }
 

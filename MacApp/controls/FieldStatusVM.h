@@ -7,7 +7,7 @@
 namespace Velmora {
 
 /// The icon beside a field. Its tooltip tells what is wrong, and a click copies the field's value. A screen reader
-/// reads what is wrong together with the field.
+/// reads what is wrong together with the field. Tab stops at the icon only while the field is locked.
 class FieldStatusVM final : public ControlAdapter<NSVLImageView>, public IFieldStatusVM {
 public:
     FieldStatusVM(NSVLImageView& view, QWidget& field);

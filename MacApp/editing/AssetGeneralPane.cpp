@@ -76,13 +76,14 @@ private:
 
     /// Its name stands above it, its state beside it.
     FieldControls AddField(const Row& row, QGridLayout& grid) {
-        grid.setContentsMargins(0, 0, Theme::Spacing, 0);
+        grid.setContentsMargins(0, 0, 2, 0);
         grid.setHorizontalSpacing(3);
         grid.setVerticalSpacing(Theme::Grid);
         auto& label = New<NSLabel>(row, "Label");
         grid.addWidget(&label, 0, 0);
         auto& status = New<NSVLImageView>(row, "Status");
-        status.setFixedSize(16, Theme::ControlHeight);
+        // Around the icon there is room for the focus ring.
+        status.setFixedSize(22, Theme::ControlHeight);
         grid.addWidget(&status, 1, 2, Qt::AlignTop);
         const auto place = [&]<typename Widget>(Widget& control) -> Widget& {
             // Or the longest name of a country would decide how narrow the pane can be.
@@ -167,8 +168,7 @@ AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::
     ui_->fields->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     adapters_ = std::make_unique<Adapters>(*ui_);
     for (auto* field : ui_->fields->findChildren<QWidget*>())
-        if (field->focusPolicy() & Qt::TabFocus)
-            field->installEventFilter(this);
+        field->installEventFilter(this);
     // The view-model shows those that the account and the selected assets have.
     for (const auto& [field, controls] : adapters_->fields)
         controls.SetVisible(false);
@@ -187,9 +187,14 @@ void AssetGeneralPane::PrepareTitle() {
 
 /// Whoever comes by Tab, or by a command, sees where the keyboard is. Under the mouse nothing moves.
 bool AssetGeneralPane::eventFilter(QObject* field, QEvent* event) {
-    if (event->type() == QEvent::FocusIn
-        && IsOneOf(static_cast<QFocusEvent*>(event)->reason(),
-                   {Qt::TabFocusReason, Qt::BacktabFocusReason, Qt::ShortcutFocusReason, Qt::OtherFocusReason}))
+    if (event->type() != QEvent::FocusIn)
+        return false;
+    // All buttons that copy a locked field have the same name.
+    if (auto* copy = qobject_cast<NSVLImageView*>(field))
+        copy->setAccessibleDescription(
+            findChild<QLabel*>(copy->objectName().replace(QStringLiteral("Status"), QStringLiteral("Label")))->text());
+    if (IsOneOf(static_cast<QFocusEvent*>(event)->reason(),
+                {Qt::TabFocusReason, Qt::BacktabFocusReason, Qt::ShortcutFocusReason, Qt::OtherFocusReason}))
         ui_->scroll->ensureWidgetVisible(static_cast<QWidget*>(field));
     return false;
 }

@@ -490,8 +490,9 @@ TEST_F(AssetsWindowTest, TabGoesRoundInALockedAssetAndReachesOnlyWhatIsVisible) 
         stops << window.focusWidget()->objectName();
         QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
     }
-    EXPECT_EQ(stops, QStringList({"description", "termPanel", "releaseGrid", "selectPrevious", "selectNext",
-                                  "sizeSlider", "toggleReleases", "close"}));
+    EXPECT_EQ(stops, QStringList({"description", "descriptionStatus", "shootDateStatus", "shootCountryStatus",
+                                  "briefOrEventIDStatus", "termPanel", "releaseGrid", "selectPrevious", "selectNext",
+                                  "sizeSlider", "toggleReleases", "close", "titleStatus"}));
     EXPECT_EQ(window.focusWidget()->objectName(), "description") << "it has gone round";
     QTest::keyClick(window.focusWidget(), Qt::Key_K, Qt::AltModifier);
     EXPECT_EQ(window.focusWidget()->objectName(), "termPanel");

@@ -359,10 +359,21 @@ TEST_F(AssetGeneralPaneTest, AFieldThatIsLockedCanStillBeCopied) {
     Show({Add("Oak", AssetStatus::Submitted)});
     EXPECT_FALSE(Control<QWidget>("title").isEnabled());
     EXPECT_EQ(Error("titleStatus"), "Copy to the clipboard");
-    QTest::mouseClick(&Control<NSVLImageView>("titleStatus"), Qt::LeftButton);
+    auto& copy = Control<NSVLImageView>("titleStatus");
+    QTest::mouseClick(&copy, Qt::LeftButton);
     EXPECT_EQ(Platform().clipboard, "Oak");
     EXPECT_EQ(Error("shootCountryStatus"), "Copy to the clipboard");
     EXPECT_EQ(Error("rankStatus"), "") << "nothing to copy";
+
+    ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
+    Platform().clipboard.clear();
+    copy.setFocus();
+    QTest::keyClick(&copy, Qt::Key_Return);
+    EXPECT_EQ(Platform().clipboard, "Oak");
+    EXPECT_EQ(copy.accessibleName() + ", " + copy.accessibleDescription(), "Copy to the clipboard, Title");
+    Show({Add("Elm")});
+    EXPECT_TRUE(Control<QWidget>("title").hasFocus()) << "which is no longer locked";
+    EXPECT_EQ(copy.focusPolicy(), Qt::NoFocus);
 }
 
 TEST_F(AssetGeneralPaneTest, BeforeThePortalsRulesAreKnownThereIsNoField) {
