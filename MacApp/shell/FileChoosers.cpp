@@ -5,6 +5,7 @@
 #include "base/Pool.h"
 #include "catalogue/AwaitedUser.h"
 #include "media/FileKind.h"
+#include "operations/DroppedAssets.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
@@ -211,7 +212,9 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
-    Forget(Reporting(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
+    // The list shows only files that the batch accepts, but the user can type the name of any file.
+    if (TestAndReportFileKinds(*batch, paths))
+        Forget(Reporting(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
 void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {

@@ -63,12 +63,8 @@ void TakeIn(QStringList paths, const std::shared_ptr<Batch>& batch) {
         return Warn(Env::rsc(Phrase::SheetWithoutFiles, QFileInfo(paths.first()).fileName()));
     if (!batch)
         return Warn(Env::rsc(Phrase::NoActiveBatchForDrop));
-    const Rule& rule = RuleFor(batch->BatchMediaType());
-    const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, FileKindOf(path)) > 0; };
-    if (const auto other = std::ranges::find_if_not(paths, isTaken); other != paths.end())
-        return Warn(Env::rsc(rule.refusal) + "\n\n"
-                    + Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(*other).fileName()));
-    Forget(Reporting(AppEvent::DroppedAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
+    if (TestAndReportFileKinds(*batch, paths))
+        Forget(Reporting(AppEvent::DroppedAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
 /// The files go into the batch that is active now. By the time that a slow drive has told what they are, it may be
@@ -82,6 +78,16 @@ Task<> HandleAsync(QStringList paths, QUuid batchID) {
 }
 
 } // namespace
+
+bool TestAndReportFileKinds(const Batch& activeBatch, const QStringList& paths) {
+    const Rule& rule = RuleFor(activeBatch.BatchMediaType());
+    const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, FileKindOf(path)) > 0; };
+    const auto other = std::ranges::find_if_not(paths, isTaken);
+    if (other == paths.end())
+        return true;
+    Warn(Env::rsc(rule.refusal) + "\n\n" + Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(*other).fileName()));
+    return false;
+}
 
 void HandleDroppedAssets(QStringList paths) {
     if (!Dbs::Loaded())

@@ -89,6 +89,12 @@ TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
     AnswerWith({});
     FileChoosers::AddAssets(nullptr);
     EXPECT_EQ(folder_, Folder("camera")) << "where the last ones came from";
+
+    ASSERT_TRUE(QFile(Folder("camera/clip.mov")).open(QFile::WriteOnly));
+    Platform().alerts.clear();
+    AnswerWith(Folder("camera/clip.mov"));
+    FileChoosers::AddAssets(nullptr);
+    EXPECT_TRUE(Platform().alerts.join("").startsWith(Env::rsc(Phrase::BatchTakesPhotosOnly)));
 }
 
 TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
