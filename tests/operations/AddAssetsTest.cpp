@@ -225,7 +225,8 @@ TEST_F(AddAssetsTest, AnIllustrationNeedsAPictureBesideItsVectorFile) {
     const auto moon = Find("moon.jpg");
     ASSERT_TRUE(moon);
     EXPECT_TRUE(moon->FileHash().isEmpty());
-    EXPECT_EQ(ResultOf("lone.eps"), "Not imported: the EPS file has no JPEG file of the same name");
+    EXPECT_EQ(ResultOf("lone.eps"),
+              "Not imported: an EPS file needs the JPEG file of the same name. Add both files together.");
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].contains("lone.eps"));
 }
