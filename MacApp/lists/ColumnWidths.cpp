@@ -12,7 +12,7 @@ constexpr int WidestIcon = 40;
 constexpr int WidestText = 200;
 /// Statuses and other words of a fixed list are whole in every language.
 constexpr int WidestWords = 240;
-constexpr int NarrowestText = 80;
+constexpr int NarrowestText = 76;
 /// Two lines of this width show some 30 letters.
 constexpr int ReadableText = 120;
 /// Room for "Atlas".

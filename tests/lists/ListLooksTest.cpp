@@ -9,6 +9,7 @@
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
@@ -179,6 +180,16 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
                       pictureOf(list, "Fresh blades of grapes after the rain"))
                 << "20 letters can be read, on two lines";
         }
+
+    Open(UISection::Statements);
+    Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& section) {
+        section.Settings.Active().Columns.Insert(5, ViewColumn(ColumnID::AssetRoyaltyStr));
+    });
+    auto& list = Open(UISection::Assets);
+    ASSERT_EQ(ColumnOf(list, "Royalty"), 5);
+    const int status = ColumnOf(list, "Status");
+    EXPECT_LE(list.columnViewportPosition(status) + list.columnWidth(status), list.viewport()->width())
+        << "there is room for one more column";
 }
 
 TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
