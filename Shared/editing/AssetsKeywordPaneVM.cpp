@@ -236,7 +236,7 @@ Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDig
             co_await turns.Next();
         if (stop.stop_requested())
             co_return;
-        for (const QString& text : AssetMetadata::KeywordsWithoutTerm(*asset))
+        for (const QString& text : AssetMetadata::KeywordsAwaitingChoice(*asset))
             waiting << text;
     }
     refineType_.SetWaitingTagCount(waiting.size());

@@ -136,8 +136,9 @@ Html KeywordChips(const Asset& asset) {
         const auto term = Dbs::Terms()[id];
         chips << Preview::Chip(term->Text(), term->IsCandidate() ? QStringView(u"candidate") : u"term");
     }
+    const QStringList withoutTerm = AssetMetadata::KeywordsWithoutTerm(asset);
     for (const QString& text : asset.Keywords().AsSortedList())
-        if (!AssetMetadata::HasTermFor(asset, text))
+        if (withoutTerm.contains(text))
             chips << Preview::Chip(text, u"free");
     return Preview::Section(Phrase::Keywords, Preview::Chips(chips));
 }

@@ -1372,6 +1372,8 @@ enum class Phrase {
     HistoryBeginsAnew = 1552,
     OneFileReplaced = 1553,
     ManyFilesReplaced = 1554,
+    OneAssetWithWaitingKeywords = 1555,
+    ManyAssetsWithWaitingKeywords = 1556,
 };
 
 } // namespace Velmora

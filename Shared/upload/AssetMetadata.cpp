@@ -99,20 +99,30 @@ bool AssetMetadata::AwaitsKeywords(const Asset& asset) {
     });
 }
 
-bool AssetMetadata::HasTermFor(const Asset& asset, const QString& keyword) {
-    const auto& terms = asset.TermRefs();
-    // What it meant in the keyword language in which it was looked up counts, also if that is another one now.
+QStringList AssetMetadata::KeywordsWithoutTerm(const Asset& asset) {
+    QStringList texts = asset.Keywords().Texts;
+    if (texts.isEmpty())
+        return texts;
+    // The agency may know a term by another ID now, so their texts tell.
+    const auto textOf = [](qint32 id) { return KeywordText::Fold(Dbs::Terms()[id]->Text()); };
+    QSet<QString> terms;
+    for (const qint32 id : asset.TermRefs().IDs)
+        terms << textOf(id);
+    // What they meant in the keyword language in which they were looked up counts, also if that is another one now.
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
-    const auto tag = tags[keyword];
-    return terms.Exists(keyword) || (tag && std::ranges::any_of(tag->TermRefs().IDs, [&](qint32 id) {
-                                         return terms.Find(id, tag->TermRefs()).has_value();
-                                     }));
+    texts.removeIf([&](const QString& text) {
+        const auto tag = tags[text];
+        return terms.contains(KeywordText::Fold(text))
+               || (tag
+                   && std::ranges::any_of(tag->TermRefs().IDs, [&](qint32 id) { return terms.contains(textOf(id)); }));
+    });
+    return texts;
 }
 
-QStringList AssetMetadata::KeywordsWithoutTerm(const Asset& asset) {
+QStringList AssetMetadata::KeywordsAwaitingChoice(const Asset& asset) {
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
-    QStringList texts = asset.Keywords().Texts;
-    texts.removeIf([&](const QString& text) { return !tags[text] || HasTermFor(asset, text); });
+    QStringList texts = KeywordsWithoutTerm(asset);
+    texts.removeIf([&](const QString& text) { return !tags[text]; });
     return texts;
 }
 

@@ -20,11 +20,11 @@ public:
     static bool HasUnsentEdits(const Asset& asset);
     /// Whether keywords of it have yet to be looked up, and so can't be sent.
     static bool AwaitsKeywords(const Asset& asset);
-    /// Whether the asset has a term for this free keyword: one of its meanings, or the keyword itself.
-    static bool HasTermFor(const Asset& asset, const QString& keyword);
-    /// Its keywords that can't be sent: those that the agency doesn't know, and those with several meanings of which
-    /// none was chosen.
+    /// Its free keywords for which it has no term: neither one of their meanings nor the keyword itself.
     static QStringList KeywordsWithoutTerm(const Asset& asset);
+    /// Those of them that were looked up. They can't be sent, since the agency doesn't know them, or they have several
+    /// meanings and the user has chosen none.
+    static QStringList KeywordsAwaitingChoice(const Asset& asset);
 
     /// Whether an asset has changed in more than its picture, with what follows from that, and its figures. Those come
     /// by themselves, and the portal is neither told nor asked about them.

@@ -52,7 +52,7 @@ bool AssetSubmission::EndJob(const HistoryItem& job, const std::exception_ptr& f
         else
             MarkSubmitted(submitted);
     }
-    if (const QStringList left = AssetMetadata::KeywordsWithoutTerm(asset_); !left.isEmpty())
+    if (const QStringList left = AssetMetadata::KeywordsAwaitingChoice(asset_); !left.isEmpty())
         result += u", " % Env::rsc(Phrase::KeywordsNotSubmitted, left.join(u", "));
     Dbs::History().Add(job, result);
     return true;

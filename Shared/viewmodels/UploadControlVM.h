@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/Throttles.h"
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
@@ -27,16 +28,26 @@ public:
 protected:
     void OnLoad() override;
 
-    void OnUnload() override { listeners_.clear(); }
+    void OnUnload() override;
 
 private:
     void ShowAction(const QString& text);
+    /// Shows the latest action. Between two uploads, a warning about keywords that wait for the user goes first.
+    void ShowText();
+    void CountAssetsWithWaitingKeywords();
+    Task<> CountAssetsWithWaitingKeywordsAsync(std::stop_token stop);
     void ShowShutdown();
     void SetUploadButtonState();
     void UploadButtonClicked();
 
     Controls controls_;
+    QString action_;
     bool saysNothingQueued_ = false;
+    /// How many assets of the queue will be submitted without some of their keywords. 0 during an upload.
+    int assetsWithWaitingKeywords_ = 0;
+    /// A change of many assets is told one by one.
+    SmartDelay countSoon_{0, [this] { CountAssetsWithWaitingKeywords(); }};
+    std::stop_source counting_;
     std::vector<Connection> listeners_;
     std::stop_source alive_;
 };

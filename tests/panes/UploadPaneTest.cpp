@@ -1,8 +1,11 @@
 #include "appkit/NSButton.h"
 #include "appkit/StatusStrip.h"
+#include "catalogue/Assets.h"
+#include "catalogue/Tags.h"
 #include "desktop/ListsTest.h"
 #include "lists/GridModel.h"
 #include "operations/Macro_AfterLogin.h"
+#include "operations/Macro_LookupKeywords.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/History.h"
@@ -95,6 +98,34 @@ TEST_F(UploadPaneTest, AnEmptyQueueSaysHowToFillItAndTheMessageThatItIsEmptyGoes
     photos_[0]->RemoveFromUploadQueue();
     ASSERT_TRUE(Shows("queueGridLabel", "2 assets in the queue"));
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::Canceled)));
+}
+
+TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadStarts) {
+    SignIn(agency_);
+    for (const auto& photo : photos_)
+        photo->Change([](AssetFields& f) { f.Keywords.Edit().Add("crane", true); });
+    QueueAll();
+    ASSERT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    EXPECT_TRUE(Shows("uploadProgressText", "")) << "The word may have only one meaning";
+    Macros::LookupKeywords().Request({"crane"});
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyAssetsWithWaitingKeywords, 3)));
+
+    for (const auto& photo : {photos_[0], photos_[1]}) {
+        const auto edited = std::make_shared<Asset>(*photo);
+        edited->Change([](AssetFields& f) { f.TermRefs.Add(Dbs::Tags()["crane"]->TermRefs().IDs[0]); });
+        Dbs::Assets().AddOrUpdate(edited, false);
+    }
+    const QString warning = Env::rsc(Phrase::OneAssetWithWaitingKeywords, 1);
+    EXPECT_TRUE(Shows("uploadProgressText", warning));
+    window_.GoToUISection(UISection::Assets);
+    window_.GoToUISection(UISection::Upload);
+    EXPECT_TRUE(Shows("uploadProgressText", warning));
+    EXPECT_EQ(Button("upload").toolTip(), warning);
+
+    Press("upload");
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
+    EXPECT_EQ(Button("upload").toolTip(), "");
 }
 
 TEST_F(UploadPaneTest, TheNewestLineOfTheHistoryIsInViewAlsoWhileTheMouseRestsThere) {
