@@ -127,7 +127,8 @@ QByteArray Portal::Picture(const QString& contributionID, int size) {
     QString path = contribution.picture;
     if (path.isEmpty() && contribution.WasUploaded())
         path = server_.The<ObjectStorage>()->PathOf(StorageKey(contributionID, contribution.hasRaster));
-    const QByteArray picture = path.isEmpty() ? QByteArray() : Thumbnails::Of(path, size);
+    const QString posterTimecode = contribution.fields["poster_timecode"].toString();
+    const QByteArray picture = path.isEmpty() ? QByteArray() : Thumbnails::Of(path, size, posterTimecode);
     return picture.isEmpty() ? Thumbnails::Painted(contributionID.toInt(), size) : picture;
 }
 

@@ -20,11 +20,15 @@ QByteArray AsJpeg(const QImage& image) {
     return buffer.data();
 }
 
-QByteArray FirstFrame(const QString& path, int size) {
+/// The last part of the timecode counts frames: 00:00:09:12.
+QByteArray Frame(const QString& path, int size, const QString& timecode) {
     QProcess tool;
-    tool.start("ffmpeg",
-               {"-v", "quiet", "-nostdin", "-f", "mov", "-i", path, "-frames:v", "1", "-vf",
-                QStringLiteral("scale=%1:%1:force_original_aspect_ratio=decrease").arg(size), "-f", "mjpeg", "-"});
+    tool.start("ffmpeg", {"-v", "quiet", "-nostdin", "-ss", timecode.isEmpty() ? "0" : timecode.section(':', 0, 2),
+                          "-f", "mov", "-i", path, "-frames:v", "1", "-vf",
+                          QStringLiteral("select=gte(n\\,%1),scale=%2:%2:force_original_aspect_ratio=decrease")
+                              .arg(timecode.section(':', 3).toInt())
+                              .arg(size),
+                          "-f", "mjpeg", "-"});
     return tool.waitForFinished() && tool.exitCode() == 0 ? tool.readAllStandardOutput() : QByteArray();
 }
 
@@ -55,10 +59,10 @@ QImage Landscape(int variant, int size) {
 
 } // namespace
 
-QByteArray Of(const QString& path, int size) {
+QByteArray Of(const QString& path, int size, const QString& posterTimecode) {
     QImageReader reader(path);
     if (!reader.canRead())
-        return FirstFrame(path, size);
+        return Frame(path, size, posterTimecode);
     reader.setAutoTransform(true);
     if (const QSize whole = reader.size(); whole.width() > size || whole.height() > size)
         reader.setScaledSize(whole.scaled(size, size, Qt::KeepAspectRatio).expandedTo({1, 1}));

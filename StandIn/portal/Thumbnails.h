@@ -6,8 +6,8 @@
 /// The pictures by which the agency shows its assets: JPEGs that fit a square of a size.
 namespace Velmora::Thumbnails {
 
-/// Of a picture or a video. Empty when the file is neither.
-QByteArray Of(const QString& path, int size);
+/// Of a picture, or of a video's frame at this time. Empty when the file is neither.
+QByteArray Of(const QString& path, int size, const QString& posterTimecode = {});
 
 /// A landscape, for an asset that has no file. There are only a few, so that many cost nothing.
 QByteArray Painted(int number, int size);

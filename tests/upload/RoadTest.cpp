@@ -89,6 +89,8 @@ TEST_F(RoadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()));
     }
     EXPECT_TRUE(ThePortal()->File(anchor->KRTID(), true) == Read(Folder("Anchor.jpg")));
+    const QImage poster = QImage::fromData(ThePortal()->Picture(waves->KRTID(), 64));
+    EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "The agency shows the blue first frame instead of the white poster";
     const QJsonObject fields = OnPortal(*sea).fields;
     EXPECT_EQ(fields["headline"], title);
     EXPECT_EQ(fields["caption"], sea->Description());
