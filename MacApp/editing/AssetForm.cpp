@@ -106,6 +106,7 @@ struct AssetForm::Adapters {
 AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     : QWidget(parent),
       counts_(new QWidget(this)),
+      whyLocked_(Named(new NSLabel, "whyLocked")),
       thumbnails_(Named(new AssetThumbnails, "thumbnails")),
       generalPane_(Named(new AssetGeneralPane, "generalPane")),
       keywordPane_(
@@ -123,6 +124,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
         counters.push_back({kind.type, kind.name, button});
     }
     ButtonVM& notEditable = adapters_->AddCount(*counts_, "notShownCount");
+    whyLocked_->SetSecondary(true);
     countsRow->addStretch();
 
     auto* help = Named(new NSLabel, "noSelectHelpText");
@@ -140,6 +142,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
                                                    .selectedCount = adapters_->labels.emplace_back(*selectedCount),
                                                    .counters = counters,
                                                    .notEditableCount = notEditable,
+                                                   .whyLocked = adapters_->labels.emplace_back(*whyLocked_),
                                                    .thumbSelector = thumbnails_->Selector(),
                                                    .thumbnail = thumbnails_->Thumbnail(),
                                                    .thumbWall = thumbnails_->Wall(),
@@ -205,14 +208,20 @@ QWidget* AssetForm::ArrangeOnTabs() {
     auto* splitter = PicturesAbove(thumbnails_, tabs_, "AssetFormPictures", 0.25);
     counts_->setContentsMargins(12, Theme::Grid, 12, 0);
     counts_->setFixedHeight(Theme::ControlHeight + Theme::Grid);
+    whyLocked_->setContentsMargins(12, 0, 12, Theme::Spacing);
+    whyLocked_->setWordWrap(true);
     auto* page = new QWidget;
     auto* column = TightLayout<QVBoxLayout>(page);
     column->addWidget(counts_);
+    column->addWidget(whyLocked_);
     column->addWidget(splitter);
     return page;
 }
 
 QWidget* AssetForm::ArrangeSideBySide() {
+    // Where the window is too narrow for it, its end is left out.
+    whyLocked_->setMinimumWidth(1);
+    counts_->layout()->addWidget(whyLocked_);
     auto* first = PicturesAbove(thumbnails_, UnderHeading(generalPane_), "AssetsWindowPictures", 0.38);
     first->setMinimumWidth(300);
     columns_ = Named(new QSplitter, "mainSplitter");

@@ -14,6 +14,7 @@ class AssetGeneralPane;
 class AssetKeywordPane;
 class AssetReleasePane;
 class AssetThumbnails;
+class NSLabel;
 
 /// The whole form that edits assets: their count, their pictures and its three panes. Its host loads the view-model and
 /// gives it the assets and the value of its size slider.
@@ -78,6 +79,7 @@ private:
     QWidget& StandInFor(const QWidget& field);
 
     QWidget* counts_;
+    NSLabel* whyLocked_;
     AssetThumbnails* thumbnails_;
     AssetGeneralPane* generalPane_;
     AssetKeywordPane* keywordPane_;

@@ -297,6 +297,8 @@ void AssetsFormVM::ShowCounts() {
     controls_.notEditableCount.SetVisible(ignored > 0);
     controls_.notEditableCount.SetText(Env::rsc(Phrase::NotEditable, QLocale().toString(ignored)));
     controls_.notEditableCount.SetToolTip(Env::rsc(Phrase::EditableStatuses));
+    controls_.whyLocked.SetVisible(IsLocked());
+    controls_.whyLocked.SetText(Env::rsc(Phrase::EditableStatuses));
 }
 
 void AssetsFormVM::SaveThumbTimecode() {

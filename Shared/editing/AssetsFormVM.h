@@ -31,6 +31,8 @@ public:
         ILabelVM& selectedCount;
         std::vector<Counter> counters;
         IButtonVM& notEditableCount;
+        /// Visible while none of the assets can be edited.
+        ILabelVM& whyLocked;
 
         /// Page 0 is for one picture, page 1 for several.
         ITabContainerVM& thumbSelector;

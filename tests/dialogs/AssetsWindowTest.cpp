@@ -122,14 +122,19 @@ TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
     EXPECT_EQ(why.text(), Env::rsc(Phrase::CannotUploadType));
 }
 
-TEST_F(AssetsWindowTest, PointingAtTheNumberOfAssetsThatAreNotEditableGivesTheReason) {
-    list_.SelectItem(Dbs::Assets().AsList().front());
-    list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
+TEST_F(AssetsWindowTest, SaysWhyAssetsAreNotEditable) {
+    const auto sent = Dbs::Assets().AsList().front();
+    sent->SetCoreStatus(AssetStatus::Submitted);
     Edit({0, 1, 2});
     const auto& count = Find<QAbstractButton>(editor_.Window(), "notShownCount");
     EXPECT_EQ(count.text(), "1 not editable");
     const auto* pointedAt = editor_.Window().childAt(count.mapTo(&editor_.Window(), count.rect().center()));
     EXPECT_EQ(pointedAt ? pointedAt->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
+    const auto& reason = Find<QLabel>(editor_.Window(), "whyLocked");
+    EXPECT_FALSE(reason.isVisible()) << "the others can be edited";
+    editor_.Edit({sent}, {});
+    EXPECT_TRUE(reason.isVisible());
+    EXPECT_EQ(reason.text(), Env::rsc(Phrase::EditableStatuses));
 }
 
 TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
