@@ -358,7 +358,7 @@ void MainWindowController::SelectTab(UISection section) {
 }
 
 void MainWindowController::TintBatches() {
-    const bool isFilter = section_ && IsLimitedToBatch(*section_);
+    const bool isFilter = section_ && DependsOnBatch(*section_);
     if (viewModels_)
         viewModels_->batches.SetBackgroundColor((isFilter ? ColorName::Filter : ColorName::Plain).toString());
 }

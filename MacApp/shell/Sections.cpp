@@ -65,4 +65,8 @@ bool IsLimitedToBatch(UISection section) {
     return IsOneOf(section, {UISection::Assets, UISection::Reviews, UISection::Upload}) && Dbs::Admin().ActiveBatch();
 }
 
+bool DependsOnBatch(UISection section) {
+    return IsLimitedToBatch(section) || (section == UISection::Terms && Dbs::Admin().ActiveBatch());
+}
+
 } // namespace Velmora

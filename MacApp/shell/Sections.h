@@ -33,4 +33,8 @@ std::span<const Section> Sections();
 /// Whether the section shows the records of one batch only, since the user has chosen it in the toolbar.
 bool IsLimitedToBatch(UISection section);
 
+/// Whether another batch would change what the section shows. The list of keywords stays the same, but its downloads
+/// and royalties are those of the batch.
+bool DependsOnBatch(UISection section);
+
 } // namespace Velmora

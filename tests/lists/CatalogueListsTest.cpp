@@ -173,17 +173,18 @@ TEST_F(CatalogueListsTest, ASearchDoesNotDenyWhatAFilterOrTheBatchHides) {
     EXPECT_EQ(Count(list), 0);
 }
 
-TEST_F(CatalogueListsTest, TheBatchIsTintedWhereItHidesOthers) {
+TEST_F(CatalogueListsTest, TheBatchIsTintedWhereItChangesWhatIsShown) {
     const auto& batches = Find<NSPopUpButton>(window_.Window(), "batches");
     const auto isTinted = [&] { return batches.palette().color(QPalette::Button) == Theme::Current().Selection; };
     Dbs::Admin().SetActiveBatch(AddBatch("Sea"));
-    for (const auto& [section, hides] : {std::pair(UISection::Batches, false),
-                                         {UISection::Assets, true},
-                                         {UISection::Sales, false},
-                                         {UISection::Reviews, true},
-                                         {UISection::Upload, true}}) {
+    for (const auto& [section, matters] : {std::pair(UISection::Batches, false),
+                                           {UISection::Assets, true},
+                                           {UISection::Terms, true},
+                                           {UISection::Sales, false},
+                                           {UISection::Reviews, true},
+                                           {UISection::Upload, true}}) {
         window_.GoToUISection(section);
-        EXPECT_EQ(isTinted(), hides) << int(section);
+        EXPECT_EQ(isTinted(), matters) << int(section);
     }
     Dbs::Admin().SetActiveBatch(nullptr);
     EXPECT_FALSE(isTinted());
