@@ -10,6 +10,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 
 namespace Velmora {
@@ -79,6 +80,12 @@ WindowKeys::WindowKeys() {
 
 bool WindowKeys::eventFilter(QObject* watched, QEvent* event) {
     const bool isPress = event->type() == QEvent::KeyPress;
+    // After Alt, the menu bar has the focus. At Alt+F, Qt would note the bar itself as the place to return to. Escape
+    // gives the focus back first.
+    if (auto* bar = qobject_cast<QMenuBar*>(watched); bar && event->type() == QEvent::Shortcut && bar->hasFocus()) {
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        QApplication::sendEvent(bar, &escape);
+    }
     // On X11 fields would take these two, for the end of the line and for deleting up to it, before the commands of
     // their window get them.
     if (event->type() == QEvent::ShortcutOverride)

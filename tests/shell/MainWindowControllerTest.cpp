@@ -20,6 +20,7 @@
 #include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
+#include "shell/WindowKeys.h"
 #include "sync/Macro_Sync.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
@@ -236,6 +237,36 @@ TEST_F(MainWindowTest, EditCommandsReachTheTextInAComboBox) {
     choose(MenuCommand::Paste);
     choose(MenuCommand::Paste);
     EXPECT_EQ(title.currentText(), "HarbourHarbour");
+}
+
+TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
+    const WindowKeys keys;
+    controller_.Activate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        auto* popup = QApplication::activePopupWidget();
+        QTest::keyClick(popup ? popup : QApplication::focusWidget(), key, modifiers);
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"Alt", [&] { press(Qt::Key_Alt, Qt::AltModifier); }},
+        {"Alt+F", [&] { press(Qt::Key_F, Qt::AltModifier); }},
+        {"Alt and Alt+F",
+         [&] {
+             press(Qt::Key_Alt, Qt::AltModifier);
+             press(Qt::Key_F, Qt::AltModifier);
+         }},
+    };
+    for (const auto& [way, open] : ways) {
+        SCOPED_TRACE(way);
+        search_.setFocus();
+        ASSERT_TRUE(search_.hasFocus());
+        open();
+        if (QApplication::activePopupWidget())
+            press(Qt::Key_Escape);
+        EXPECT_FALSE(search_.hasFocus());
+        press(Qt::Key_Escape);
+        EXPECT_TRUE(search_.hasFocus());
+    }
 }
 
 TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
