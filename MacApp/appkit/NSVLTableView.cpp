@@ -301,8 +301,8 @@ bool NSVLTableView::viewportEvent(QEvent* event) {
 
 void NSVLTableView::scrollContentsBy(int dx, int dy) {
     QTableView::scrollContentsBy(dx, dy);
-    // Or the frame of the focus would move with the rows.
-    if (hasFocus() && selectionModel() && !selectionModel()->hasSelection())
+    // Or the frame of the focus would move with the cells.
+    if (Painting::HasKeyboardFocus(*this))
         viewport()->update();
 }
 
@@ -310,14 +310,26 @@ void NSVLTableView::paintEvent(QPaintEvent* event) {
     QPainter painter(viewport());
     if (model())
         PaintRows(painter, event->rect());
-    // Selected rows show the focus by their colour.
-    if (Painting::HasKeyboardFocus(*this) && selectionModel() && !selectionModel()->hasSelection())
-        Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
+    if (Painting::HasKeyboardFocus(*this))
+        PaintFocus(painter);
     if (!model() || model()->rowCount() > 0)
         return;
     painter.setPen(Theme::Current().Secondary);
     const QMargins margins(Theme::Margin, Theme::Margin, Theme::Margin, Theme::Margin);
     painter.drawText(viewport()->rect() - margins, int(Qt::AlignCenter) | Qt::TextWordWrap, emptyText_);
+}
+
+void NSVLTableView::PaintFocus(QPainter& painter) {
+    const QRect seen = viewport()->rect();
+    QRect row;
+    if (const int current = currentIndex().row(); current >= 0)
+        row = QRect(0, rowViewportPosition(current), std::min(seen.width(), header_->length() - header_->offset()),
+                    rowHeight(current));
+    // Selected rows show by their colour that the list has the focus.
+    if (row.intersects(seen))
+        Painting::FocusRing(&painter, row, Theme::Radius / 2.0);
+    else if (SelectedRuns().empty())
+        Painting::Box(&painter, seen, {}, Theme::Current().AccentInk, 0);
 }
 
 void NSVLTableView::PaintRows(QPainter& painter, const QRect& part) {
@@ -451,6 +463,8 @@ void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex
     } else {
         QAbstractItemView::currentChanged(current, previous);
     }
+    // Qt draws only the two cells again, and the frame of the focus surrounds the row.
+    viewport()->update();
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {

@@ -156,6 +156,8 @@ private:
     void SelectRuns(const std::vector<Run>& runs);
     /// Qt's own asks each range of the selection at each cell.
     void PaintRows(QPainter& painter, const QRect& part);
+    /// Ctrl with an arrow key moves the current row and leaves the selection, so a frame shows which row that is.
+    void PaintFocus(QPainter& painter);
 
     NSVLTableHeaderView* header_;
     QModelIndex menuCell_;

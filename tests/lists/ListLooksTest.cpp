@@ -1,5 +1,6 @@
 #include "agency/Statements.h"
 #include "appkit/NSSegmentedControl.h"
+#include "appkit/Theme.h"
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
@@ -19,6 +20,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QLineEdit>
+#include <QScopeGuard>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -190,6 +192,30 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
     const int status = ColumnOf(list, "Status");
     EXPECT_LE(list.columnViewportPosition(status) + list.columnWidth(status), list.viewport()->width())
         << "there is room for one more column";
+}
+
+TEST_F(ListLooksTest, AFrameShowsTheRowThatCtrlAndTheArrowsHaveReached) {
+    const auto light = qScopeGuard([] { Theme::SetDark(false); });
+    MadeCatalogue({.assets = 20}).Fill();
+    auto& list = Open(UISection::Assets);
+    const auto isFramed = [&](int row) {
+        const QPoint edge(100, list.rowViewportPosition(row));
+        return list.viewport()->grab().toImage().pixelColor(edge) == Theme::Current().AccentInk;
+    };
+    const auto click = [&](int row) {
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.model()->index(row, 0)).center());
+    };
+    for (const bool isDark : {false, true}) {
+        Theme::SetDark(isDark);
+        click(1);
+        ASSERT_TRUE(RunUntil([&] { return list.hasFocus(); }));
+        EXPECT_FALSE(isFramed(1)) << "the user works with the mouse";
+        QTest::keyClick(&list, Qt::Key_Down, Qt::ControlModifier);
+        QTest::keyClick(&list, Qt::Key_Down, Qt::ControlModifier);
+        EXPECT_TRUE(isFramed(3) && !isFramed(2));
+        QTest::keyClick(&list, Qt::Key_Space, Qt::ControlModifier);
+        EXPECT_EQ(list.SelectedRows(), (std::vector{1, 3}));
+    }
 }
 
 TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
