@@ -110,7 +110,7 @@ void BringWindowsToFront() {
 
 } // namespace
 
-MainMenu::MainMenu(QMenuBar& bar) {
+MainMenu::MainMenu(QMenuBar& bar) : bar_(bar) {
     for (const auto& [titleID, entries, behind] : Menus()) {
         auto* menu = new NSMenu(&bar);
         if (behind) {
@@ -131,6 +131,11 @@ MainMenu::MainMenu(QMenuBar& bar) {
     }
     AttachStandardActions(*bar.window());
     Localize();
+}
+
+void MainMenu::Open() {
+    bar_.setActiveAction(bar_.actions().front());
+    menus_.front()->setActiveAction(menus_.front()->actions().front());
 }
 
 void MainMenu::AttachStandardActions(QWidget& window) {

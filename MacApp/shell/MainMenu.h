@@ -43,6 +43,9 @@ public:
 
     NSMenuItem& Item(MenuCommand command) { return *items_.at(command); }
 
+    /// Opens the first menu, as the keyboard does.
+    void Open();
+
     /// Takes all titles from the phrases of the current language.
     void Localize();
 
@@ -53,6 +56,7 @@ private:
     void AttachStandardActions(QWidget& window);
     void ShowUndoState();
 
+    QMenuBar& bar_;
     std::vector<NSMenu*> menus_;
     std::map<MenuCommand, NSMenuItem*> items_;
     Connection onEdit_;

@@ -50,6 +50,20 @@ void Run(MenuCommand command) {
     main->Menu().Item(command).trigger();
 }
 
+/// Selects the next entry that begins with this letter. Qt's own search (SH_Menu_KeyboardSearch) also takes entries
+/// that have the letter anywhere else.
+bool SelectEntry(QMenu& menu, const QString& letter) {
+    auto entries = menu.actions();
+    std::ranges::rotate(entries, entries.begin() + entries.indexOf(menu.activeAction()) + 1);
+    const auto next = std::ranges::find_if(entries, [&](const QAction* entry) {
+        return entry->isEnabled() && !letter.isEmpty() && entry->text().startsWith(letter, Qt::CaseInsensitive);
+    });
+    if (next == entries.end())
+        return false;
+    menu.setActiveAction(*next);
+    return true;
+}
+
 std::function<void()> ActionFor(const QKeyEvent& key, QWidget* focus) {
     const auto isControl = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
     if (isControl(Qt::Key_Q))
@@ -59,6 +73,8 @@ std::function<void()> ActionFor(const QKeyEvent& key, QWidget* focus) {
     if ((isControl(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
         && !(main && focus->window() == &main->Window()))
         return [focus] { focus->window()->close(); };
+    if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && main && focus->window() == &main->Window())
+        return [main] { main->Menu().Open(); };
     // On X11 these two would delete the text and what is marked, while the lists queue their assets with the first.
     if (EditsAssets(focus) && (isControl(Qt::Key_U) || isControl(Qt::Key_D)))
         return [] {};
@@ -98,6 +114,8 @@ bool WindowKeys::eventFilter(QObject* watched, QEvent* event) {
         return false;
     const auto& key = static_cast<QKeyEvent&>(*event);
     auto* focus = static_cast<QWidget*>(watched);
+    if (auto* menu = qobject_cast<QMenu*>(focus); menu && isPress && SelectEntry(*menu, key.text()))
+        return true;
     // The menus have had their chance by now.
     if (isPress && IsStrayLetter(key, *focus))
         return true;

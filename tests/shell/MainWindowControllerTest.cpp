@@ -250,6 +250,7 @@ TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
     const std::pair<const char*, std::function<void()>> ways[] = {
         {"Alt", [&] { press(Qt::Key_Alt, Qt::AltModifier); }},
         {"Alt+F", [&] { press(Qt::Key_F, Qt::AltModifier); }},
+        {"F10", [&] { press(Qt::Key_F10); }},
         {"Alt and Alt+F",
          [&] {
              press(Qt::Key_Alt, Qt::AltModifier);
@@ -266,6 +267,18 @@ TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
         EXPECT_FALSE(search_.hasFocus());
         press(Qt::Key_Escape);
         EXPECT_TRUE(search_.hasFocus());
+    }
+}
+
+TEST_F(MainWindowTest, ALetterSelectsTheNextEntryOfAMenuThatBeginsWithIt) {
+    const WindowKeys keys;
+    QMenu menu;
+    for (const char* entry : {"Name of the batch", "Thumbnail", "Date added", "Title"})
+        menu.addAction(entry);
+    menu.popup({});
+    for (const char* next : {"Thumbnail", "Title", "Thumbnail"}) {
+        QTest::keyClick(&menu, Qt::Key_T);
+        EXPECT_EQ(menu.activeAction()->text(), next);
     }
 }
 
