@@ -51,7 +51,8 @@ struct AssetKeywordPane::Adapters {
           termsStatus(*ui.termsStatus, *ui.termPanel),
           refineType(*ui.keywordRefineType),
           termPanel(*ui.termPanel),
-          tagPanel(*ui.tagPanel) {}
+          tagPanel(*ui.tagPanel),
+          tagsAdvice(*ui.tagsAdvice) {}
 
     TextViewVM keywordField;
     ButtonVM addKeywords, removeAllTerms, suggestionPrefs, removeAllTags;
@@ -61,6 +62,7 @@ struct AssetKeywordPane::Adapters {
     SegmentsSingleVM refineType;
     ScrollPanelVM<qint32> termPanel;
     ScrollPanelVM<QString> tagPanel;
+    LabelVM tagsAdvice;
     AssetsKeywordPaneVM pane{{.keywordField = keywordField,
                               .addKeywords = addKeywords,
                               .fetchStatus = fetchStatus,
@@ -72,7 +74,8 @@ struct AssetKeywordPane::Adapters {
                               .refineType = refineType,
                               .suggestionPrefs = suggestionPrefs,
                               .removeAllTags = removeAllTags,
-                              .tagPanel = tagPanel}};
+                              .tagPanel = tagPanel,
+                              .tagsAdvice = tagsAdvice}};
 };
 
 AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)

@@ -50,6 +50,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     refineType_.Load();
     refineType_.Activate();
     Localize();
+    ShowTagsAdvice();
 
     const auto on = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
     on(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().Elapsed(); });
@@ -94,6 +95,7 @@ void AssetsKeywordPaneVM::Localize() {
     controls_.tagsLabel.SetText(Env::rsc(Phrase::TagsAndSuggestions));
     controls_.suggestionPrefs.SetToolTip(Env::rsc(Phrase::SuggestionPreferences));
     controls_.removeAllTags.SetToolTip(Env::rsc(Phrase::RemoveAllTags));
+    controls_.tagsAdvice.SetText(Env::rsc(Phrase::WordsNotSubmitted));
     refineType_.Localize();
 }
 
@@ -240,6 +242,12 @@ Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDig
             waiting << text;
     }
     refineType_.SetWaitingTagCount(waiting.size());
+    hasWaitingTags_ = !waiting.isEmpty();
+    ShowTagsAdvice();
+}
+
+void AssetsKeywordPaneVM::ShowTagsAdvice() {
+    controls_.tagsAdvice.SetVisible(hasWaitingTags_ && refineType_.Current() == KeywordRefineType::Tags);
 }
 
 std::shared_ptr<MultiTermBoxVM> AssetsKeywordPaneVM::MakeTermBox(const AssetDigest& digest, qint32 id, int count) {
@@ -328,6 +336,7 @@ void AssetsKeywordPaneVM::ActivateRefineType(KeywordRefineType type) {
 void AssetsKeywordPaneVM::RefineTypeChanged() {
     Dbs::Admin().CountUse(UIEvent::RefineType);
     FillTagPanel(true);
+    ShowTagsAdvice();
     // What stood there has become the question.
     if (refineType_.Current() == KeywordRefineType::Suggestions)
         controls_.keywordField.SetText({});

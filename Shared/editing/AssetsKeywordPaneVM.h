@@ -39,6 +39,8 @@ public:
         IButtonVM& suggestionPrefs;
         IButtonVM& removeAllTags;
         FlowPanelVM<QString>& tagPanel;
+        /// Below the tags, while some of them wait for a choice. The tags must not move when it comes or goes.
+        ILabelVM& tagsAdvice;
     };
 
     explicit AssetsKeywordPaneVM(const Controls& controls);
@@ -84,6 +86,7 @@ private:
     void UpdateWaitingTagCount();
     /// Counts the tags that were looked up and of which some asset has no meaning yet.
     Task<> CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
+    void ShowTagsAdvice();
     bool TermPanelIsRight() const;
     std::shared_ptr<MultiTermBoxVM> MakeTermBox(const AssetDigest& digest, qint32 id, int count);
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
@@ -139,6 +142,7 @@ private:
     /// Until it is unloaded.
     std::stop_source alive_;
     std::stop_source countingWaitingTags_;
+    bool hasWaitingTags_ = false;
     std::vector<Connection> connections_;
 };
 

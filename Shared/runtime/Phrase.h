@@ -1374,6 +1374,7 @@ enum class Phrase {
     ManyFilesReplaced = 1554,
     OneAssetWithWaitingKeywords = 1555,
     ManyAssetsWithWaitingKeywords = 1556,
+    WordsNotSubmitted = 1557,
 };
 
 } // namespace Velmora

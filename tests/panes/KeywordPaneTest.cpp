@@ -331,6 +331,7 @@ TEST_F(KeywordPaneTest, TheSegmentOfTheTagsCountsThoseThatWaitForAChoice) {
     Teach("my dog", {});
     Pane pane({Add({.tags = {"water", "my dog"}}), Add({.tags = {"water"}, .terms = {"river"}})});
     const auto& segment = *pane.The<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>();
+    const auto& advice = pane.The<QLabel>("tagsAdvice");
     const auto countAfterSettling = [&] {
         Settle();
         return segment.text();
@@ -340,11 +341,17 @@ TEST_F(KeywordPaneTest, TheSegmentOfTheTagsCountsThoseThatWaitForAChoice) {
     EXPECT_EQ(countAfterSettling(), "3") << "only one word has several meanings";
     Pane::Click(pane.tags, "+lake");
     EXPECT_EQ(countAfterSettling(), "2");
+    EXPECT_TRUE(advice.isVisible());
 
     pane.Choose(1);
     EXPECT_EQ(countAfterSettling(), "2");
+    EXPECT_FALSE(advice.isVisible()) << "It would seem to be about the suggestions";
+    pane.Choose(0);
+    EXPECT_TRUE(advice.isVisible());
     pane.form.ViewModel().SetAssets({Add({})});
     EXPECT_EQ(countAfterSettling(), "");
+    EXPECT_FALSE(advice.isVisible());
+    pane.Choose(1);
     pane.form.ViewModel().SetAssets({Add({.tags = {"wood", "crane"}})});
     EXPECT_EQ(countAfterSettling(), "2") << "the words are also looked up while the tags are not shown";
 }
