@@ -8,6 +8,8 @@
 #include <QDropEvent>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QToolButton>
+#include <QToolTip>
 #include <QUrl>
 
 namespace Velmora {
@@ -53,6 +55,30 @@ void UpdateFocusFrames(QWidget& window, const QEvent& event) {
         focus->update();
 }
 
+/// Whether a key has moved the focus to this control, or from one part of it to the next.
+bool MovesFocusByKey(const QEvent& event) {
+    if (event.type() == QEvent::KeyPress)
+        return IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()), {Qt::Key_Left, Qt::Key_Right});
+    return event.type() == QEvent::FocusIn
+           && IsOneOf(static_cast<const QFocusEvent&>(event).reason(), {Qt::TabFocusReason, Qt::BacktabFocusReason});
+}
+
+/// Shows the tooltip of the focused button if the button has only an icon. Qt shows tooltips only under the mouse.
+void ShowToolTipOfIcon(QWidget& control) {
+    auto* parts = qobject_cast<AccessibleParts*>(&control);
+    const int part = parts ? parts->FocusedPart() : -1;
+    QWidget* focused = part >= 0 ? control.childAt(parts->FrameOfPart(part).center()) : &control;
+    const auto* button = qobject_cast<QAbstractButton*>(focused);
+    const auto* tool = qobject_cast<QToolButton*>(focused);
+    const bool showsText =
+        tool ? tool->toolButtonStyle() != Qt::ToolButtonIconOnly : button && !button->text().isEmpty();
+    // Qt leaves room for a pointer above the tooltip.
+    constexpr int PointerHeight = 12;
+    if (button && !showsText && control.hasFocus())
+        QToolTip::showText(button->mapToGlobal(QPoint(0, button->height() - PointerHeight)), button->toolTip(),
+                           focused);
+}
+
 } // namespace
 
 NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) {
@@ -80,6 +106,9 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
             return true;
         if (event->type() == QEvent::FocusIn)
             ReportNewFocus(widget);
+        // Qt hides all tooltips while the focus moves.
+        if (MovesFocusByKey(*event))
+            QMetaObject::invokeMethod(&widget, [&widget] { ShowToolTipOfIcon(widget); }, Qt::QueuedConnection);
     }
     bool handled = true;
     Guarded([&] { handled = QApplication::notify(receiver, event); });

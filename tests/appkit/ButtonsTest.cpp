@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <QHBoxLayout>
 #include <QLineEdit>
+#include <QToolTip>
 
 namespace Velmora {
 
@@ -67,6 +68,23 @@ TEST_F(ButtonsTest, AfterAClickReturnDoesNotCancelWhatTheClickStarted) {
         Press(Qt::Key_Return);
         EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{&ok_});
     }
+}
+
+TEST_F(ButtonsTest, TabShowsTheToolTipOfAButtonThatHasOnlyAnIcon) {
+    help_.setToolTip("Help");
+    start_.setToolTip("Starts the upload");
+    start_.setText("Start");
+    next_.SetLabel("Next asset");
+    next_.SetShowsLabel(false);
+    field_.setFocus();
+    for (const char* toolTip : {"Help", "", "Next asset"}) {
+        Press(Qt::Key_Tab);
+        RunDue();
+        EXPECT_EQ(QToolTip::text(), toolTip);
+    }
+    help_.setFocus();
+    RunDue();
+    EXPECT_EQ(QToolTip::text(), "") << "nobody has pressed Tab";
 }
 
 TEST_F(ButtonsTest, OnlyTheKeyboardShowsFocusFrames) {
