@@ -58,6 +58,8 @@ void NSVLTableHeaderView::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_End:
         return GoTo(count() - 1);
     case Qt::Key_Space:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
         if (!event->isAutoRepeat() && count() > 0)
             Q_EMIT sectionClicked(Current());
         return;
@@ -163,6 +165,11 @@ void NSVLTableView::copy() {
 void NSVLTableView::paste() {
     QKeyEvent press(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
     keyPressEvent(&press);
+}
+
+void NSVLTableView::LetTabReachHeader() {
+    header_->setFocusPolicy(Qt::TabFocus);
+    setTabOrder(header_, this);
 }
 
 void NSVLTableView::SetAllowsMultipleSelection(bool allow) {

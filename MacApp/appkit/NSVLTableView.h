@@ -14,7 +14,7 @@ namespace Velmora {
 
 /// The header of a list. It remembers where its menu was asked for: a column chosen there is inserted there.
 ///
-/// Where it may take the keyboard, the arrows go from column to column, and Space does what a click does.
+/// Where it may take the keyboard, the arrows go from column to column, and Space and Return do what a click does.
 class NSVLTableHeaderView final : public QHeaderView {
 public:
     explicit NSVLTableHeaderView(QWidget* parent);
@@ -56,6 +56,9 @@ public:
     Q_INVOKABLE void paste();
 
     NSVLTableHeaderView& Header() { return *header_; }
+
+    /// Makes the header the stop of Tab before the list.
+    void LetTabReachHeader();
 
     void SetAllowsMultipleSelection(bool allow);
 

@@ -110,9 +110,7 @@ protected:
             grid_->SetEmptyPhrase(Phrase::FiltersHideAll);
             grid_->HasFilter = [this] { return IsFiltered(outlets_, traits_.section); };
             outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
-            auto& header = outlets_.grid->Header();
-            header.setFocusPolicy(Qt::TabFocus);
-            QWidget::setTabOrder(&header, outlets_.grid);
+            outlets_.grid->LetTabReachHeader();
             onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
             onSelection_ = grid_->SelectionChanged.connect([this] {
                 std::exchange(previewing_, {}).request_stop();

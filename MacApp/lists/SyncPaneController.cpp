@@ -59,6 +59,7 @@ SyncPaneController::~SyncPaneController() = default;
 QWidget* SyncPaneController::MakeView() {
     auto* view = new QWidget;
     ui_->setupUi(view);
+    ui_->historyGrid->LetTabReachHeader();
     preview_ = new PreviewPane(ViewSectionID::SyncHistory);
     ui_->mainSplitter->insertWidget(0, preview_);
     ui_->mainSplitter->SetLimits(100, 50);

@@ -76,6 +76,8 @@ UploadPaneController::~UploadPaneController() = default;
 QWidget* UploadPaneController::MakeView() {
     auto* view = new QWidget;
     ui_->setupUi(view);
+    for (auto* table : {ui_->newGrid, ui_->queueGrid, ui_->historyGrid})
+        table->LetTabReachHeader();
     ui_->moveToQueue->setIcon(NSImage::Named(QStringLiteral("Next")));
     ui_->moveToNew->setIcon(NSImage::Named(QStringLiteral("Previous")));
     ui_->splitView->SetLimits(300, 300);

@@ -237,6 +237,8 @@ TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
     EXPECT_EQ(header.sortIndicatorSection(), title);
     QStringList titles = Texts(list, "Title");
     EXPECT_TRUE(std::ranges::is_sorted(titles, [](auto& a, auto& b) { return a.localeAwareCompare(b) < 0; }));
+    QTest::keyClick(&header, Qt::Key_Return);
+    EXPECT_EQ(header.sortIndicatorOrder(), Qt::DescendingOrder);
 
     ChooseFromMenu([&] { QTest::keyClick(&header, Qt::Key_F10, Qt::ShiftModifier); }, {"Remove Column"});
     EXPECT_EQ(ColumnOf(list, "Title"), -1) << "the menu is about that column";

@@ -86,6 +86,16 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
     EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"") << "with the columns that this list is set to";
 }
 
+TEST_F(UploadPaneTest, TabLeadsToTheHeaders) {
+    for (const char* name : {"newGrid", "queueGrid", "historyGrid"}) {
+        auto& list = List(name);
+        list.setFocus();
+        ASSERT_TRUE(RunUntil([&] { return list.hasFocus(); }));
+        QTest::keyClick(&list, Qt::Key_Tab, Qt::ShiftModifier);
+        EXPECT_TRUE(RunUntil([&] { return list.Header().hasFocus(); })) << name;
+    }
+}
+
 TEST_F(UploadPaneTest, AnEmptyQueueSaysHowToFillItAndTheMessageThatItIsEmptyGoesWithThat) {
     SignIn(agency_);
     EXPECT_EQ(List("queueGrid").EmptyText(), Env::rsc(Phrase::EmptyQueueAdvice));
