@@ -8,9 +8,11 @@
 #include "controls/LabelVM.h"
 #include "interface/ui_UploadPane.h"
 #include "lists/CatalogueGrids.h"
+#include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
+#include "upload/Macro_UploadAssets.h"
 #include "viewmodels/UploadControlVM.h"
 #include "viewmodels/UploadVM.h"
 
@@ -40,7 +42,13 @@ struct UploadPaneController::ViewModels {
     explicit ViewModels(Ui::UploadPane& outlets) : ui(outlets) {
         newGrid.KeepInView(ColumnID::AssetStatusStr);
         queueGrid.KeepInView(ColumnID::AssetStatusStr);
-        queueGrid.SetEmptyPhrase(Phrase::EmptyQueueAdvice);
+        ChooseAdvice();
+        onUpload = Macros::UploadAssets().StatusChanged.connect([this](bool running) {
+            if (running)
+                return;
+            ChooseAdvice();
+            queueGrid.UpdateContent();
+        });
         ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return newGrid.KeyDown(event); };
         ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return queueGrid.KeyDown(event); };
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
@@ -49,6 +57,12 @@ struct UploadPaneController::ViewModels {
     ~ViewModels() {
         for (auto* table : {ui.newGrid, ui.queueGrid, ui.historyGrid})
             table->KeyDown = nullptr;
+    }
+
+    /// An upload empties the queue. New users don't know what follows.
+    void ChooseAdvice() {
+        queueGrid.SetEmptyPhrase(Macros::UploadAssets().HasSubmittedSinceSync() ? Phrase::AgencyReviewsSubmitted
+                                                                                : Phrase::EmptyQueueAdvice);
     }
 
     Ui::UploadPane& ui;
@@ -67,6 +81,7 @@ struct UploadPaneController::ViewModels {
                              .progress = progress,
                              .progressText = progressText,
                              .shutdownAfterUpload = shutdown}};
+    Connection onUpload;
 };
 
 UploadPaneController::UploadPaneController() : ui_(std::make_unique<Ui::UploadPane>()) {}

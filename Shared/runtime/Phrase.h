@@ -1375,6 +1375,7 @@ enum class Phrase {
     OneAssetWithWaitingKeywords = 1555,
     ManyAssetsWithWaitingKeywords = 1556,
     WordsNotSubmitted = 1557,
+    AgencyReviewsSubmitted = 1558,
 };
 
 } // namespace Velmora

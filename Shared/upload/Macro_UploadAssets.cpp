@@ -101,6 +101,10 @@ void Macro_UploadAssets::BreakOff(const QUuid& assetID) {
         step->request_stop();
 }
 
+bool Macro_UploadAssets::HasSubmittedSinceSync() const {
+    return submittedOn_ > Dbs::Admin().Data().LastSyncOn;
+}
+
 bool Macro_UploadAssets::IsBrokenOff(const std::stop_token& step) const {
     return step.stop_requested() && !state_.Stop.stop_requested();
 }
@@ -267,6 +271,8 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const std::stop_callback onStop(state_.Stop, [&step] { step.request_stop(); });
     state_.Steps.insert(asset->ID(), step);
     const auto failure = co_await FailureOf(RunStepAsync(asset, step.get_token()));
+    if (IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted}))
+        submittedOn_ = DateTime::UtcNow();
     const bool isQueued = asset->Data().IsInQueue();
     const QString name = asset->FileNameOrTitle();
     const bool isPutOff = failure && isQueued && PutOff(asset->ID(), name, AppEvent::UploadStepFailed, failure);

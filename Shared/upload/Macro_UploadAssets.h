@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/DateTime.h"
 #include "base/Task.h"
 #include "operations/Macro.h"
 #include "operations/ReasonList.h"
@@ -30,6 +31,9 @@ public:
     /// Stops the step that works on the asset, if one does, and no other. The step clears up on the portal, and leaves
     /// it to the caller whether the asset stays in the queue. The next one waits for that.
     void BreakOff(const QUuid& assetID);
+
+    /// Whether it has submitted assets since the last sync, or since the program started.
+    bool HasSubmittedSinceSync() const;
 
 private:
     /// Of one run.
@@ -89,6 +93,8 @@ private:
     void ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure);
 
     State state_;
+    /// When an asset was last submitted, in UTC.
+    std::optional<DateTime> submittedOn_;
     Gate releaseUploads_;
     ReleaseLinks links_;
 };

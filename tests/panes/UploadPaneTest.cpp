@@ -206,6 +206,13 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     for (const auto& photo : photos_)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_TRUE(Platform().alerts.isEmpty());
+
+    const auto advice = [this] { return List("queueGrid").EmptyText(); };
+    EXPECT_EQ(advice(), Env::rsc(Phrase::AgencyReviewsSubmitted));
+    Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::UtcNow(); });
+    window_.GoToUISection(UISection::Sync);
+    window_.GoToUISection(UISection::Upload);
+    EXPECT_EQ(advice(), Env::rsc(Phrase::EmptyQueueAdvice));
 }
 
 TEST_F(UploadPaneTest, StatusAndProgressOfEachAssetAreInViewOnASmallScreen) {
