@@ -17,7 +17,7 @@ AccountSelectController::AccountSelectController() : DialogController(nullptr) {
     accounts->ViewModel().Load();
     accounts->ViewModel().ModelToView();
     // So that Return opens the account that was used last.
-    accounts->setFocus();
+    accounts->findChild<QWidget*>(QStringLiteral("restart"))->setFocus();
 }
 
 } // namespace Velmora

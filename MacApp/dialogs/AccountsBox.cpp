@@ -34,9 +34,12 @@ struct AccountsBox::Adapters {
             last = button;
             made.push_back(&rows.emplace_back(*button));
         }
-        // They were made last, and come first.
-        for (QWidget* later : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart})
+        // They were made last, and come first. Qt leaves the first control at the front if it follows the last one
+        // around the end, so each of them goes between the rows for a moment.
+        for (QWidget* later : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
+            QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), later);
             QWidget::setTabOrder(std::exchange(last, later), later);
+        }
         return made;
     }
 
@@ -51,7 +54,6 @@ AccountsBox::AccountsBox(AccountSelectVM::Mode mode, QWidget* parent)
     : QWidget(parent), ui_(std::make_unique<Ui::AccountsBox>()) {
     ui_->setupUi(this);
     ui_->restart->setDefault(mode == AccountSelectVM::Mode::AtStartup);
-    setFocusProxy(ui_->restart);
     adapters_ = std::make_unique<Adapters>(*ui_, mode);
 }
 

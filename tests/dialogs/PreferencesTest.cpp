@@ -368,6 +368,11 @@ TEST_F(PreferencesTest, AnAccountIsAddedOnceAllAreSetUp) {
         Press("addAccount");
         EXPECT_EQ(The("account1").text(), Env::rsc(Phrase::NotSetUpYet));
         EXPECT_FALSE(The("addAccount").isEnabled());
+        The("account0").setFocus();
+        for (const char* next : {"account1", "showAtStartup", "restart", "ok"}) {
+            QTest::keyClick(window_->focusWidget(), Qt::Key_Tab);
+            EXPECT_EQ(window_->focusWidget()->objectName(), next);
+        }
         Press("showAtStartup");
         Press("restart");
         EXPECT_EQ(Platform().restarts, 1);
