@@ -409,6 +409,9 @@ private:
             changes_.insert(changes_.begin(), next, changes.end());
             ApplyChangesSoon();
         }
+        // A batch that just got its first files is no longer empty, even if the filters hide them.
+        if (rows_.empty())
+            ShowSearch(FilterData().RawText());
         if (std::exchange(wantedHasCome_, false))
             SelectWanted();
         if (std::exchange(selectedIsGone_, false))

@@ -112,6 +112,14 @@ TEST_F(CatalogueListsTest, AnEmptyBatchAsksForFilesAndBlamesNoFilter) {
     Click("status", 0);
     Settle();
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll));
+
+    const auto lake = AddBatch("Lake");
+    Dbs::Admin().SetActiveBatch(lake);
+    Settle();
+    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::DropFilesAdvice));
+    AddAsset("Pier", lake);
+    Settle();
+    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll)) << "The batch has a file now";
 }
 
 TEST_F(CatalogueListsTest, AScreenReaderCanTellRowsApart) {
