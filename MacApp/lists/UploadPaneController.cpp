@@ -16,6 +16,8 @@
 #include "viewmodels/UploadControlVM.h"
 #include "viewmodels/UploadVM.h"
 
+#include <QApplication>
+
 namespace Velmora {
 
 namespace {
@@ -52,6 +54,9 @@ struct UploadPaneController::ViewModels {
         ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return newGrid.KeyDown(event); };
         ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return queueGrid.KeyDown(event); };
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
+        // The user may come back from a program that has just exported a queued file again.
+        QObject::connect(qApp, &QApplication::applicationStateChanged, &whileLoaded,
+                         [this] { control.CheckQueueSoon(); });
     }
 
     ~ViewModels() {
@@ -82,6 +87,7 @@ struct UploadPaneController::ViewModels {
                              .progressText = progressText,
                              .shutdownAfterUpload = shutdown}};
     Connection onUpload;
+    QObject whileLoaded;
 };
 
 UploadPaneController::UploadPaneController() : ui_(std::make_unique<Ui::UploadPane>()) {}

@@ -50,21 +50,6 @@ struct Looking {
     PathLook await_resume() const { return answer->look; }
 };
 
-/// Where the path's drive is mounted. The system's table tells that without asking the drive.
-QByteArray DriveOf(const QString& path) {
-    const QByteArray file = QFile::encodeName(QDir::cleanPath(path)) + '/';
-    QByteArray drive;
-    if (FILE* table = ::setmntent("/proc/self/mounts", "r")) {
-        while (const mntent* entry = ::getmntent(table)) {
-            const QByteArray folder = entry->mnt_dir;
-            if (folder.size() > drive.size() && file.startsWith(folder.endsWith('/') ? folder : folder + '/'))
-                drive = folder;
-        }
-        ::endmntent(table);
-    }
-    return drive;
-}
-
 /// Paths to be looked at, the latest last.
 struct Drive {
     bool isAsked = false;
@@ -98,6 +83,20 @@ Task<> Ask(std::shared_ptr<Drive> drive, std::stop_source answered) {
 }
 
 } // namespace
+
+QByteArray DriveOf(const QString& path) {
+    const QByteArray file = QFile::encodeName(QDir::cleanPath(path)) + '/';
+    QByteArray drive;
+    if (FILE* table = ::setmntent("/proc/self/mounts", "r")) {
+        while (const mntent* entry = ::getmntent(table)) {
+            const QByteArray folder = entry->mnt_dir;
+            if (folder.size() > drive.size() && file.startsWith(folder.endsWith('/') ? folder : folder + '/'))
+                drive = folder;
+        }
+        ::endmntent(table);
+    }
+    return drive;
+}
 
 Task<PathLook> LookAt(QString path, std::optional<qint64> limit) {
     co_return co_await Looking{std::move(path), limit};

@@ -22,6 +22,9 @@ struct PathLook {
 /// files, and one in the working directory may have the same.
 Task<PathLook> LookAt(QString path, std::optional<qint64> limit = {});
 
+/// Where the path's drive is mounted. The system's table tells that without asking the drive.
+QByteArray DriveOf(const QString& path);
+
 /// For what only decorates a view, such as a link or a slider: it shows what a drive has told, and asks again. Of each
 /// drive one thing is asked at a time.
 class Glance {

@@ -1376,6 +1376,8 @@ enum class Phrase {
     ManyAssetsWithWaitingKeywords = 1556,
     WordsNotSubmitted = 1557,
     AgencyReviewsSubmitted = 1558,
+    OneFileChanged = 1559,
+    ManyFilesChanged = 1560,
 };
 
 } // namespace Velmora

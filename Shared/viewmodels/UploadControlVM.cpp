@@ -1,5 +1,6 @@
 #include "viewmodels/UploadControlVM.h"
 
+#include "base/LookAt.h"
 #include "base/Turns.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
@@ -16,11 +17,17 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "upload/AssetMetadata.h"
+#include "upload/ChangedFiles.h"
 #include "upload/Macro_UploadAssets.h"
+
+#include <QFileInfo>
 
 namespace Velmora {
 
 namespace {
+
+/// Of changed files. After two names there is still room for what to do.
+constexpr qsizetype MostNames = 2;
 
 Task<> UploadAndReportAsync() {
     try {
@@ -47,7 +54,7 @@ void UploadControlVM::OnLoad() {
     listeners_.push_back(upload.StatusChanged.connect([this](bool running) {
         SetUploadButtonState();
         controls_.progress.SetVisible(running);
-        CountAssetsWithWaitingKeywords();
+        CheckQueue();
     }));
     listeners_.push_back(upload.Progressed.connect([this](int percentage) {
         controls_.progress.SetIndeterminate(false);
@@ -57,20 +64,20 @@ void UploadControlVM::OnLoad() {
     listeners_.push_back(Dbs::Assets().CollectionChanged.connect([this](const auto&) {
         if (saysNothingQueued_ && !Dbs::Assets().UploadQueue().empty())
             ShowAction({});
-        countSoon_.Start();
+        CheckQueueSoon();
     }));
     // A keyword that turns out to have several meanings changes no asset.
     listeners_.push_back(
-        Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { countSoon_.Start(); }));
-    listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { countSoon_.Start(); }));
+        Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { CheckQueueSoon(); }));
+    listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { CheckQueueSoon(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
-    CountAssetsWithWaitingKeywords();
+    CheckQueue();
 }
 
 void UploadControlVM::OnUnload() {
     listeners_.clear();
-    countSoon_.Cancel();
-    counting_.request_stop();
+    checkSoon_.Cancel();
+    checking_.request_stop();
 }
 
 void UploadControlVM::Localize() {
@@ -86,25 +93,45 @@ void UploadControlVM::ShowAction(const QString& text) {
 }
 
 void UploadControlVM::ShowText() {
-    const int count = assetsWithWaitingKeywords_;
-    const Phrase phrase =
-        Util::PlurifyRscIndex(count, Phrase::OneAssetWithWaitingKeywords, Phrase::ManyAssetsWithWaitingKeywords);
-    const QString warning = count > 0 ? Env::rsc(phrase, count) : QString();
-    controls_.progressText.SetText(warning.isEmpty() ? action_ : warning);
+    const QStringList warnings = Warnings();
+    controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.first());
     // Screen readers read this when the button gets the focus. They don't read the text beside it.
-    controls_.uploadButton.SetToolTip(warning);
+    controls_.uploadButton.SetToolTip(warnings.join('\n'));
 }
 
-void UploadControlVM::CountAssetsWithWaitingKeywords() {
-    std::exchange(counting_, {}).request_stop();
+QStringList UploadControlVM::Warnings() const {
+    QStringList warnings;
+    QStringList files;
+    for (const auto& [drive, names] : changedFiles_)
+        files << names;
+    // There is room for one warning. What was submitted can't be replaced, so this one goes first.
+    if (const qsizetype count = files.size(); count > 0) {
+        files.sort();
+        if (count > MostNames)
+            files = files.first(MostNames) << QStringLiteral("+%1").arg(count - MostNames);
+        warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileChanged, Phrase::ManyFilesChanged),
+                             files.join(QStringLiteral(", ")));
+    }
+    if (const int count = assetsWithWaitingKeywords_; count > 0)
+        warnings << Env::rsc(
+            Util::PlurifyRscIndex(count, Phrase::OneAssetWithWaitingKeywords, Phrase::ManyAssetsWithWaitingKeywords),
+            count);
+    return warnings;
+}
+
+void UploadControlVM::CheckQueue() {
+    std::exchange(checking_, {}).request_stop();
     if (!Macros::UploadAssets().Running())
-        return Forget(CountAssetsWithWaitingKeywordsAsync(counting_.get_token()));
+        return Forget(CheckQueueAsync(checking_.get_token()));
     assetsWithWaitingKeywords_ = 0;
+    changedFiles_.clear();
     ShowText();
 }
 
-Task<> UploadControlVM::CountAssetsWithWaitingKeywordsAsync(std::stop_token stop) {
+Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
     int count = 0;
+    QHash<QString, QByteArray> driveOfFolder;
+    std::map<QByteArray, std::vector<std::shared_ptr<const AssetFields>>> drives;
     Turns turns;
     for (const auto& asset : Dbs::Assets().UploadQueue()) {
         if (turns.IsOver())
@@ -113,8 +140,27 @@ Task<> UploadControlVM::CountAssetsWithWaitingKeywordsAsync(std::stop_token stop
             co_return;
         if (!AssetMetadata::KeywordsAwaitingChoice(*asset).isEmpty())
             ++count;
+        const QString path = asset->FileOrRasterOrigPath();
+        QByteArray& drive = driveOfFolder[QFileInfo(path).path()];
+        if (drive.isEmpty())
+            drive = DriveOf(path);
+        drives[drive].push_back(asset->Shared());
     }
     assetsWithWaitingKeywords_ = count;
+    std::erase_if(changedFiles_, [&](const auto& known) { return !drives.contains(known.first); });
+    ShowText();
+    // The files of a drive that doesn't answer must not keep others from being named.
+    for (const auto& [drive, assets] : drives)
+        Forget(FindChangedFilesOnAsync(drive, assets, stop));
+}
+
+Task<> UploadControlVM::FindChangedFilesOnAsync(QByteArray drive,
+                                                std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                std::stop_token stop) {
+    const QStringList names = co_await FindChangedFilesAsync(drive, std::move(assets), stop);
+    if (stop.stop_requested())
+        co_return;
+    changedFiles_[drive] = names;
     ShowText();
 }
 

@@ -4,9 +4,12 @@
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
+#include <map>
 #include <stop_token>
 
 namespace Velmora {
+
+struct AssetFields;
 
 /// Starts the upload, shows how it goes and cancels it. The upload goes on when the user leaves the pane.
 class UploadControlVM final : public VM {
@@ -25,6 +28,9 @@ public:
 
     void Localize();
 
+    /// Looks soon for what the user should know before the upload starts. A change of many assets is told one by one.
+    void CheckQueueSoon() { checkSoon_.Start(); }
+
 protected:
     void OnLoad() override;
 
@@ -32,10 +38,13 @@ protected:
 
 private:
     void ShowAction(const QString& text);
-    /// Shows the latest action. Between two uploads, a warning about keywords that wait for the user goes first.
+    /// Shows the latest action. Between two uploads, a warning about the queue goes first.
     void ShowText();
-    void CountAssetsWithWaitingKeywords();
-    Task<> CountAssetsWithWaitingKeywordsAsync(std::stop_token stop);
+    QStringList Warnings() const;
+    void CheckQueue();
+    Task<> CheckQueueAsync(std::stop_token stop);
+    Task<> FindChangedFilesOnAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
+                                   std::stop_token stop);
     void ShowShutdown();
     void SetUploadButtonState();
     void UploadButtonClicked();
@@ -45,9 +54,10 @@ private:
     bool saysNothingQueued_ = false;
     /// How many assets of the queue will be submitted without some of their keywords. 0 during an upload.
     int assetsWithWaitingKeywords_ = 0;
-    /// A change of many assets is told one by one.
-    SmartDelay countSoon_{0, [this] { CountAssetsWithWaitingKeywords(); }};
-    std::stop_source counting_;
+    /// The files of the queue that were changed after they had been added, by their drive. None during an upload.
+    std::map<QByteArray, QStringList> changedFiles_;
+    SmartDelay checkSoon_{0, [this] { CheckQueue(); }};
+    std::stop_source checking_;
     std::vector<Connection> listeners_;
     std::stop_source alive_;
 };

@@ -2,10 +2,12 @@
 #include "appkit/StatusStrip.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Tags.h"
+#include "desktop/FileDrag.h"
 #include "desktop/ListsTest.h"
 #include "lists/GridModel.h"
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_LookupKeywords.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/History.h"
@@ -136,6 +138,35 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
     EXPECT_EQ(Button("upload").toolTip(), "");
+}
+
+TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAddedUntilTheyAreReplaced) {
+    const auto exportAgain = [&](const QString& name, const QByteArray& bytes) {
+        MadeUploads::WriteFile(Folder(name), bytes);
+        QFile file(Folder(name));
+        EXPECT_TRUE(file.open(QFile::ReadWrite)
+                    && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    };
+    const auto comeBack = [] { Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive); };
+    for (const auto& photo : photos_)
+        photo->SetFileOrigPath(Folder(photo->Title() + ".jpg"));
+    exportAgain("Harbor.jpg", "photo");
+    exportAgain("Boats.jpg", "PHOTO");
+    QueueAll();
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")))
+        << "Harbor.jpg is only newer, and Quay.jpg is gone";
+
+    exportAgain("Harbor.jpg", "a larger photo");
+    comeBack();
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
+
+    PaintPhoto(Folder("Boats.jpg"));
+    Macros::ReImportAsset().Request(photos_[2]->ID(), Folder("Boats.jpg"));
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    exportAgain("Harbor.jpg", "photo");
+    comeBack();
+    EXPECT_TRUE(Shows("uploadProgressText", ""));
 }
 
 TEST_F(UploadPaneTest, TheNewestLineOfTheHistoryIsInViewAlsoWhileTheMouseRestsThere) {

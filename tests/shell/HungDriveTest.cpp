@@ -1,6 +1,7 @@
 #include "support/HungDrive.h"
 
 #include "StandIn/MadeStatement.h"
+#include "base/LookAt.h"
 #include "base/Pool.h"
 #include "catalogue/Assets.h"
 #include "desktop/FileDrag.h"
@@ -17,9 +18,11 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
+#include "support/MadeUploads.h"
 
 #include <QAbstractButton>
 #include <QDir>
+#include <QLabel>
 #include <gmock/gmock.h>
 
 namespace Velmora {
@@ -137,6 +140,29 @@ TEST_F(HungDriveTest, ViewsShowWhatADriveToldLast) {
         Find<QWidget>(Pane(), "mode").findChildren<QAbstractButton*>().last()->click();
         ClickRow(list, "c.mov");
     });
+}
+
+TEST_F(HungDriveTest, TheUploadPageStillNamesChangedFilesOfOtherDrives) {
+    const QTemporaryDir otherDrive("/dev/shm/XXXXXX");
+    if (DriveOf(otherDrive.path()) == DriveOf(On("a.jpg")))
+        GTEST_SKIP() << "There is no other drive";
+    MadeUploads::WriteFile(otherDrive.filePath("Rocket.jpg"), "the new drawing");
+    for (const QString& path : {On("a.jpg"), otherDrive.filePath("Rocket.jpg")}) {
+        const auto asset = MadeUploads::AddAsset(*batch_, "Rocket", "drawing");
+        asset->SetFileOrigPath(path);
+        asset->MoveToUploadQueue(false);
+    }
+    const HungDrive drive(Folder("network"));
+    window_.GoToUISection(UISection::Upload);
+    const auto& text = Find<QLabel>(Pane(), "uploadProgressText");
+    EXPECT_TRUE(RunUntil([&] { return text.text() == Env::rsc(Phrase::OneFileChanged, "Rocket.jpg"); }));
+    EXPECT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    for (int times = 0; times < 5; ++times) {
+        Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
+        Settle();
+    }
+    EXPECT_EQ(HungDrive::Waiting(), 1) << "Each further one would hold a thread";
+    EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
 }
 
 } // namespace
