@@ -24,7 +24,10 @@ public:
 
     explicit UploadControlVM(const Controls& controls) : controls_(controls) {}
 
-    ~UploadControlVM() override { alive_.request_stop(); }
+    ~UploadControlVM() override {
+        alive_.request_stop();
+        counting_.request_stop();
+    }
 
     void Localize();
 
