@@ -26,7 +26,7 @@ public:
 
     ~UploadControlVM() override {
         alive_.request_stop();
-        counting_.request_stop();
+        checking_.request_stop();
     }
 
     void Localize();
