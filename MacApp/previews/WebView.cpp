@@ -3,6 +3,7 @@
 #include "appkit/Theme.h"
 #include "previews/PageScheme.h"
 
+#include <QAccessible>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QWebEnginePage>
@@ -127,13 +128,27 @@ void WebView::Heard(const QString& message) {
         if (wasRecovered_)
             for (const auto& [function, argument] : calls_)
                 Send(function, argument);
+        // When the window becomes active again, Qt tells screen readers of the engine's own widget.
+        if (QWidget* widget = focusProxy())
+            widget->setAccessibleName(title());
         Loaded();
     } else if (kind == "painted") {
         Painted();
     } else if (kind == "link") {
         LinkClicked(text);
+    } else if (kind == "focused") {
+        ReportFocus();
     } else if (kind == "event") {
         Message(text);
+    }
+}
+
+void WebView::ReportFocus() {
+    if (!QAccessible::isActive() || !hasFocus())
+        return;
+    if (QAccessibleInterface* control = QAccessible::queryAccessibleInterface(this)->focusChild()) {
+        QAccessibleEvent event(control, QAccessible::Focus);
+        QAccessible::updateAccessibility(&event);
     }
 }
 

@@ -48,6 +48,9 @@ private:
     void Load();
     void Heard(const QString& message);
     void Send(const QString& function, const QByteArray& argument);
+    /// Tells screen readers which control of the page has the focus. When the view gets the focus, the engine tells
+    /// them of the whole page at most.
+    void ReportFocus();
     void ShowTheme();
     void Recover();
 

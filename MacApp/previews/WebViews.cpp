@@ -48,7 +48,7 @@ WebViews::WebViews(QWidget& window) : shelf_(new QWidget(&window)) {
               new WebView(QStringLiteral("webViewStats"), *profile_, *scheme_, shelf_)};
     // Their processes start while the catalogue is loaded.
     for (WebView* view : views_)
-        view->Show(Preview::WrapInHtmlBody({}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
+        view->Show(Preview::WrapInHtmlBody({}, {}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
     instance = this;
 }
 

@@ -12,15 +12,15 @@
 
 namespace Velmora {
 
-QString Preview::WrapInHtmlBody(const Html& body, ViewSectionID section, PreviewSizeID size) {
+QString Preview::WrapInHtmlBody(const Html& title, const Html& body, ViewSectionID section, PreviewSizeID size) {
     const double slider = Dbs::Options().View(section).GetPreviewSize(size);
     const auto pixels = [&](double factor, int least) { return int(std::nearbyint(factor * slider)) + least; };
     return Html::Of(R"(<!DOCTYPE html>
 <html lang="{}" style="--font:{}px;--picture:{}px;--thumb:{}px;--card:{}px;--badge:{}px"><head><meta charset="utf-8">
-<link rel="stylesheet" href="/theme.css"><link rel="stylesheet" href="/pages/page.css">
+<title>{}</title><link rel="stylesheet" href="/theme.css"><link rel="stylesheet" href="/pages/page.css">
 </head><body><main>{}</main></body></html>)",
                     Dbs::Options().Data().UILanguage, int(std::nearbyint(11 + 6 * slider / 100)), pixels(5, 50),
-                    pixels(1.5, 60), pixels(1.5, 20), pixels(0.15, 15), body)
+                    pixels(1.5, 60), pixels(1.5, 20), pixels(0.15, 15), title, body)
         .ToString();
 }
 

@@ -23,8 +23,9 @@ public:
     /// How many thumbnails a page shows of a selection.
     static constexpr int MaxThumbs = 100;
 
-    /// The whole page around a body, as large as the section's slider says. Main thread.
-    static QString WrapInHtmlBody(const Html& body, ViewSectionID section, PreviewSizeID size);
+    /// The whole page around a body, as large as the section's slider says. Only screen readers tell its title. Main
+    /// thread.
+    static QString WrapInHtmlBody(const Html& title, const Html& body, ViewSectionID section, PreviewSizeID size);
 
     // Blocks.
 

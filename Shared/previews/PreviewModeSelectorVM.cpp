@@ -48,6 +48,12 @@ PreviewModeSelectorVM::PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& c
     Localize();
 }
 
+Phrase PreviewModeSelectorVM::Label() const {
+    const auto segments = SegmentsOf(section_);
+    const auto found = std::ranges::find(segments, mode_, &Segment::mode);
+    return found == segments.end() ? Phrase::InformationMode : found->label;
+}
+
 void PreviewModeSelectorVM::OnLoad() {
     ShowMode(mode_);
     Localize();

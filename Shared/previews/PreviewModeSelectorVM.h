@@ -29,6 +29,9 @@ public:
 
     PreviewMode Mode() const { return mode_; }
 
+    /// What the user reads on the mode's segment.
+    Phrase Label() const;
+
     /// As if the user had chosen it.
     void SetMode(PreviewMode mode);
 

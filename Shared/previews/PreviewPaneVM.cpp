@@ -162,7 +162,7 @@ Task<> PreviewPaneVM::Run(PreviewPaneVM* pane, std::weak_ptr<Work> work) {
 }
 
 void PreviewPaneVM::ShowPage(const Html& body) {
-    const QString page = Preview::WrapInHtmlBody(body, section_, SizeID());
+    const QString page = Preview::WrapInHtmlBody(modes_.Label(), body, section_, SizeID());
     if (std::exchange(shownHtml_, page) != page)
         controls_.WebBrowser.NavigateToString(page);
 }

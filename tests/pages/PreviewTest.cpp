@@ -148,6 +148,8 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
                     Dbs::Admin().SetActiveBatchID({});
                 Select(section, rows);
                 ASSERT_TRUE(ShowsSelection(segment.mode, rows));
+                if (!IsOneOf(segment.mode, {PreviewMode::Charts, PreviewMode::Edit}))
+                    EXPECT_EQ(Evaluate("document.title"), Env::rsc(segment.label)) << "for screen readers";
                 if (segment.mode != PreviewMode::Edit)
                     EXPECT_EQ(PaleTexts(segment.mode == PreviewMode::Charts ? WebViews::Charts : WebViews::Pages), "");
                 if (auto& slider = Find<QSlider>(Pane(), "previewSlider"); rows > 0)
@@ -356,6 +358,27 @@ TEST_F(PreviewTest, PicturesFollowTheSliderAndAnEditKeepsThePlaceOnThePage) {
     Show(next);
     ASSERT_TRUE(Shows("Next"));
     EXPECT_EQ(Evaluate("scrollY"), 0);
+}
+
+TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
+    const auto asset = AddAsset("Dune");
+    Show(asset);
+    ASSERT_TRUE(Shows("Dune"));
+    window_.Window().activateWindow();
+    const auto rename = [&](const QString& title) {
+        asset->SetTitle(title);
+        asset->NotifyCoreItemChanged();
+        return Shows(title);
+    };
+    const QString focused = "document.activeElement.textContent + document.querySelectorAll(':focus-visible').length";
+    Click("a[href='#vl:Edit:']");
+    ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
+    ASSERT_TRUE(rename("Reef"));
+    EXPECT_EQ(Evaluate(focused), "Edit0") << "there is no frame after a click";
+    QTest::keyClick(View().focusProxy(), Qt::Key_Tab);
+    ASSERT_TRUE(Becomes(focused + " === 'Move1'"));
+    ASSERT_TRUE(rename("Cliff"));
+    EXPECT_EQ(Evaluate(focused), "Move1");
 }
 
 TEST_F(PreviewTest, APageOfManyMegabytesAndAQuickRunOfPagesEndRight) {

@@ -7,6 +7,8 @@
     const PicturesInSight = 60;
     // Should the engine never tell that a frame is on the screen.
     const PresentWaitMs = 1000;
+    // After this time the engine has told screen readers of the page, and what the program tells them comes last.
+    const FocusWaitMs = 50;
 
     const log = console.info.bind(console);
     // The program hears only what is said of its latest page.
@@ -73,11 +75,15 @@
 
         const top = title(body) === title(document.body) ? scrollY : 0;
         document.documentElement.style.cssText = next.documentElement.style.cssText;
+        document.title = next.title;
         if (!body.isEqualNode(document.body)) {
             // All of a page that was selected would become all of the next one.
             getSelection().removeAllRanges();
+            const focused = document.activeElement?.getAttribute('href');
             document.body = body;
             scrollTo(0, top);
+            // A dialog that a link has opened changes the page when it closes. The focus stays on that link.
+            [...document.links].find((link) => link.getAttribute('href') === focused)?.focus({preventScroll: true});
         }
         pageNumber = number;
         sayShown();
@@ -121,6 +127,7 @@
             say('link', link.getAttribute('href'));
     }
 
+    addEventListener('focus', () => setTimeout(() => say('focused'), FocusWaitMs));
     addEventListener('click', takeClick);
     addEventListener('auxclick', takeClick);
     // A page with scripts is loaded anew for every change. The window's name is what outlives a document.
