@@ -3,6 +3,7 @@
 #include "appkit/AccessibleParts.h"
 #include "appkit/Guard.h"
 #include "appkit/ReturnKey.h"
+#include "appkit/ThemePainting.h"
 #include "runtime/Enum.h"
 
 #include <QDropEvent>
@@ -74,7 +75,8 @@ void ShowToolTipOfIcon(QWidget& control) {
         tool ? tool->toolButtonStyle() != Qt::ToolButtonIconOnly : button && !button->text().isEmpty();
     // Qt leaves room for a pointer above the tooltip.
     constexpr int PointerHeight = 12;
-    if (button && !showsText && control.hasFocus())
+    // When a control is disabled after a click, Qt passes the focus on as Tab does.
+    if (button && !showsText && Painting::HasKeyboardFocus(control))
         QToolTip::showText(button->mapToGlobal(QPoint(0, button->height() - PointerHeight)), button->toolTip(),
                            focused);
 }

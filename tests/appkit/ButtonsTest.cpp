@@ -82,7 +82,9 @@ TEST_F(ButtonsTest, TabShowsTheToolTipOfAButtonThatHasOnlyAnIcon) {
         RunDue();
         EXPECT_EQ(QToolTip::text(), toolTip);
     }
-    help_.setFocus();
+    QTest::mouseClick(&field_, Qt::LeftButton);
+    field_.setEnabled(false);
+    ASSERT_TRUE(help_.hasFocus());
     RunDue();
     EXPECT_EQ(QToolTip::text(), "") << "nobody has pressed Tab";
 }
