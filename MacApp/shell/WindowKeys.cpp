@@ -52,8 +52,14 @@ void Run(MenuCommand command) {
 
 /// Selects the next entry that begins with this letter. Qt's own search (SH_Menu_KeyboardSearch) also takes entries
 /// that have the letter anywhere else.
-bool SelectEntry(QMenu& menu, const QString& letter) {
+bool SelectEntry(QMenu& menu, const QKeyEvent& key) {
+    const QString letter = key.text();
     auto entries = menu.actions();
+    // Qt runs an entry when its underlined letter is pressed, such as Copy in the menu of a text field.
+    const QKeySequence underlined(Qt::ALT | Qt::Key(key.key()));
+    if (std::ranges::count(entries, underlined,
+                           [](const auto* entry) { return QKeySequence::mnemonic(entry->text()); }))
+        return false;
     std::ranges::rotate(entries, entries.begin() + entries.indexOf(menu.activeAction()) + 1);
     const auto next = std::ranges::find_if(entries, [&](const QAction* entry) {
         return entry->isEnabled() && !letter.isEmpty() && entry->text().startsWith(letter, Qt::CaseInsensitive);
@@ -114,7 +120,7 @@ bool WindowKeys::eventFilter(QObject* watched, QEvent* event) {
         return false;
     const auto& key = static_cast<QKeyEvent&>(*event);
     auto* focus = static_cast<QWidget*>(watched);
-    if (auto* menu = qobject_cast<QMenu*>(focus); menu && isPress && SelectEntry(*menu, key.text()))
+    if (auto* menu = qobject_cast<QMenu*>(focus); menu && isPress && SelectEntry(*menu, key))
         return true;
     // The menus have had their chance by now.
     if (isPress && IsStrayLetter(key, *focus))

@@ -25,6 +25,7 @@
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
+#include <QClipboard>
 #include <QDir>
 #include <QEventLoop>
 #include <QPushButton>
@@ -280,6 +281,14 @@ TEST_F(MainWindowTest, ALetterSelectsTheNextEntryOfAMenuThatBeginsWithIt) {
         QTest::keyClick(&menu, Qt::Key_T);
         EXPECT_EQ(menu.activeAction()->text(), next);
     }
+    menu.close();
+
+    QLineEdit field("Oak");
+    field.selectAll();
+    const std::unique_ptr<QMenu> commands(field.createStandardContextMenu());
+    commands->popup({});
+    QTest::keyClick(commands.get(), Qt::Key_C);
+    EXPECT_EQ(QApplication::clipboard()->text(), "Oak") << "Copy has an underlined letter, and Cut comes first";
 }
 
 TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
