@@ -277,6 +277,9 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonPress: {
         if (isDivider)
             widthsBeforeDrag_ = wantedWidths_;
+        // Whoever clicks what has the focus in place of a locked field wants the focus there.
+        if (standIn_ != this && (watched == standIn_ || watched->parent() == standIn_))
+            locked_ = nullptr;
         // Some controls get no focus by a click. The list would keep it, and there the next Backspace would delete all
         // selected assets.
         const bool isHeldBack = HoldsBack(watched);

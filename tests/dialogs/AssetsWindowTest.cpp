@@ -481,6 +481,13 @@ TEST_F(AssetsWindowTest, ALockedAssetOnTheWayTakesTheKeyboardFromNoField) {
     Edit({1});
     QTest::keyClick(editor_.Window().focusWidget(), Qt::Key_Right, Qt::AltModifier);
     EXPECT_EQ(editor_.Window().focusWidget()->objectName(), "title");
+
+    Edit({1});
+    auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
+    ASSERT_TRUE(description.hasFocus());
+    QTest::mouseClick(description.viewport(), Qt::LeftButton);
+    QTest::keyClick(&description, Qt::Key_Right, Qt::AltModifier);
+    EXPECT_TRUE(description.hasFocus()) << "where the user has clicked";
 }
 
 TEST_F(AssetsWindowTest, TabGoesRoundInALockedAssetAndReachesOnlyWhatIsVisible) {
