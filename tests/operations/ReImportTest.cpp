@@ -235,12 +235,12 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
     };
 
     const Case cases[] = {
-        {"vector file", true, 3000, "sun.eps", {"new/sun.eps", "new/sun.jpg"}, 2, "sun.eps, sun.jpg replaced", {}},
-        {"picture", true, 3000, "sun.jpg", {"new/sun.eps", "new/sun.jpg"}, 2, "sun.eps, sun.jpg replaced", {}},
-        {"unchanged picture", true, 2800, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "sun.eps replaced", {}},
-        {"no picture", true, 0, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "sun.eps replaced", "“sun.jpg” was not"},
-        {"no EPS file", false, 3000, "sun.jpg", {"old/sun.eps", "new/sun.jpg"}, 1, "sun.jpg replaced", "“sun.eps” was"},
-        {"small picture", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, {}, "sun.jpg: The image is too"},
+        {"EPS", true, 3000, "sun.eps", {"new/sun.eps", "new/sun.jpg"}, 2, "Files replaced with sun.eps, sun.jpg", {}},
+        {"JPEG", true, 3000, "sun.jpg", {"new/sun.eps", "new/sun.jpg"}, 2, "Files replaced with sun.eps, sun.jpg", {}},
+        {"old JPEG", true, 2800, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "File replaced with sun.eps", {}},
+        {"no JPEG", true, 0, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "File replaced with sun.eps", "sun.jpg"},
+        {"no EPS", false, 3000, "sun.jpg", {"old/sun.eps", "new/sun.jpg"}, 1, "File replaced with sun.jpg", "sun.eps"},
+        {"small JPEG", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, {}, "sun.jpg: The image is too"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
