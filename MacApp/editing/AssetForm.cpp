@@ -310,6 +310,9 @@ void AssetForm::Focus(QWidget& field) {
     const bool isLocked = !field.isEnabled() || !field.isVisibleTo(window());
     locked_ = isLocked ? &field : nullptr;
     standIn_ = isLocked ? &StandInFor(field) : nullptr;
+    // While no asset is selected, screen readers read that instead of a field.
+    const auto& help = *findChild<NSLabel*>(QStringLiteral("noSelectHelpText"));
+    setAccessibleName(help.isVisibleTo(this) ? help.text() : QString());
     (isLocked ? *standIn_ : field).setFocus(Qt::OtherFocusReason);
 }
 

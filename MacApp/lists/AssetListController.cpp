@@ -43,7 +43,8 @@ void AssetListController::OnLoad() {
          }},
     };
     for (const auto& [key, action] : keys) {
-        auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, View())).get();
+        // While there are no assets, the list and the form are hidden. Then these keys must not give them the focus.
+        auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, Outlets().mainSplitter)).get();
         ConnectGuarded(shortcut, &QShortcut::activated, shortcut, action);
     }
 }

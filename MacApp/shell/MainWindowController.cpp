@@ -324,8 +324,10 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
 }
 
 void MainWindowController::FocusList() {
-    if (auto* list = pane_ ? pane_->View()->findChild<NSVLTableView*>() : nullptr)
-        list->setFocus();
+    auto* list = pane_ ? pane_->View()->findChild<NSVLTableView*>() : nullptr;
+    // The list is hidden while there are no records. A hidden list could have the focus, too.
+    const bool isShown = list && list->isVisibleTo(pane_->View());
+    (isShown ? static_cast<QWidget*>(list) : ui_->sourceList)->setFocus();
 }
 
 void MainWindowController::SelectTab(UISection section) {
@@ -370,6 +372,9 @@ FilterData MainWindowController::GetFilterData() const {
 }
 
 void MainWindowController::FocusSearchField() {
+    // Screen readers would say that the hidden field has the focus, while the former control still gets the keys.
+    if (!ui_->searchField->isVisible())
+        return;
     ui_->searchField->setFocus(Qt::ShortcutFocusReason);
     ui_->searchField->selectAll();
 }

@@ -11,6 +11,7 @@
 #include "support/MadeUploads.h"
 #include "undo/UndoHandler.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
@@ -90,6 +91,28 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     type("!");
     Open(UISection::Batches);
     EXPECT_EQ(reef->Title(), "Reefs!");
+}
+
+TEST_F(ListPreviewsTest, KeysOfTheFormGiveTheFocusToNothingThatIsHiddenOrSilent) {
+    Open(UISection::Assets);
+    window_.Window().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    const auto pressAll = [] {
+        for (const auto& [key, modifier] : {std::pair(Qt::Key_E, Qt::ControlModifier),
+                                            {Qt::Key_E, Qt::ControlModifier},
+                                            {Qt::Key_K, Qt::AltModifier}})
+            Press(key, modifier);
+    };
+    auto& sections = Find<QWidget>(window_.Window(), "sourceList");
+    sections.setFocus();
+    pressAll();
+    EXPECT_TRUE(sections.hasFocus()) << "without assets, the list and the form are hidden";
+
+    AddAsset("Dune");
+    Settle();
+    pressAll();
+    const QString spoken = QAccessible::queryAccessibleInterface(QApplication::focusWidget())->text(QAccessible::Name);
+    EXPECT_EQ(spoken, "Select one or more assets to edit them.");
 }
 
 TEST_F(ListPreviewsTest, TabLeadsThroughTheTabsOfTheFormToAFieldInSight) {

@@ -120,7 +120,9 @@ TEST_F(MainWindowTest, SidebarAndPaneAgreeHoweverASectionIsReached) {
 }
 
 TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
+    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     controller_.Activate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
     controller_.GoToUISection(UISection::Assets);
     controller_.FocusSearchField();
     QTest::keyClicks(&search_, "\"red car\" sky");
@@ -133,8 +135,13 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
 
     Click("Sync");
     EXPECT_FALSE(search_.isVisible());
-    Click("Reviews");
+    auto& sections = Find<QWidget>(window(), "sourceList");
+    sections.setFocus();
+    controller_.FocusSearchField();
+    QTest::keyClick(&sections, Qt::Key_Up);
     EXPECT_TRUE(search_.isVisible());
+    EXPECT_EQ(window().focusWidget(), &sections) << "the search field was hidden when it should have got the focus";
+    Click("Reviews");
     EXPECT_FALSE(controller_.GetFilterData().IsEmpty());
     QTest::keyClick(&search_, Qt::Key_Escape);
     EXPECT_TRUE(controller_.GetFilterData().IsEmpty());
@@ -293,7 +300,13 @@ TEST_F(MainWindowTest, ALetterSelectsTheNextEntryOfAMenuThatBeginsWithIt) {
 
 TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
     controller_.Activate();
-    controller_.Pane()->View()->findChild<NSVLTableView*>()->setFocus();
+    controller_.FocusSearchField();
+    controller_.GoToUISection(UISection::Assets);
+    EXPECT_EQ(window().focusWidget(), &Find<QWidget>(window(), "sourceList")) << "an empty list is hidden";
+
+    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    controller_.GoToUISection(UISection::Batches);
+    controller_.FocusSearchField();
     controller_.GoToUISection(UISection::Assets);
     EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
 }
