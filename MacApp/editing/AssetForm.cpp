@@ -367,8 +367,9 @@ void AssetForm::FocusTitle() {
 void AssetForm::SetEditMode(int mode) {
     if (tabs_)
         tabs_->setCurrentIndex(mode);
-    if (mode == 1)
-        Focus(keywordPane_->Field());
+    if (mode == 0)
+        return FocusTitle();
+    Focus(mode == 1 ? keywordPane_->Field() : releasePane_->List());
 }
 
 void AssetForm::ShowSuggestions() {

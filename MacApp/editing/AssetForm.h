@@ -39,7 +39,7 @@ public:
     /// Gives the title the keyboard, to type on at its end.
     void FocusTitle();
 
-    /// Brings a pane to the front: 0 general, 1 keywords, 2 releases. That of the keywords takes the keyboard.
+    /// Brings a pane to the front and moves the focus into it: 0 general, 1 keywords, 2 releases.
     void SetEditMode(int mode);
 
     /// The keys that open the tabs, in their order. The host of the form makes them work.

@@ -21,6 +21,8 @@ public:
 
     AssetsReleasePaneVM& ViewModel();
 
+    QWidget& List() const { return *findChild<QWidget*>(QStringLiteral("releaseGrid")); }
+
 private:
     struct Adapters;
     class ListedReleases;

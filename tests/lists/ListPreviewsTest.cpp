@@ -81,12 +81,17 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).Page().contains("<h1>Reefs<"));
 
     const auto& tabs = *Pane().findChild<QTabWidget*>();
-    for (const auto& [key, tab] : {std::pair(Qt::Key_R, 2), {Qt::Key_K, 1}, {Qt::Key_G, 0}}) {
-        Press(key, Qt::AltModifier);
-        EXPECT_EQ(Mode(), 3);
-        EXPECT_EQ(tabs.currentIndex(), tab);
+    for (const auto& [key, tab, field] :
+         {std::tuple(Qt::Key_R, 2, "releaseGrid"), {Qt::Key_K, 1, "keywordField"}, {Qt::Key_G, 0, "title"}}) {
         EXPECT_EQ(tabs.tabToolTip(tab), QKeySequence(QKeyCombination(Qt::AltModifier, key)).toString());
-        EXPECT_TRUE(key != Qt::Key_K || QApplication::focusWidget()->objectName() == "keywordField");
+        for (const char* before : {"another tab is open", "the tab is open"}) {
+            SCOPED_TRACE(before);
+            list.setFocus();
+            Press(key, Qt::AltModifier);
+            EXPECT_EQ(Mode(), 3);
+            EXPECT_EQ(tabs.currentIndex(), tab);
+            EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
+        }
     }
     type("!");
     Open(UISection::Batches);
