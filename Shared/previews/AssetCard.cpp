@@ -24,7 +24,7 @@ void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeS
     page << Html::Of(
         R"(<div class="card"><a class="thumb" {}>{}</a><div class="about">)"
         R"(<div><span class="badge {}">{}{}</span> <span class="id">{}</span></div>)"
-        R"(<div class="name">{}</div>{}</div><a class="quiet" {}>{}</a></div>)",
+        R"(<div class="name">{}</div>{}</div><a class="quiet" role="button" {}>{}</a></div>)",
         link, Preview::Picture(ImgSize::Small, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), asset.Title()),
         badgeStyle, Preview::Icon(badgeIcon), badgeText, asset.MasterID(), Util::TruncateString(asset.Title(), 100),
         lines.IsEmpty() ? Html() : Html::Of(R"(<div class="lines">{}</div>)", lines), link, Preview::Icon(u"Batches"));

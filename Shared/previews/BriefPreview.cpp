@@ -17,10 +17,11 @@ constexpr int MaxRewardIcons = 12;
 Html AllowedMediaInfo(const std::shared_ptr<Brief>& brief) {
     const auto tile = [&](Command command, QStringView icon, Phrase caption, Phrase hover) {
         if (!BriefGrid::CommandAllow(command, {brief}).IsAllowed)
-            return Html::Of(R"(<a class="tile" href="{}" title="{}" tabindex="-1" aria-disabled="true">{}</a>)",
-                            PageLinks::Refused, Phrase::BriefNotForYou, Preview::Icon(icon));
-        return Html::Of(R"(<a class="tile" href="{}" title="{}">{}{}</a>)", PageLinks::Action(command), hover,
-                        Preview::Icon(icon), caption);
+            return Html::Of(
+                R"(<a class="tile" role="button" href="{}" title="{}" tabindex="-1" aria-disabled="true">{}</a>)",
+                PageLinks::Refused, Phrase::BriefNotForYou, Preview::Icon(icon));
+        return Html::Of(R"(<a class="tile" role="button" href="{}" title="{}">{}{}</a>)", PageLinks::Action(command),
+                        hover, Preview::Icon(icon), caption);
     };
     return Html::Of(R"(<nav class="tiles">{}{}{}{}</nav>)",
                     tile(Command::CreatePhotoBatch, Icons::ForType(AssetType::Photo), Phrase::CreateBatchForPhotos,

@@ -79,7 +79,8 @@ Html Preview::Figure(const Html& label, const Html& value, const Html& hover) {
 
 Html Preview::Placeholder(QStringView icon, const Html& heading, const Html& text, std::optional<FirstStep> step) {
     const Html button =
-        step ? Html::Of(R"(<a class="button" href="{}">{}</a>)", PageLinks::Action(*step), TitleOf(*step)) : Html();
+        step ? Html::Of(R"(<a class="button" role="button" href="{}">{}</a>)", PageLinks::Action(*step), TitleOf(*step))
+             : Html();
     return Html::Of(R"(<div class="placeholder">{}<p class="lead">{}</p><p>{}</p>{}</div>)", Icon(icon), heading, text,
                     button);
 }
@@ -184,7 +185,8 @@ Html Preview::ActionBar(const Html& buttons) {
 
 void Preview::AppendActionButton(Html& page, const QString& target, const Html& label, const Html& hover) {
     // The keyboard passes a refused one by.
-    page << Html::Of(R"(<a class="button" href="{}" title="{}"{}>{}</a>)", target, hover.IsEmpty() ? label : hover,
+    page << Html::Of(R"(<a class="button" role="button" href="{}" title="{}"{}>{}</a>)", target,
+                     hover.IsEmpty() ? label : hover,
                      target == PageLinks::Refused ? Html::Of(R"( tabindex="-1" aria-disabled="true")") : Html(), label);
 }
 
@@ -197,8 +199,8 @@ void Preview::AppendFilePath(Html& facts, const QString& path, const QString& na
     }
     Html links = Html::Of(R"(<a href="{}" title="{}">{}</a>)", PageLinks::File(path), path, name);
     if (!Env::IsMacOS())
-        links << Html::Of(R"( <a class="quiet" href="{}">{}</a>)", PageLinks::File(QFileInfo(path).path()),
-                          Icon(u"ImgFolder", Phrase::ShowFolder));
+        links << Html::Of(R"( <a class="quiet" role="button" href="{}">{}</a>)",
+                          PageLinks::File(QFileInfo(path).path()), Icon(u"ImgFolder", Phrase::ShowFolder));
     facts << Fact(caption, links);
 }
 

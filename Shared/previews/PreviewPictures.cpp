@@ -17,8 +17,9 @@ Html Preview::Stage(const Html& picture, bool isSmall) {
 Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {
     Html caption;
     if (withCaption)
-        caption = Html::Of(R"(<a class="caption" href="{}" title="{}{}{}">{}</a>)", PageLinks::GoToBatch(asset.ID()),
-                           Phrase::GoToBatch, Literals::LabelSeparator, asset.BatchName(), Icon(u"Batches"));
+        caption = Html::Of(R"(<a class="caption" role="button" href="{}" title="{}{}{}">{}</a>)",
+                           PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch, Literals::LabelSeparator,
+                           asset.BatchName(), Icon(u"Batches"));
     return Html::Of(R"(<div class="thumb{}">{}{}</div>)",
                     QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""),
                     AssetPreview::ConstructImageTag(asset, ImgSize::Small, true), caption);

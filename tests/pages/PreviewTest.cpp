@@ -360,6 +360,27 @@ TEST_F(PreviewTest, PicturesFollowTheSliderAndAnEditKeepsThePlaceOnThePage) {
     EXPECT_EQ(Evaluate("scrollY"), 0);
 }
 
+TEST_F(PreviewTest, SpacePressesWhatLooksLikeAButtonAndElseScrolls) {
+    const auto asset = AddAsset("Dune");
+    asset->SetDescription(QString("A long story.\n").repeated(200));
+    asset->SetFileOrigPath(Folder("dune.jpg"));
+    ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
+    Show(asset);
+    ASSERT_TRUE(Shows("Dune"));
+    window_.Window().activateWindow();
+    Click("h1");
+    ASSERT_TRUE(RunUntil([] { return View().focusProxy()->hasFocus(); }));
+    Evaluate("document.querySelector('a[href=\"#vl:Edit:\"]').focus()");
+    QTest::keyClick(View().focusProxy(), Qt::Key_Space);
+    ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
+    EXPECT_EQ(Evaluate("scrollY"), 0);
+
+    Evaluate("document.querySelector('a[href^=\"file:\"]').focus()");
+    QTest::keyClick(View().focusProxy(), Qt::Key_Space);
+    EXPECT_TRUE(Becomes("scrollY > 0"));
+    EXPECT_TRUE(Platform().opened.isEmpty());
+}
+
 TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
     const auto asset = AddAsset("Dune");
     Show(asset);

@@ -127,9 +127,22 @@
             say('link', link.getAttribute('href'));
     }
 
+    // Space presses what looks like a button when it is released, as everywhere in the program. The browser would
+    // scroll.
+    function takeSpace(event) {
+        const button = event.key === ' ' && event.target.closest?.('a[role="button"]');
+        if (!button)
+            return;
+        event.preventDefault();
+        if (event.type === 'keyup')
+            button.click();
+    }
+
     addEventListener('focus', () => setTimeout(() => say('focused'), FocusWaitMs));
     addEventListener('click', takeClick);
     addEventListener('auxclick', takeClick);
+    addEventListener('keydown', takeSpace);
+    addEventListener('keyup', takeSpace);
     // A page with scripts is loaded anew for every change. The window's name is what outlives a document.
     addEventListener('pagehide', () => (window.name = JSON.stringify([title(document.body), scrollY])));
     addEventListener('DOMContentLoaded', () => {
