@@ -5,6 +5,16 @@
 
 namespace Velmora {
 
+namespace {
+
+/// The attributes of a link.
+Html LinkToBatch(const Asset& asset) {
+    return Html::Of(R"(href="{}" title="{}{}{}")", PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch,
+                    Literals::LabelSeparator, asset.BatchName());
+}
+
+} // namespace
+
 Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics) {
     Html hover;
     if (withStatistics)
@@ -14,20 +24,24 @@ Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool with
     return Preview::Picture(size, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), hover);
 }
 
+Html AssetPreview::ButtonToBatch(const Asset& asset, QStringView style) {
+    return Html::Of(R"(<a class="{}" role="button" {} aria-label="{}">{}</a>)", style, LinkToBatch(asset),
+                    asset.TitleOrFileName(), Preview::Icon(u"Batches"));
+}
+
 void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeStyle, QStringView badgeIcon,
                               const Html& badgeText, const std::vector<Html>& extraLines) {
-    const Html link = Html::Of(R"(href="{}" title="{}{}{}")", PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch,
-                               Literals::LabelSeparator, asset.BatchName());
     Html lines;
     for (const Html& line : extraLines)
         lines << line;
     page << Html::Of(
         R"(<div class="card"><a class="thumb" {}>{}</a><div class="about">)"
         R"(<div><span class="badge {}">{}{}</span> <span class="id">{}</span></div>)"
-        R"(<div class="name">{}</div>{}</div><a class="quiet" role="button" {}>{}</a></div>)",
-        link, Preview::Picture(ImgSize::Small, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), asset.Title()),
+        R"(<div class="name">{}</div>{}</div>{}</div>)",
+        LinkToBatch(asset),
+        Preview::Picture(ImgSize::Small, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), asset.Title()),
         badgeStyle, Preview::Icon(badgeIcon), badgeText, asset.MasterID(), Util::TruncateString(asset.Title(), 100),
-        lines.IsEmpty() ? Html() : Html::Of(R"(<div class="lines">{}</div>)", lines), link, Preview::Icon(u"Batches"));
+        lines.IsEmpty() ? Html() : Html::Of(R"(<div class="lines">{}</div>)", lines), ButtonToBatch(asset, u"quiet"));
 }
 
 } // namespace Velmora

@@ -27,6 +27,9 @@ public:
     /// The asset's picture. With the statistics, pointing at it tells what it earned.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);
 
+    /// An icon that leads to the asset in its batch. Screen readers tell it by the asset's title.
+    static Html ButtonToBatch(const Asset& asset, QStringView style);
+
     /// Cards stand together in an element of the class "cards". The badge's style is "good", "warning", "bad",
     /// "accent" or "plain".
     static void AppendCard(Html& page, const Asset& asset, QStringView badgeStyle, QStringView badgeIcon,

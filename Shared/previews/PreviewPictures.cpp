@@ -15,14 +15,10 @@ Html Preview::Stage(const Html& picture, bool isSmall) {
 }
 
 Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {
-    Html caption;
-    if (withCaption)
-        caption = Html::Of(R"(<a class="caption" role="button" href="{}" title="{}{}{}">{}</a>)",
-                           PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch, Literals::LabelSeparator,
-                           asset.BatchName(), Icon(u"Batches"));
     return Html::Of(R"(<div class="thumb{}">{}{}</div>)",
                     QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""),
-                    AssetPreview::ConstructImageTag(asset, ImgSize::Small, true), caption);
+                    AssetPreview::ConstructImageTag(asset, ImgSize::Small, true),
+                    withCaption ? AssetPreview::ButtonToBatch(asset, u"caption") : Html());
 }
 
 Html Preview::Thumbs(const Html& thumbs) {
