@@ -9,8 +9,8 @@ namespace {
 
 /// The attributes of a link.
 Html LinkToBatch(const Asset& asset) {
-    return Html::Of(R"(href="{}" title="{}{}{}")", PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch,
-                    Literals::LabelSeparator, asset.BatchName());
+    return Html::Of(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch,
+                    Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName());
 }
 
 } // namespace
@@ -25,8 +25,7 @@ Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool with
 }
 
 Html AssetPreview::ButtonToBatch(const Asset& asset, QStringView style) {
-    return Html::Of(R"(<a class="{}" role="button" {} aria-label="{}">{}</a>)", style, LinkToBatch(asset),
-                    asset.TitleOrFileName(), Preview::Icon(u"Batches"));
+    return Html::Of(R"(<a class="{}" role="button" {}>{}</a>)", style, LinkToBatch(asset), Preview::Icon(u"Batches"));
 }
 
 void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeStyle, QStringView badgeIcon,
@@ -35,7 +34,8 @@ void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeS
     for (const Html& line : extraLines)
         lines << line;
     page << Html::Of(
-        R"(<div class="card"><a class="thumb" {}>{}</a><div class="about">)"
+        // The button beside it leads to the same place, and one stop in each card is enough for the keyboard.
+        R"(<div class="card"><a class="thumb" tabindex="-1" {}>{}</a><div class="about">)"
         R"(<div><span class="badge {}">{}{}</span> <span class="id">{}</span></div>)"
         R"(<div class="name">{}</div>{}</div>{}</div>)",
         LinkToBatch(asset),

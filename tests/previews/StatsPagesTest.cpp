@@ -81,6 +81,17 @@ TEST_F(StatsPagesTest, APageWithoutItsDataTellsWhatIsMissing) {
     }
 }
 
+TEST_F(StatsPagesTest, TheKeyboardReachesEachCardOnceAndHearsItsTitle) {
+    for (const char* title : {"Heron", "Otter"})
+        Add(AssetStatus::Submitted, title);
+    QStringList stops;
+    const QString page = Page(SyncReviewQueue);
+    for (const auto& link : QRegularExpression("<a ([^>]*)>").globalMatch(page))
+        if (!link.captured(1).contains("tabindex=\"-1\""))
+            stops << link.captured(1).section("aria-label=", 1);
+    EXPECT_EQ(stops, QStringList({"\"Heron\"", "\"Otter\""}));
+}
+
 TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusAndName) {
     const auto uploaded = [](DateTime date, const char* artist) {
         return [=](Asset& asset) {

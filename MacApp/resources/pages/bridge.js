@@ -83,7 +83,8 @@
             document.body = body;
             scrollTo(0, top);
             // A dialog that a link has opened changes the page when it closes. The focus stays on that link.
-            [...document.links].find((link) => link.getAttribute('href') === focused)?.focus({preventScroll: true});
+            const isSame = (link) => link.tabIndex >= 0 && link.getAttribute('href') === focused;
+            [...document.links].find(isSame)?.focus({preventScroll: true});
         }
         pageNumber = number;
         sayShown();
