@@ -89,7 +89,20 @@ NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) 
     AccessibleParts::InstallFactory();
 }
 
+bool NSApplication::IsLateAlt(const QObject& receiver, const QEvent& event) {
+    if (!receiver.isWindowType()
+        || !IsOneOf(event.type(), {QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease}))
+        return false;
+    const bool isAltPress =
+        event.type() != QEvent::KeyRelease && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt;
+    if (event.spontaneous())
+        altIsLatestKey_ = isAltPress;
+    return isAltPress && !altIsLatestKey_;
+}
+
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
+    if (IsLateAlt(*receiver, *event))
+        return true;
     // The letters that open menus are underlined while Alt is held (see ThemeStyle).
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && activeWindow())

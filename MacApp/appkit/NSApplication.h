@@ -14,7 +14,13 @@ public:
     bool notify(QObject* receiver, QEvent* event) override;
 
 private:
+    /// While a screen reader runs, Qt sends each key to it first, and only later to the window. By then, another key
+    /// may have followed. A late Alt would close the menu that Alt+F has just opened, or open the menu bar after Alt+K.
+    bool IsLateAlt(const QObject& receiver, const QEvent& event);
+
     Clicks clicks_;
+    /// Whether the user has pressed Alt and no other key since.
+    bool altIsLatestKey_ = false;
 };
 
 } // namespace Velmora

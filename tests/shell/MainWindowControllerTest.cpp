@@ -298,6 +298,25 @@ TEST_F(MainWindowTest, ALetterSelectsTheNextEntryOfAMenuThatBeginsWithIt) {
     EXPECT_EQ(QApplication::clipboard()->text(), "Oak") << "Copy has an underlined letter, and Cut comes first";
 }
 
+TEST_F(MainWindowTest, AnAltThatAScreenReaderHasDelayedClosesAndOpensNoMenu) {
+    controller_.Activate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    search_.setFocus();
+    QWindow* receiver = window().windowHandle();
+    const auto pressWithLateAlt = [&](Qt::Key key) {
+        QTest::keyPress(receiver, Qt::Key_Alt, Qt::AltModifier);
+        QTest::keyClick(receiver, key, Qt::AltModifier);
+        QKeyEvent late(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
+        QApplication::sendEvent(receiver, &late);
+        QTest::keyRelease(receiver, Qt::Key_Alt);
+    };
+    pressWithLateAlt(Qt::Key_K);
+    EXPECT_TRUE(search_.hasFocus());
+    pressWithLateAlt(Qt::Key_F);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->close();
+}
+
 TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
     controller_.Activate();
     controller_.FocusSearchField();
