@@ -265,6 +265,21 @@ TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
     EXPECT_EQ(Ask("[byID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"), "true,21");
 }
 
+TEST_F(ChartsTest, TheButtonsOfAChartAreNamedAfterItAndScreenReadersHearThatTheyAreOpen) {
+    AddSales();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask("[...document.querySelectorAll('#chart1 .tool')].map(button => button.ariaLabel)"),
+              "Chart settings: Downloads by month of sale,Hide this chart: Downloads by month of sale");
+    // Only of a new control they ask whether it is open.
+    const QString press =
+        "(button => { button.focus(); button.click(); return button; })(document.querySelector('%1'))";
+    Ask("pressed = " + press.arg("#chart1 .adjust"));
+    EXPECT_EQ(Ask("[document.activeElement !== pressed, document.activeElement.ariaExpanded]"), "true,true");
+    Ask("pressed = " + press.arg("summary"));
+    EXPECT_TRUE(Becomes("document.activeElement !== pressed && document.activeElement.matches('[open] > summary')",
+                        WebViews::Charts));
+}
+
 TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
     AddSales();
     ASSERT_TRUE(OpenCharts());

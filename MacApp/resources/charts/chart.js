@@ -12,7 +12,18 @@ function tell(kind, payload = '') {
 }
 
 function iconButton(icon, title, onclick) {
-    return element(`button.tool.${icon}`, {title, ariaLabel: title, onclick});
+    return element(`button.tool.${icon}`, {title, onclick});
+}
+
+// Screen readers remember whether a control is open, and the engine doesn't tell them when that changes. They ask a new
+// control, so one takes its place.
+function renew(control) {
+    const hasFocus = control === document.activeElement;
+    const renewed = control.cloneNode(true);
+    renewed.onclick = control.onclick;
+    control.replaceWith(renewed);
+    if (hasFocus)
+        renewed.focus();
 }
 
 class Card {
@@ -22,10 +33,12 @@ class Card {
         this.heading = element('h3');
         this.body = element('div.body');
         this.settings = settingsOf(this.kind, options, () => this.changed());
-        const toggle = iconButton('adjust', texts.settings, () => {
+        const toggle = iconButton('adjust', texts.settings, ({currentTarget}) => {
             this.settings.hidden = !this.settings.hidden;
-            toggle.ariaExpanded = !this.settings.hidden;
+            currentTarget.ariaExpanded = !this.settings.hidden;
+            renew(currentTarget);
         });
+        toggle.ariaExpanded = false;
         const hide = iconButton('close', texts.hide, () => this.show(false));
         this.element = element('section.chart-card', {id: 'chart' + id, hidden: true},
                                element('header', {}, this.heading, toggle, hide), this.settings, this.body);
@@ -49,6 +62,8 @@ class Card {
     arrange() {
         this.element.hidden = !this.options.show;
         this.heading.textContent = titleOf(this.kind, this.options);
+        for (const button of this.element.querySelectorAll('.tool'))
+            button.ariaLabel = `${button.title}: ${this.heading.textContent}`;
         byID('no-chart').hidden = [...cards.values()].some(card => card.options.show);
     }
 
@@ -117,6 +132,7 @@ addEventListener('error', ({message, filename, lineno}) => {
     showState('failed');
     tell('report', `${message} (${filename}:${lineno})`);
 });
+byID('chooser').ontoggle = ({target}) => renew(target.querySelector('summary'));
 addEventListener('click', ({target}) => byID('chooser').open &&= byID('chooser').contains(target));
 addEventListener('keydown', ({key}) => byID('chooser').open &&= key !== 'Escape');
 followTheme(drawCards);
