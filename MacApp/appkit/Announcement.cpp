@@ -43,11 +43,7 @@ private:
     const QString text_;
 };
 
-} // namespace
-
-void Announce(const QString& text) {
-    if (!QAccessible::isActive() || text.isEmpty())
-        return;
+void Say(const QString& text) {
     // Screen readers remember the text of an object, so each announcement is a new one. They ask for it a little later,
     // when the next announcement may have been made.
     constexpr auto TimeToRead = std::chrono::seconds(10);
@@ -57,6 +53,16 @@ void Announce(const QString& text) {
     });
     QAccessibleEvent shown(announcement, QAccessible::ObjectShow);
     QAccessible::updateAccessibility(&shown);
+}
+
+} // namespace
+
+void Announce(const QString& text) {
+    if (!QAccessible::isActive() || text.isEmpty())
+        return;
+    // At the end of a sync, for example, the focused button changes its name to “Start Sync”. Screen readers say that
+    // at once and stop what they were saying, so the announcement comes after it.
+    QTimer::singleShot(0, qApp, [text] { Say(text); });
 }
 
 } // namespace Velmora
