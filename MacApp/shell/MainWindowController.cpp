@@ -266,7 +266,6 @@ void MainWindowController::Localize() {
     // Screen readers learn the name of a drop-down only from a label. This one is never shown.
     ui_->batchesLabel->setText(title(Phrase::ActiveBatch));
     ui_->sourceList->setAccessibleName(title(Phrase::SectionList));
-    ui_->searchField->setAccessibleName(title(Phrase::Search));
     if (viewModels_)
         viewModels_->toolbar.Localize();
     LocalizeSidebarButtons();
@@ -289,7 +288,11 @@ void MainWindowController::LocalizeSidebarButtons() {
 
 void MainWindowController::LocalizeSearchField() {
     const Phrase phrase = section_ ? Sections()[size_t(*section_)].searchID : Phrase::Absent;
-    ui_->searchField->setPlaceholderText(Env::rsc(phrase != Phrase::Absent ? phrase : Phrase::SearchPlaceholder));
+    const QString text = Env::rsc(phrase != Phrase::Absent ? phrase : Phrase::SearchPlaceholder);
+    ui_->searchField->setPlaceholderText(text);
+    ui_->searchField->setAccessibleName(text);
+    // Qt takes the placeholder as the description, but doesn't tell screen readers when it changes.
+    ui_->searchField->setAccessibleDescription(text);
     ui_->searchField->setVisible(phrase != Phrase::Absent);
 }
 
@@ -375,7 +378,9 @@ void MainWindowController::FocusSearchField() {
     // Screen readers would say that the hidden field has the focus, while the former control still gets the keys.
     if (!ui_->searchField->isVisible())
         return;
-    ui_->searchField->setFocus(Qt::ShortcutFocusReason);
+    // With ShortcutFocusReason, Qt would select the text before it reports the focus, and screen readers would not say
+    // it.
+    ui_->searchField->setFocus(Qt::OtherFocusReason);
     ui_->searchField->selectAll();
 }
 

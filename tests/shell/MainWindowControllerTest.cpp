@@ -71,6 +71,7 @@ TEST_F(MainWindowTest, AClickOnASectionShowsItsPane) {
     EXPECT_TRUE(controller_.Pane()->View()->isVisible());
     EXPECT_EQ(controller_.Pane()->View()->size(), Find<QWidget>(window(), "mainArea").size());
     EXPECT_EQ(search_.placeholderText(), "Search keywords");
+    EXPECT_EQ(search_.accessibleName(), "Search keywords");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_FALSE(first);
 
