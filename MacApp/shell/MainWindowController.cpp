@@ -50,6 +50,8 @@ constexpr int Maximized = 2;
 /// About what the window system puts around a window. It is known only once the window is there.
 constexpr int TitleBar = 32;
 constexpr int Border = 6;
+/// Longer than the pause after which the list is searched, so that a slow typist isn't interrupted at each letter.
+constexpr int CountDelayMs = 1000;
 
 MainWindowController* instance = nullptr;
 
@@ -388,6 +390,14 @@ void MainWindowController::Search() {
     Dbs::Admin().CountUse(UIEvent::Search);
     if (pane_)
         pane_->Refresh();
+    announceCount_.Start(CountDelayMs);
+}
+
+void MainWindowController::AnnounceCount() const {
+    const auto* count = pane_ ? pane_->View()->findChild<QLabel*>(QStringLiteral("itemCount")) : nullptr;
+    // Whoever has left the field is listening to something else.
+    if (count && ui_->searchField->hasFocus())
+        Announce(count->text());
 }
 
 } // namespace Velmora

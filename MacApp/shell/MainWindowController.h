@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Clock.h"
 #include "base/Event.h"
 #include "catalogue/FilterData.h"
 #include "runtime/UISection.h"
@@ -77,6 +78,8 @@ private:
     void LocalizeSidebarButtons();
     void LocalizeSearchField();
     void Search();
+    /// Lets screen readers say how many records a search has found.
+    void AnnounceCount() const;
     void FocusList();
     void ShowSaveTrouble();
     /// The chooser of the batch is tinted where the batch hides records.
@@ -97,6 +100,7 @@ private:
     /// What the section was made for.
     bool isQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;
+    Timer announceCount_{[this] { AnnounceCount(); }};
     Connection onLanguage_;
     Connection onSaveTrouble_;
     Connection onBusy_;
