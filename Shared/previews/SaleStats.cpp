@@ -33,13 +33,15 @@ struct StatsData {
     std::vector<int> dates = {};
     QStringList assetIDs = {};
     QStringList assetHashes = {};
+    QStringList assetTitles = {};
     std::vector<QStringList> locations = {};
     std::map<QString, QStringList> fields = {};
 
     template <class V>
     void Fields(V& v) {
         v("assetCount", assetCount)("hasSales", hasSales)("hasSynced", hasSynced)("options", options)("dates", dates);
-        v("assetIDs", assetIDs)("assetHashes", assetHashes)("locations", locations)("fields", fields);
+        v("assetIDs", assetIDs)("assetHashes", assetHashes)("assetTitles", assetTitles);
+        v("locations", locations)("fields", fields);
     }
 };
 
@@ -292,8 +294,10 @@ struct Build {
 
     /// Up to where the rows begin.
     QByteArray WriteHead() {
-        for (const SoldAsset& asset : assets)
+        for (const SoldAsset& asset : assets) {
             data.assetHashes << (asset.fields ? GuidTools::ToBase64(asset.fields->ID) : QString());
+            data.assetTitles << (asset.fields ? asset.fields->Title : QString());
+        }
         data.locations = locations.Labels<std::vector<QStringList>>(LocationEntry);
         const auto set = [&](SaleStats::Field field, QStringList labels) {
             data.fields[QString::number(field)] = std::move(labels);

@@ -209,6 +209,21 @@ TEST_F(ChartsTest, TheTableOfAssetsBeginsWithWhatTheyEarned) {
     EXPECT_EQ(TextOf("#chart11 tr"), "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
 }
 
+TEST_F(ChartsTest, ScreenReadersHearTheTitleOfAnAssetInsteadOfItsNumber) {
+    const auto asset = std::make_shared<Asset>();
+    asset->Change([](AssetFields& f) {
+        f.MasterID = "1";
+        f.Title = "Lighthouse";
+    });
+    Dbs::Assets().AddOrUpdate(asset, true);
+    AddSales();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(Ask("['.best-assets', '.asset-table'].map(list => [...document.querySelectorAll(list + ' [aria-label]')]"
+                  ".map(it => it.ariaLabel + ' for ' + it.innerText))"),
+              "Lighthouse for 1,Lighthouse for 1");
+}
+
 TEST_F(ChartsTest, UntilTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFrames) {
     AddSales();
     ShowAllCharts();

@@ -10,6 +10,13 @@ function thumbnail(sums, key) {
     return frame;
 }
 
+/** Shows the agency's number of an asset, which tells little to those who can't see the picture beside it. */
+function assetNumber(sums, key) {
+    const number = element('span', {}, groupName(sums, Metric.Asset, key));
+    const title = sums.data.assetTitles[key];
+    return title ? spokenAs(title, number) : number;
+}
+
 function hasPictures(sums, items) {
     return items.some(({key}) => sums.data.assetHashes[key]);
 }
@@ -46,7 +53,8 @@ function drawBestAssets(body, sums, options) {
         const name = groupName(sums, Metric.Asset, item.key);
         const title = [name, ...ALL_MEASURES.map(m => `${metricNames[m]}: ${valueText(m, item)}`)].join('\n');
         return element('li', {title}, showPictures ? thumbnail(sums, item.key) : null,
-                       element('div', {}, element('span.note', {}, name), ...drawn.map((m, i) => bar(item, m, i))));
+                       element('div', {}, element('span.note', {}, assetNumber(sums, item.key)),
+                               ...drawn.map((m, i) => bar(item, m, i))));
     };
     body.append(element('ol.best-assets', {}, ...items.map(row)));
 }
@@ -59,7 +67,7 @@ function uploadDate(sums, row) {
 /** What the table shows of an asset besides its figures. What the catalogue doesn't have, nobody knows that of. */
 const assetCells = {
     [Metric.Thumbnail]: (sums, {key}) => thumbnail(sums, key),
-    [Metric.Asset]: (sums, {key}) => groupName(sums, Metric.Asset, key),
+    [Metric.Asset]: (sums, {key}) => assetNumber(sums, key),
     [Metric.UploadDate]: (sums, {row}) => uploadDate(sums, row),
     [Metric.AssetType]: (sums, {row}) => sums.nameOf(Metric.AssetType, sums.rows.at(row, Field.Type)),
     [Metric.Release]: (sums, {key, row}) =>

@@ -45,6 +45,13 @@ function element(name, properties, ...children) {
     return made;
 }
 
+/** Has screen readers tell a text instead of what an element shows. */
+function spokenAs(text, shown) {
+    shown.setAttribute('role', 'img');
+    shown.ariaLabel = text;
+    return shown;
+}
+
 function swatch(colour) {
     const made = element('span.swatch');
     made.style.background = colour;
