@@ -14,6 +14,7 @@
 #include "settings/Options.h"
 
 #include <QShortcut>
+#include <QTimer>
 
 namespace Velmora {
 
@@ -90,6 +91,10 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetEditorFailed, std::current_exception());
     }
+    connections_.emplace_back(form_->ViewModel().AssetsChanged.connect([this] {
+        // The new texts of the fields would interrupt a screen reader, so the name of the window comes after them.
+        QTimer::singleShot(0, &window_, [this] { NameWindow(); });
+    }));
 }
 
 AssetsWindowController::~AssetsWindowController() {
@@ -104,6 +109,12 @@ void AssetsWindowController::Edit(const std::vector<std::shared_ptr<Asset>>& ass
     window_.show();
     window_.raise();
     window_.activateWindow();
+}
+
+void AssetsWindowController::NameWindow() {
+    const auto& assets = form_->ViewModel().SelectedAssets();
+    const QString title = assets.size() == 1 ? assets.front()->Title() : QString();
+    window_.setAccessibleName(title.isEmpty() ? window_.windowTitle() : title);
 }
 
 void AssetsWindowController::Localize() {

@@ -33,6 +33,9 @@ private:
     struct Adapters;
 
     void Localize();
+    /// Screen readers say the new name of a window, but Qt doesn't tell them when its title changes. The title of the
+    /// asset says more than the file names in the title bar.
+    void NameWindow();
     void ShowReleasePane();
     /// Hidden by the button, or pushed shut.
     bool ReleasesAreAway() const;

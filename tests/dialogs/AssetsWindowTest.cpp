@@ -237,6 +237,8 @@ TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     EXPECT_EQ(first->Title(), "Larch") << "typed a moment ago";
     EXPECT_EQ(list_.SelectedIndex(), 1);
     EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
+    RunDue();
+    EXPECT_EQ(editor_.Window().accessibleName(), list_.SelectedItem()->Title()) << "for screen readers";
     Click("selectNext");
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
     EXPECT_EQ(Find<NSToolbarItem>(editor_.Window(), "selectNext").toolTip(), "Next asset (Alt+Right)");
