@@ -105,9 +105,10 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     };
     name();
     onLanguage_ = Phrases::Current().LanguageChanged.connect(name);
-    // From the field straight to what was typed there; the buttons come after.
-    const QList<QWidget*> stops{ui_->keywordField,    ui_->termPanel,     ui_->tagPanel,       ui_->keywordRefineType,
-                                ui_->suggestionPrefs, ui_->deleteAllTags, ui_->deleteAllTerms, ui_->addKeywords};
+    // From the field straight to what was typed there, and from the choice of a list to that list. The buttons come
+    // last.
+    const QList<QWidget*> stops{ui_->keywordField,    ui_->termPanel,     ui_->keywordRefineType, ui_->tagPanel,
+                                ui_->suggestionPrefs, ui_->deleteAllTags, ui_->deleteAllTerms,    ui_->addKeywords};
     for (qsizetype next = 1; next < stops.size(); ++next)
         setTabOrder(stops[next - 1], stops[next]);
     ui_->keywordField->installEventFilter(this);

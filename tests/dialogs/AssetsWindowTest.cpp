@@ -457,7 +457,7 @@ TEST_F(AssetsWindowTest, KeywordsAreWithinReachOfTheKeyboard) {
     QStringList stops;
     while (stops.size() < 4)
         stops << press(Qt::Key_Tab);
-    EXPECT_EQ(stops, QStringList({"termPanel", "tagPanel", "keywordRefineType", "suggestionPrefs"}));
+    EXPECT_EQ(stops, QStringList({"termPanel", "keywordRefineType", "tagPanel", "suggestionPrefs"}));
     press(Qt::Key_K, Qt::AltModifier);
     press(Qt::Key_K, Qt::ControlModifier);
     EXPECT_EQ(Find<NSSegmentedControl>(window, "keywordRefineType").SelectedSegment(), 1);
