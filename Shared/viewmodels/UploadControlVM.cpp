@@ -140,6 +140,9 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
             co_return;
         if (!AssetMetadata::KeywordsAwaitingChoice(*asset).isEmpty())
             ++count;
+        // The user can't replace the file of the others any more, since the portal has it already.
+        if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))
+            continue;
         const QString path = asset->FileOrRasterOrigPath();
         QByteArray& drive = driveOfFolder[QFileInfo(path).path()];
         if (drive.isEmpty())

@@ -164,6 +164,10 @@ TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAd
     Macros::ReImportAsset().Request(photos_[2]->ID(), Folder("Boats.jpg"));
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    photos_[0]->SetCoreStatus(AssetStatus::QueuedSubmit);
+    EXPECT_TRUE(Shows("uploadProgressText", "")) << "What was uploaded can't be replaced any more";
+    photos_[0]->SetCoreStatus(AssetStatus::Queued);
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     exportAgain("Harbor.jpg", "photo");
     comeBack();
     EXPECT_TRUE(Shows("uploadProgressText", ""));
