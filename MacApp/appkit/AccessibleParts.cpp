@@ -6,6 +6,7 @@
 #include <QAccessibleWidget>
 #include <QComboBox>
 #include <QPointer>
+#include <QTabBar>
 #include <QTableView>
 
 namespace Velmora {
@@ -186,8 +187,8 @@ void RenewNames(QWidget& control) {
         QAccessibleEvent event(named, QAccessible::NameChanged);
         QAccessible::updateAccessibility(&event);
     };
-    // The name of a drop-down is its value.
-    if (qobject_cast<QComboBox*>(&control))
+    // The name of a drop-down is its value, and that of a tab bar is its current tab.
+    if (qobject_cast<QComboBox*>(&control) || qobject_cast<QTabBar*>(&control))
         return renew(QAccessible::queryAccessibleInterface(&control));
     const auto* list = qobject_cast<QTableView*>(&control);
     if (!list || !list->currentIndex().isValid())

@@ -43,8 +43,8 @@ public:
 /// when parts change. It does nothing if the part is still as it was reported.
 void ReportFocusedPart(QWidget& control);
 
-/// Tells screen readers the current names of a drop-down or of a list's current row. They remember names, so call it
-/// before they read one that may have changed.
+/// Tells screen readers the current names of a drop-down, of a tab bar or of a list's current row. They remember names,
+/// so call it before they read one that may have changed.
 void RenewNames(QWidget& control);
 
 /// Does both when a control gets the focus. The application calls it for all controls.
