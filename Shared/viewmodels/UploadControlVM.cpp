@@ -138,7 +138,8 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
             co_await turns.Next();
         if (stop.stop_requested())
             co_return;
-        if (!AssetMetadata::KeywordsAwaitingChoice(*asset).isEmpty())
+        // Some keywords still get their meaning without the user.
+        if (!AssetMetadata::AwaitsKeywords(*asset) && !AssetMetadata::KeywordsAwaitingChoice(*asset).isEmpty())
             ++count;
         // The user can't replace the file of the others any more, since the portal has it already.
         if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))

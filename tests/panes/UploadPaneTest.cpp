@@ -114,11 +114,18 @@ TEST_F(UploadPaneTest, AnEmptyQueueSaysHowToFillItAndTheMessageThatItIsEmptyGoes
 
 TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadStarts) {
     SignIn(agency_);
+    Macros::LookupKeywords().Request({"beach"});
+    ASSERT_TRUE(RunUntil([] { return Dbs::Tags()["beach"] != nullptr; }));
     for (const auto& photo : photos_)
-        photo->Change([](AssetFields& f) { f.Keywords.Edit().Add("crane", true); });
+        photo->Change([](AssetFields& f) {
+            for (const char* text : {"crane", "beach"})
+                f.Keywords.Edit().Add(text, true);
+        });
     QueueAll();
     ASSERT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
-    EXPECT_TRUE(Shows("uploadProgressText", "")) << "The word may have only one meaning";
+    Settle();
+    EXPECT_TRUE(Shows("uploadProgressText", ""))
+        << "They will get the term of one word, and the other may have only one meaning";
     Macros::LookupKeywords().Request({"crane"});
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyAssetsWithWaitingKeywords, 3)));
 
