@@ -1,9 +1,12 @@
 #include "appkit/NSLabel.h"
 
+#include "appkit/ControlText.h"
 #include "runtime/Enum.h"
 
 #include <QDynamicPropertyChangeEvent>
+#include <QHelpEvent>
 #include <QStylePainter>
+#include <QToolTip>
 
 namespace Velmora {
 
@@ -18,18 +21,19 @@ inline constexpr auto EnumMembers<Theme::TextStyle> = EnumTable<Theme::TextStyle
 
 namespace {
 
-/// A line without enough room gives way to its shorter form, or ends in an ellipsis, not in half a letter. False when
-/// all of it fits.
-bool PaintShortened(QLabel& label, const QString& shorter) {
+/// Only a text of one line is ever cut.
+bool IsCut(const QLabel& label) {
+    return !label.wordWrap() && !label.text().contains('\n')
+           && label.fontMetrics().horizontalAdvance(label.text()) > label.contentsRect().width();
+}
+
+/// A line without enough room gives way to its shorter form, or ends in an ellipsis, not in half a letter.
+void PaintShortened(QLabel& label, const QString& shorter) {
     const QRect room = label.contentsRect();
-    if (label.wordWrap() || label.text().contains('\n')
-        || label.fontMetrics().horizontalAdvance(label.text()) <= room.width())
-        return false;
     QStylePainter(&label).drawItemText(
         room, int(label.alignment()), label.palette(), label.isEnabled(),
         label.fontMetrics().elidedText(shorter.isEmpty() ? label.text() : shorter, Qt::ElideRight, room.width()),
         label.foregroundRole());
-    return true;
 }
 
 } // namespace
@@ -84,8 +88,14 @@ bool NSLabel::event(QEvent* event) {
         else if (name == "secondary")
             SetSecondary(property("secondary").toBool());
     }
-    if (event->type() == QEvent::Paint && PaintShortened(*this, shorterText_))
+    if (event->type() == QEvent::Paint && IsCut(*this)) {
+        PaintShortened(*this, shorterText_);
         return true;
+    }
+    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && IsCut(*this)) {
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), ToolTipText(text()), this);
+        return true;
+    }
     return QLabel::event(event);
 }
 

@@ -10,6 +10,7 @@
 namespace Velmora {
 
 /// A text that the user reads. It is always plain text, never markup, since much of it comes from outside.
+/// Where it is cut, pointing at it shows all of it.
 ///
 /// In a form, the dynamic property `textStyle` ("Title") picks its step of the type scale, and `secondary` mutes it.
 class NSLabel : public QLabel {

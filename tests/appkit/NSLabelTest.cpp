@@ -1,0 +1,34 @@
+#include "appkit/NSLabel.h"
+
+#include "desktop/DesktopTest.h"
+
+#include <QHelpEvent>
+#include <QToolTip>
+
+namespace Velmora {
+
+namespace {
+
+class NSLabelTest : public TestWorld {};
+
+TEST_F(NSLabelTest, PointingAtATextThatIsCutShowsAllOfIt) {
+    NSLabel label;
+    label.setText("Changed since it was added: Harbor.jpg");
+    const auto tip = [&] {
+        QToolTip::hideText();
+        QHelpEvent event(QEvent::ToolTip, QPoint(5, 5), label.mapToGlobal(QPoint(5, 5)));
+        QApplication::sendEvent(&label, &event);
+        return QToolTip::text();
+    };
+    label.resize(label.sizeHint());
+    label.show();
+    EXPECT_EQ(tip(), "");
+    label.resize(80, label.height());
+    EXPECT_EQ(tip(), label.text());
+    label.setToolTip("Its own");
+    EXPECT_EQ(tip(), "Its own");
+}
+
+} // namespace
+
+} // namespace Velmora
