@@ -19,7 +19,7 @@ private:
     bool IsLateAlt(const QObject& receiver, const QEvent& event);
 
     Clicks clicks_;
-    /// Whether the user has pressed Alt and no other key since.
+    /// Whether the latest key event that came from the user was the press of Alt.
     bool altIsLatestKey_ = false;
 };
 
