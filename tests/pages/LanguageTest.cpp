@@ -36,9 +36,17 @@ void AddTitles(QStringList& texts, const QAbstractItemModel& model, const QModel
     }
 }
 
+/// Whether a widget belongs to a web view that waits for a page. It still has the title of its last one.
+bool IsOfWaitingPage(const QWidget& widget) {
+    const auto isWaiting = [](const QWidget* view) { return qobject_cast<const WebView*>(view) && !view->isVisible(); };
+    return isWaiting(&widget) || isWaiting(widget.parentWidget());
+}
+
 /// All that a widget itself says or would say.
 QStringList TextsOf(const QWidget& widget) {
     QStringList texts;
+    if (IsOfWaitingPage(widget))
+        return texts;
     for (const char* name : {"text", "title", "windowTitle", "placeholderText", "toolTip", "accessibleName"})
         if (!qobject_cast<const QLineEdit*>(&widget) || name != QByteArrayView("text"))
             texts << widget.property(name).toString();

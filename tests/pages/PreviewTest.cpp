@@ -368,8 +368,8 @@ TEST_F(PreviewTest, SpacePressesWhatLooksLikeAButtonAndElseScrolls) {
     Show(asset);
     ASSERT_TRUE(Shows("Dune"));
     window_.Window().activateWindow();
-    Click("h1");
-    ASSERT_TRUE(RunUntil([] { return View().focusProxy()->hasFocus(); }));
+    View().setFocus();
+    ASSERT_TRUE(Becomes("document.hasFocus()"));
     Evaluate("document.querySelector('a[href=\"#vl:Edit:\"]').focus()");
     QTest::keyClick(View().focusProxy(), Qt::Key_Space);
     ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
