@@ -209,6 +209,25 @@ TEST_F(ChartsTest, TheTableOfAssetsBeginsWithWhatTheyEarned) {
     EXPECT_EQ(TextOf("#chart11 tr"), "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
 }
 
+TEST_F(ChartsTest, ScreenReadersHearTheFiguresOfADrawing) {
+    AddSales();
+    ShowAllCharts();
+    ChangePreset([](StatsOption& preset) {
+        preset.charts[ChartID::RoyaltiesStacked].zMetricID = ChartMetricID::CountryOrState;
+    });
+    ASSERT_TRUE(OpenCharts());
+    const std::pair<int, const char*> charts[] = {
+        {1, "January 2021: 2; February 2021: 0; March 2021: 1"},
+        {2, "January 2021: Germany $100.00, Alaska $0.00, Unknown $0.25; February 2021: Germany $0.00, Alaska $0.00, "
+            "Unknown $0.00; March 2021: Germany $0.00, Alaska $2.00, Unknown $0.00"},
+        {3, "January 2021: Royalty $100.25, Downloads 2, Royalty per download $50.12; February 2021: Royalty $0.00, "
+            "Downloads 0, Royalty per download –; March 2021: Royalty $2.00, Downloads 1, Royalty per download $2.00"},
+        {4, "January 2021: $100.25; March 2021: $2.00; February 2021: $0.00"},
+        {12, "Germany: $100.00; United States: $2.00"}};
+    for (const auto& [chart, figures] : charts)
+        EXPECT_EQ(Ask(QStringLiteral("document.querySelector('#chart%1 .plot').ariaLabel").arg(chart)), figures);
+}
+
 TEST_F(ChartsTest, ScreenReadersHearTheTitleOfAnAssetInsteadOfItsNumber) {
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {

@@ -65,6 +65,11 @@ function itemTips(sums, options, items, pointer) {
     };
 }
 
+function itemFigures(sums, {xMetricID, yMetricIDs}, items) {
+    return figuresText(items.map(({key}) => groupName(sums, xMetricID, key)),
+                       yMetricIDs.map(y => ({name: metricNames[y], values: items.map(item => valueText(y, item))})));
+}
+
 const BAR = {
     type: 'bar',
     barMaxWidth: 36,
@@ -80,6 +85,7 @@ function drawColumns(body, sums, options) {
         xAxis: showAllNamesOfRanking(groupAxis(sums, options.xMetricID, items), options, body),
         yAxis: measureAxis(y),
         series: [{...BAR, ...measureSeries(y, items), itemStyle: {borderRadius: [2, 2, 0, 0]}}],
+        figures: itemFigures(sums, options, items),
         tooltip: itemTips(sums, options, items, 'shadow'),
     });
 }
@@ -90,6 +96,7 @@ function drawBars(body, sums, options) {
     plot(addPlaceForBars(items, body), {
         ...barAxes(sums, options, items),
         series: [{...BAR, ...measureSeries(y, items), barMaxWidth: 22, itemStyle: {borderRadius: [0, 2, 2, 0]}}],
+        figures: itemFigures(sums, options, items),
         tooltip: itemTips(sums, options, items, 'shadow'),
     });
 }
@@ -118,6 +125,9 @@ function drawStacked(body, sums, options) {
     plot(isBars ? addPlaceForBars(items, body) : body, {
         ...(isBars ? barAxes(sums, options, items) : columnAxes()),
         series,
+        figures:
+            figuresText(items.map(({key}) => groupName(sums, x, key)),
+                        series.map(({name}, i) => ({name, values: layers[i].parts.map(part => valueText(y, part))}))),
         tooltip: {...itemTips(sums, options, items, 'shadow'), formatter},
     });
 }
@@ -153,6 +163,7 @@ function drawLines(body, sums, options) {
         xAxis: showAllNamesOfRanking(groupAxis(sums, options.xMetricID, items), options, body),
         yAxis: options.yMetricIDs.map(axis),
         series,
+        figures: itemFigures(sums, options, items),
         tooltip: itemTips(sums, options, items, 'line'),
     });
 }

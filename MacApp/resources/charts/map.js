@@ -59,6 +59,7 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
         return {name, value, itemStyle: {areaColor}, emphasis: {itemStyle: {areaColor}}};
     };
     const nameOf = code => code.length === 2 ? countryNames.of(code) : code;
+    const ranked = [...byCode.values()].sort((a, b) => measures[y].of(b) - measures[y].of(a));
     plot(body.appendChild(element('div.map')), {
         series: [{
             type: 'map',
@@ -74,6 +75,7 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
             emphasis: {label: {show: false}, itemStyle: {areaColor: cssValue('land'), borderColor: cssValue('text')}},
             data: [...byCode].map(region),
         }],
+        figures: figuresText(ranked.map(({key}) => nameOf(key)), [{values: ranked.map(group => valueText(y, group))}]),
         tooltip: {formatter: ({name}) => figuresTip(nameOf(name), byCode.get(name) ?? emptyGroup(name), [y])},
     });
     if (byCode.size)

@@ -66,9 +66,18 @@ const resizer = new ResizeObserver(entries => {
     }
 });
 
+/** The text that stands for a drawing: the name of each item, and its value in each of the series. */
+function figuresText(names, series) {
+    const valueOf = ({name, values}, i) => series.length > 1 ? `${name} ${values[i]}` : values[i];
+    return names.map((name, i) => `${name}: ${series.map(one => valueOf(one, i)).join(', ')}`).join('; ');
+}
+
 /** Draws at the end of a parent that is in the page already, and follows its size from then on. */
-function plot(parent, {tooltip, ...options}) {
+function plot(parent, {figures, tooltip, ...options}) {
     const area = parent.appendChild(element('div.plot'));
+    // Some drawings have a table beside them instead.
+    if (figures)
+        spokenAs(figures, area);
     const chart = echarts.init(area);
     // The last column's name reaches beyond it, and the library doesn't always make room for that.
     const right = options.xAxis?.type === 'category' && options.series[0]?.type === 'bar' ? 26 : 8;
