@@ -23,6 +23,10 @@
         log(`velmora:${pageNumber}:${kind}:${text}`);
     }
 
+    function tellFocus() {
+        setTimeout(() => say('focused'), FocusWaitMs);
+    }
+
     // An animation frame comes long before its picture reaches the window. Only the timing of an element tells that.
     function presented() {
         const mark = document.createElement('span');
@@ -84,7 +88,10 @@
             scrollTo(0, top);
             // A dialog that a link has opened changes the page when it closes. The focus stays on that link.
             const isSame = (link) => link.tabIndex >= 0 && link.getAttribute('href') === focused;
-            [...document.links].find(isSame)?.focus({preventScroll: true});
+            const link = [...document.links].find(isSame);
+            link?.focus({preventScroll: true});
+            if (focused && !link)
+                tellFocus();
         }
         pageNumber = number;
         sayShown();
@@ -139,7 +146,7 @@
             button.click();
     }
 
-    addEventListener('focus', () => setTimeout(() => say('focused'), FocusWaitMs));
+    addEventListener('focus', tellFocus);
     addEventListener('click', takeClick);
     addEventListener('auxclick', takeClick);
     addEventListener('keydown', takeSpace);
