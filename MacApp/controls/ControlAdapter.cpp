@@ -8,6 +8,8 @@ std::optional<QColor> NamedColor(const QString& name) {
         return colors.Mixed;
     if (name == ColorName::Active)
         return colors.Active;
+    if (name == ColorName::Warning)
+        return colors.Warning;
     if (name == ColorName::Error)
         return colors.Error;
     if (name == ColorName::Filter)

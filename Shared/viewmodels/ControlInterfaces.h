@@ -20,6 +20,7 @@ namespace ColorName {
 inline constexpr QStringView Plain = u"plain";
 /// A field whose records differ.
 inline constexpr QStringView Mixed = u"mixed";
+inline constexpr QStringView Warning = u"warning";
 inline constexpr QStringView Error = u"error";
 /// The account that is open.
 inline constexpr QStringView Active = u"active";

@@ -95,6 +95,7 @@ void UploadControlVM::ShowAction(const QString& text) {
 void UploadControlVM::ShowText() {
     const QStringList warnings = Warnings();
     controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.first());
+    controls_.progressText.SetColor((warnings.isEmpty() ? ColorName::Plain : ColorName::Warning).toString());
     // Screen readers read this when the button gets the focus. They don't read the text beside it.
     controls_.uploadButton.SetToolTip(warnings.join('\n'));
 }

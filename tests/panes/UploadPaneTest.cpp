@@ -54,6 +54,11 @@ protected:
         return RunUntil([&] { return Find<NSLabel>(Pane(), label).text() == text; });
     }
 
+    QColor ColorOf(const char* label) {
+        const auto& line = Find<NSLabel>(Pane(), label);
+        return line.palette().color(line.foregroundRole());
+    }
+
     void QueueAll() {
         List("newGrid").selectAll();
         Press("moveToQueue");
@@ -140,11 +145,17 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
     window_.GoToUISection(UISection::Upload);
     EXPECT_TRUE(Shows("uploadProgressText", warning));
     EXPECT_EQ(Button("upload").toolTip(), warning);
+    const auto light = qScopeGuard([] { Theme::SetDark(false); });
+    for (const bool isDark : {true, false}) {
+        Theme::SetDark(isDark);
+        EXPECT_EQ(ColorOf("uploadProgressText"), Theme::Current().Warning) << isDark;
+    }
 
     Press("upload");
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
     EXPECT_EQ(Button("upload").toolTip(), "");
+    EXPECT_EQ(ColorOf("uploadProgressText"), Theme::Current().Secondary);
 }
 
 TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAddedUntilTheyAreReplaced) {
