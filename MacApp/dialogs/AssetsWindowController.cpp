@@ -14,7 +14,6 @@
 #include "settings/Options.h"
 
 #include <QShortcut>
-#include <QTimer>
 
 namespace Velmora {
 
@@ -91,10 +90,11 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetEditorFailed, std::current_exception());
     }
-    connections_.emplace_back(form_->ViewModel().AssetsChanged.connect([this] {
-        // The new texts of the fields would interrupt a screen reader, so the name of the window comes after them.
-        QTimer::singleShot(0, &window_, [this] { NameWindow(); });
-    }));
+    // The new texts of the fields would interrupt a screen reader, so the name of the window comes after them.
+    nameSoon_.setSingleShot(true);
+    nameSoon_.callOnTimeout([this] { NameWindow(); });
+    for (auto* event : {&form_->ViewModel().AssetsChanged, &form_->ViewModel().LockChanged})
+        connections_.emplace_back(event->connect([this] { nameSoon_.start(0); }));
 }
 
 AssetsWindowController::~AssetsWindowController() {
@@ -114,7 +114,10 @@ void AssetsWindowController::Edit(const std::vector<std::shared_ptr<Asset>>& ass
 void AssetsWindowController::NameWindow() {
     const auto& assets = form_->ViewModel().SelectedAssets();
     const QString title = assets.size() == 1 ? assets.front()->Title() : QString();
-    window_.setAccessibleName(title.isEmpty() ? window_.windowTitle() : title);
+    QString name = title.isEmpty() ? window_.windowTitle() : title;
+    if (form_->ViewModel().IsLocked())
+        name += QStringLiteral(". ") + Env::rsc(Phrase::EditableStatuses);
+    window_.setAccessibleName(name);
 }
 
 void AssetsWindowController::Localize() {

@@ -3,6 +3,7 @@
 #include "editing/AssetsWindowVM.h"
 
 #include <QMainWindow>
+#include <QTimer>
 
 namespace Ui {
 class AssetsWindow;
@@ -34,7 +35,8 @@ private:
 
     void Localize();
     /// Screen readers say the new name of a window, but Qt doesn't tell them when its title changes. The title of the
-    /// asset says more than the file names in the title bar.
+    /// asset says more than the file names in the title bar. The focus never reaches the text that tells why an asset
+    /// can't be edited, so the name says that too.
     void NameWindow();
     void ShowReleasePane();
     /// Hidden by the button, or pushed shut.
@@ -46,6 +48,7 @@ private:
     std::unique_ptr<Ui::AssetsWindow> ui_;
     AssetForm* form_;
     std::unique_ptr<Adapters> adapters_;
+    QTimer nameSoon_;
     std::vector<Connection> connections_;
 };
 

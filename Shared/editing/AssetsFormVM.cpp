@@ -207,9 +207,12 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     }
     if (update.reason != ThrottleReason::DataChanged)
         timecodeSaveDelay_.Stop();
+    const bool wasLocked = IsLocked();
     if (digest)
         digest_ = digest;
     ModelToView(update);
+    if (IsLocked() != wasLocked)
+        LockChanged();
 }
 
 void AssetsFormVM::ModelToView(Update update) {

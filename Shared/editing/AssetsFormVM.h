@@ -57,6 +57,8 @@ public:
 
     /// The form has other assets now: by SetAssets, or since some have left the catalogue.
     Event<> AssetsChanged;
+    /// IsLocked has changed.
+    Event<> LockChanged;
 
     /// Shows these assets: at once, unless they are a great many. What was being typed goes to those shown before.
     void SetAssets(AssetDigest::AssetList assets);

@@ -135,6 +135,12 @@ TEST_F(AssetsWindowTest, SaysWhyAssetsAreNotEditable) {
     editor_.Edit({sent}, {});
     EXPECT_TRUE(reason.isVisible());
     EXPECT_EQ(reason.text(), Env::rsc(Phrase::EditableStatuses));
+    RunDue();
+    EXPECT_EQ(editor_.Window().accessibleName(), sent->Title() + ". " + reason.text()) << "for screen readers";
+    sent->SetCoreStatus(AssetStatus::Revise);
+    clock_.Advance(100);
+    RunDue();
+    EXPECT_EQ(editor_.Window().accessibleName(), sent->Title());
 }
 
 TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
