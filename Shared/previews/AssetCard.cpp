@@ -5,16 +5,6 @@
 
 namespace Velmora {
 
-namespace {
-
-/// The attributes of a link.
-Html LinkToBatch(const Asset& asset) {
-    return Html::Of(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch,
-                    Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName());
-}
-
-} // namespace
-
 Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics) {
     Html hover;
     if (withStatistics)
@@ -22,6 +12,11 @@ Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool with
                          Preview::Amount(Util::As2DecimalString(asset.Sales().Royalty.ToDecimal())), Phrase::Downloads,
                          Preview::Count(asset.Sales().Downloads));
     return Preview::Picture(size, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), hover);
+}
+
+Html AssetPreview::LinkToBatch(const Asset& asset) {
+    return Html::Of(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch,
+                    Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName());
 }
 
 Html AssetPreview::ButtonToBatch(const Asset& asset, QStringView style) {

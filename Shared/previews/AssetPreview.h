@@ -27,6 +27,9 @@ public:
     /// The asset's picture. With the statistics, pointing at it tells what it earned.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);
 
+    /// The attributes of a link that leads to the asset in its batch.
+    static Html LinkToBatch(const Asset& asset);
+
     /// An icon that leads to the asset in its batch. Screen readers tell it by the asset's title.
     static Html ButtonToBatch(const Asset& asset, QStringView style);
 

@@ -15,10 +15,13 @@ Html Preview::Stage(const Html& picture, bool isSmall) {
 }
 
 Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {
-    return Html::Of(R"(<div class="thumb{}">{}{}</div>)",
-                    QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""),
-                    AssetPreview::ConstructImageTag(asset, ImgSize::Small, true),
-                    withCaption ? AssetPreview::ButtonToBatch(asset, u"caption") : Html());
+    Html picture = AssetPreview::ConstructImageTag(asset, ImgSize::Small, true);
+    // A click on the picture leads to the same place as its button. For the keyboard, one stop is enough.
+    if (withCaption)
+        picture = Html::Of(R"(<a tabindex="-1" {}>{}</a>{})", AssetPreview::LinkToBatch(asset), picture,
+                           AssetPreview::ButtonToBatch(asset, u"caption"));
+    return Html::Of(R"(<div class="thumb{}">{}</div>)",
+                    QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""), picture);
 }
 
 Html Preview::Thumbs(const Html& thumbs) {

@@ -168,7 +168,9 @@ TEST_F(ListPagesTest, ThumbnailsStopAtAHundredAndSaySo) {
     EXPECT_THAT(Text<Batch>({batch_}), HasSubstr("|New|1|Ready|0|In review|0|Active|101|Other|0|Status:|Ready|"));
     const Html both = Page<Batch>({batch_, AddBatch(BatchType::Video)});
     EXPECT_EQ(Thumbs(both), 1) << "An empty batch has no cover";
-    EXPECT_THAT(PageTargets(both), ElementsAre("#", "#", "#", "#vl:Delete:", testing::StartsWith("#vl:GoToBatch:")));
+    const auto toAsset = testing::StartsWith("#vl:GoToBatch:");
+    EXPECT_THAT(PageTargets(both), ElementsAre("#", "#", "#", "#vl:Delete:", toAsset, toAsset))
+        << "The cover and its button lead to the asset";
 }
 
 TEST_F(ListPagesTest, StatisticsAddUpTheSelectionAndListItsSalesNewestFirst) {
@@ -226,7 +228,8 @@ TEST_F(ListPagesTest, ATermShowsItsAssetsOnceTheyAreAddedUp) {
     const auto link = [](const auto& asset) {
         return "#vl:GoToBatch:" + asset->ID().toString(QUuid::WithoutBraces).toStdString();
     };
-    EXPECT_THAT(PageTargets(Page<Term>({term})), ElementsAre(link(rich), link(poor)));
+    EXPECT_THAT(PageTargets(Page<Term>({term})), ElementsAre(link(rich), link(rich), link(poor), link(poor)))
+        << "Each picture and its button lead to the asset";
     EXPECT_THAT(Text<Term>({term}, PreviewMode::Stats),
                 testing::AllOf(HasSubstr("|Royalty|$3.00|"), HasSubstr("$2.00000"), Not(HasSubstr("$3.00000"))));
 }
