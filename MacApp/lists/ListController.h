@@ -228,7 +228,15 @@ private:
             nothing_->Update();
             OfferHelp(*outlets_.nothing, traits_.view);
         }
-        outlets_.pages->setCurrentWidget(isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.mainSplitter);
+        auto* page = isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.mainSplitter;
+        const auto* focused = outlets_.pages->window()->focusWidget();
+        const bool losesFocus = page != outlets_.pages->currentWidget() && outlets_.pages->isAncestorOf(focused);
+        // Qt would choose the page itself or a column header, and then screen readers don't say where the focus is.
+        if (losesFocus && isEmpty)
+            MainWindowController::Instance()->FocusSidebar();
+        outlets_.pages->setCurrentWidget(page);
+        if (losesFocus && !isEmpty)
+            outlets_.grid->setFocus();
         outlets_.strip->setVisible(!isEmpty);
         if (buttons_ && isEmpty != (buttons_->parentWidget() == outlets_.nothing)) {
             if (isEmpty)

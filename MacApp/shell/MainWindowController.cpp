@@ -376,6 +376,10 @@ FilterData MainWindowController::GetFilterData() const {
     return filter;
 }
 
+void MainWindowController::FocusSidebar() {
+    ui_->sourceList->setFocus();
+}
+
 void MainWindowController::FocusSearchField() {
     // Screen readers would say that the hidden field has the focus, while the former control still gets the keys.
     if (!ui_->searchField->isVisible())

@@ -68,6 +68,7 @@ public:
     /// What the lists show just now, by the search field and the active batch.
     FilterData GetFilterData() const;
     void FocusSearchField();
+    void FocusSidebar();
 
 private:
     struct ViewModels;

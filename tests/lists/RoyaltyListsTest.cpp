@@ -74,6 +74,19 @@ TEST_F(RoyaltyListsTest, ImportAndHelpAreAtHandWithAndWithoutStatements) {
     EXPECT_EQ(Platform().browsed.size(), 2);
 }
 
+TEST_F(RoyaltyListsTest, TheFocusIsNeverLeftOnAPageThatScreenReadersHaveNoNameFor) {
+    auto& list = Open(UISection::Statements);
+    for (auto* button : Pane().findChildren<QPushButton*>())
+        if (button->isVisible())
+            button->setFocus();
+    const auto statement = AddStatement(7);
+    Settle();
+    EXPECT_EQ(window_.Window().focusWidget(), &list);
+    Forget(Dbs::Statements().Delete({statement->ID()}));
+    Settle();
+    EXPECT_EQ(window_.Window().focusWidget(), &Find<QWidget>(window_.Window(), "sourceList"));
+}
+
 TEST_F(RoyaltyListsTest, SalesAreShownByTypeKindAndSearchAndCopiedFromTheMenu) {
     const auto regular = AddStatement(7);
     const auto connect = AddStatement(8, StatementType::Connect);
