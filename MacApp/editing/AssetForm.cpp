@@ -311,7 +311,7 @@ void AssetForm::Focus(QWidget& field) {
     locked_ = isLocked ? &field : nullptr;
     standIn_ = isLocked ? &StandInFor(field) : nullptr;
     // While no asset is selected, screen readers read that instead of a field.
-    const auto& help = *findChild<NSLabel*>(QStringLiteral("noSelectHelpText"));
+    const auto& help = *findChild<QLabel*>(QStringLiteral("noSelectHelpText"));
     setAccessibleName(help.isVisibleTo(this) ? help.text() : QString());
     (isLocked ? *standIn_ : field).setFocus(Qt::OtherFocusReason);
 }
