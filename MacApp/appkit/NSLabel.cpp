@@ -21,19 +21,20 @@ inline constexpr auto EnumMembers<Theme::TextStyle> = EnumTable<Theme::TextStyle
 
 namespace {
 
-/// Only a text of one line is ever cut.
 bool IsCut(const QLabel& label) {
-    return !label.wordWrap() && !label.text().contains('\n')
-           && label.fontMetrics().horizontalAdvance(label.text()) > label.contentsRect().width();
+    return !label.wordWrap() && std::ranges::any_of(label.text().split('\n'), [&](const QString& line) {
+        return label.fontMetrics().horizontalAdvance(line) > label.contentsRect().width();
+    });
 }
 
-/// A line without enough room gives way to its shorter form, or ends in an ellipsis, not in half a letter.
+/// A text without enough room gives way to its shorter form, or its lines end in an ellipsis, not in half a letter.
 void PaintShortened(QLabel& label, const QString& shorter) {
     const QRect room = label.contentsRect();
-    QStylePainter(&label).drawItemText(
-        room, int(label.alignment()), label.palette(), label.isEnabled(),
-        label.fontMetrics().elidedText(shorter.isEmpty() ? label.text() : shorter, Qt::ElideRight, room.width()),
-        label.foregroundRole());
+    QStringList lines = (shorter.isEmpty() ? label.text() : shorter).split('\n');
+    for (QString& line : lines)
+        line = label.fontMetrics().elidedText(line, Qt::ElideRight, room.width());
+    QStylePainter(&label).drawItemText(room, int(label.alignment()), label.palette(), label.isEnabled(),
+                                       lines.join('\n'), label.foregroundRole());
 }
 
 } // namespace

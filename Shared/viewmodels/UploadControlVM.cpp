@@ -94,7 +94,7 @@ void UploadControlVM::ShowAction(const QString& text) {
 
 void UploadControlVM::ShowText() {
     const QStringList warnings = Warnings();
-    controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.first());
+    controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.join('\n'));
     controls_.progressText.SetColor((warnings.isEmpty() ? ColorName::Plain : ColorName::Warning).toString());
     // Screen readers read this when the button gets the focus. They don't read the text beside it.
     controls_.uploadButton.SetToolTip(warnings.join('\n'));
@@ -105,7 +105,7 @@ QStringList UploadControlVM::Warnings() const {
     QStringList files;
     for (const auto& [drive, names] : changedFiles_)
         files << names;
-    // There is room for one warning. What was submitted can't be replaced, so this one goes first.
+    // What was submitted can't be replaced, so this one goes first.
     if (const qsizetype count = files.size(); count > 0) {
         files.sort();
         if (count > MostNames)

@@ -25,6 +25,8 @@ TEST_F(NSLabelTest, PointingAtATextThatIsCutShowsAllOfIt) {
     EXPECT_EQ(tip(), "");
     label.resize(80, label.height());
     EXPECT_EQ(tip(), label.text());
+    label.setText("Saved\nChanged since it was added: Harbor.jpg");
+    EXPECT_EQ(tip(), label.text());
     label.setToolTip("Its own");
     EXPECT_EQ(tip(), "Its own");
 }

@@ -54,6 +54,9 @@ protected:
         return RunUntil([&] { return Find<NSLabel>(Pane(), label).text() == text; });
     }
 
+    /// As after a while in another program.
+    static void ComeBack() { Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive); }
+
     QColor ColorOf(const char* label) {
         const auto& line = Find<NSLabel>(Pane(), label);
         return line.palette().color(line.foregroundRole());
@@ -151,6 +154,17 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
         EXPECT_EQ(ColorOf("uploadProgressText"), Theme::Current().Warning) << isDark;
     }
 
+    Settle();
+    const QRect history = List("historyGrid").geometry();
+    MadeUploads::WriteFile(Folder("Boats.jpg"), "a larger photo");
+    photos_[2]->SetFileOrigPath(Folder("Boats.jpg"));
+    ComeBack();
+    const QString both = Env::rsc(Phrase::OneFileChanged, "Boats.jpg") + "\n" + warning;
+    EXPECT_TRUE(Shows("uploadProgressText", both));
+    EXPECT_EQ(Button("upload").toolTip(), both);
+    Settle();
+    EXPECT_EQ(List("historyGrid").geometry(), history) << "The page jumps";
+
     Press("upload");
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
@@ -165,7 +179,6 @@ TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAd
         EXPECT_TRUE(file.open(QFile::ReadWrite)
                     && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
     };
-    const auto comeBack = [] { Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive); };
     for (const auto& photo : photos_)
         photo->SetFileOrigPath(Folder(photo->Title() + ".jpg"));
     exportAgain("Harbor.jpg", "photo");
@@ -175,7 +188,7 @@ TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAd
         << "Harbor.jpg is only newer, and Quay.jpg is gone";
 
     exportAgain("Harbor.jpg", "a larger photo");
-    comeBack();
+    ComeBack();
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
 
     PaintPhoto(Folder("Boats.jpg"));
@@ -187,7 +200,7 @@ TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAd
     photos_[0]->SetCoreStatus(AssetStatus::Queued);
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     exportAgain("Harbor.jpg", "photo");
-    comeBack();
+    ComeBack();
     EXPECT_TRUE(Shows("uploadProgressText", ""));
 }
 
