@@ -1378,6 +1378,8 @@ enum class Phrase {
     AgencyReviewsSubmitted = 1558,
     OneFileChanged = 1559,
     ManyFilesChanged = 1560,
+    OneFileChangedBeforeResubmission = 1561,
+    ManyFilesChangedBeforeResubmission = 1562,
 };
 
 } // namespace Velmora

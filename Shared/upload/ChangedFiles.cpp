@@ -43,22 +43,25 @@ QString ChangedFileOf(const Asset& asset, Digests& digests) {
 
 } // namespace
 
-Task<QStringList> FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
-                                        std::stop_token stop) {
+Task<std::vector<ChangedFile>>
+FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop) {
     static std::map<QByteArray, std::pair<Gate, Digests>> drives;
     auto& [gate, known] = drives[drive];
     // A drive that doesn't answer holds one thread, however often the queue changes.
     const auto pass = co_await gate.Enter(stop);
-    auto [names, read] = co_await OnPool([assets = std::move(assets), digests = known, stop]() mutable {
-        QStringList changed;
-        for (const auto& fields : assets)
-            if (!stop.stop_requested())
-                changed << ChangedFileOf(Asset(fields), digests);
-        changed.removeAll(QString());
+    auto [files, read] = co_await OnPool([assets = std::move(assets), digests = known, stop]() mutable {
+        std::vector<ChangedFile> changed;
+        for (const auto& fields : assets) {
+            if (stop.stop_requested())
+                break;
+            const Asset asset(fields);
+            if (const QString name = ChangedFileOf(asset, digests); !name.isEmpty())
+                changed.push_back({name, asset.Status()});
+        }
         return std::pair(changed, digests);
     });
     known = std::move(read);
-    co_return names;
+    co_return files;
 }
 
 } // namespace Velmora

@@ -17,7 +17,6 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "upload/AssetMetadata.h"
-#include "upload/ChangedFiles.h"
 #include "upload/Macro_UploadAssets.h"
 
 #include <QFileInfo>
@@ -103,15 +102,23 @@ void UploadControlVM::ShowText() {
 QStringList UploadControlVM::Warnings() const {
     QStringList warnings;
     QStringList files;
-    for (const auto& [drive, names] : changedFiles_)
-        files << names;
+    bool isResubmission = false;
+    for (const auto& [drive, changed] : changedFiles_)
+        for (const auto& [name, status] : changed) {
+            files << name;
+            isResubmission |= status == AssetStatus::QueuedResubmit;
+        }
     // What was submitted can't be replaced, so this one goes first.
     if (const qsizetype count = files.size(); count > 0) {
         files.sort();
         if (count > MostNames)
             files = files.first(MostNames) << QStringLiteral("+%1").arg(count - MostNames);
-        warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileChanged, Phrase::ManyFilesChanged),
-                             files.join(QStringLiteral(", ")));
+        // "Replace File" is disabled for an asset that is queued to be resubmitted.
+        const Phrase phrase = isResubmission
+                                  ? Util::PlurifyRscIndex(int(count), Phrase::OneFileChangedBeforeResubmission,
+                                                          Phrase::ManyFilesChangedBeforeResubmission)
+                                  : Util::PlurifyRscIndex(int(count), Phrase::OneFileChanged, Phrase::ManyFilesChanged);
+        warnings << Env::rsc(phrase, files.join(QStringLiteral(", ")));
     }
     if (const int count = assetsWithWaitingKeywords_; count > 0)
         warnings << Env::rsc(
@@ -162,10 +169,10 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
 Task<> UploadControlVM::FindChangedFilesOnAsync(QByteArray drive,
                                                 std::vector<std::shared_ptr<const AssetFields>> assets,
                                                 std::stop_token stop) {
-    const QStringList names = co_await FindChangedFilesAsync(drive, std::move(assets), stop);
+    std::vector<ChangedFile> files = co_await FindChangedFilesAsync(drive, std::move(assets), stop);
     if (stop.stop_requested())
         co_return;
-    changedFiles_[drive] = names;
+    changedFiles_[drive] = std::move(files);
     ShowText();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime/Throttles.h"
+#include "upload/ChangedFiles.h"
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
@@ -8,8 +9,6 @@
 #include <stop_token>
 
 namespace Velmora {
-
-struct AssetFields;
 
 /// Starts the upload, shows how it goes and cancels it. The upload goes on when the user leaves the pane.
 class UploadControlVM final : public VM {
@@ -58,7 +57,7 @@ private:
     /// How many assets of the queue will be submitted without some of their keywords. 0 during an upload.
     int assetsWithWaitingKeywords_ = 0;
     /// The files of the queue that were changed after they had been added, by their drive. None during an upload.
-    std::map<QByteArray, QStringList> changedFiles_;
+    std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkSoon_{0, [this] { CheckQueue(); }};
     std::stop_source checking_;
     std::vector<Connection> listeners_;

@@ -199,6 +199,8 @@ TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAd
     EXPECT_TRUE(Shows("uploadProgressText", "")) << "What was uploaded can't be replaced any more";
     photos_[0]->SetCoreStatus(AssetStatus::Queued);
     EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    photos_[0]->SetCoreStatus(AssetStatus::QueuedResubmit);
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
     exportAgain("Harbor.jpg", "photo");
     ComeBack();
     EXPECT_TRUE(Shows("uploadProgressText", ""));
