@@ -25,8 +25,17 @@ namespace Velmora {
 
 namespace {
 
-/// Of changed files. After two names there is still room for what to do.
-constexpr qsizetype MostNames = 2;
+/// A warning names only so many files or keywords, so that the whole sentence fits beside the button.
+constexpr qsizetype MaxFiles = 2;
+constexpr qsizetype MaxKeywords = 4;
+
+/// For example "Moon.eps, Rocket.eps, +9".
+QString FirstNames(QStringList names, qsizetype max) {
+    names.sort();
+    if (const qsizetype left = names.size() - max; left > 0)
+        names = names.first(max) << QStringLiteral("+%1").arg(left);
+    return names.join(QStringLiteral(", "));
+}
 
 Task<> UploadAndReportAsync() {
     try {
@@ -110,20 +119,17 @@ QStringList UploadControlVM::Warnings() const {
         }
     // What was submitted can't be replaced, so this one goes first.
     if (const qsizetype count = files.size(); count > 0) {
-        files.sort();
-        if (count > MostNames)
-            files = files.first(MostNames) << QStringLiteral("+%1").arg(count - MostNames);
         // "Replace File" is disabled for an asset that is queued to be resubmitted.
         const Phrase phrase = isResubmission
                                   ? Util::PlurifyRscIndex(int(count), Phrase::OneFileChangedBeforeResubmission,
                                                           Phrase::ManyFilesChangedBeforeResubmission)
                                   : Util::PlurifyRscIndex(int(count), Phrase::OneFileChanged, Phrase::ManyFilesChanged);
-        warnings << Env::rsc(phrase, files.join(QStringLiteral(", ")));
+        warnings << Env::rsc(phrase, FirstNames(files, MaxFiles));
     }
-    if (const int count = assetsWithWaitingKeywords_; count > 0)
+    if (const qsizetype count = waitingKeywords_.size(); count > 0)
         warnings << Env::rsc(
-            Util::PlurifyRscIndex(count, Phrase::OneAssetWithWaitingKeywords, Phrase::ManyAssetsWithWaitingKeywords),
-            count);
+            Util::PlurifyRscIndex(int(count), Phrase::OneKeywordAwaitsChoice, Phrase::ManyKeywordsAwaitChoice),
+            FirstNames(waitingKeywords_.values(), MaxKeywords));
     return warnings;
 }
 
@@ -131,13 +137,13 @@ void UploadControlVM::CheckQueue() {
     std::exchange(checking_, {}).request_stop();
     if (!Macros::UploadAssets().Running())
         return Forget(CheckQueueAsync(checking_.get_token()));
-    assetsWithWaitingKeywords_ = 0;
+    waitingKeywords_.clear();
     changedFiles_.clear();
     ShowText();
 }
 
 Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
-    int count = 0;
+    QSet<QString> waitingKeywords;
     QHash<QString, QByteArray> driveOfFolder;
     std::map<QByteArray, std::vector<std::shared_ptr<const AssetFields>>> drives;
     Turns turns;
@@ -147,8 +153,9 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
         if (stop.stop_requested())
             co_return;
         // Some keywords still get their meaning without the user.
-        if (!AssetMetadata::AwaitsKeywords(*asset) && !AssetMetadata::KeywordsAwaitingChoice(*asset).isEmpty())
-            ++count;
+        if (!AssetMetadata::AwaitsKeywords(*asset))
+            for (const QString& keyword : AssetMetadata::KeywordsAwaitingChoice(*asset))
+                waitingKeywords << keyword;
         // The user can't replace the file of the others any more, since the portal has it already.
         if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))
             continue;
@@ -158,7 +165,7 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
             drive = DriveOf(path);
         drives[drive].push_back(asset->Shared());
     }
-    assetsWithWaitingKeywords_ = count;
+    waitingKeywords_ = std::move(waitingKeywords);
     std::erase_if(changedFiles_, [&](const auto& known) { return !drives.contains(known.first); });
     ShowText();
     // The files of a drive that doesn't answer must not keep others from being named.

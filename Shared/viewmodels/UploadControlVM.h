@@ -54,8 +54,8 @@ private:
     Controls controls_;
     QString action_;
     bool saysNothingQueued_ = false;
-    /// How many assets of the queue will be submitted without some of their keywords. 0 during an upload.
-    int assetsWithWaitingKeywords_ = 0;
+    /// The keywords that will be left out when the queue is submitted. None during an upload.
+    QSet<QString> waitingKeywords_;
     /// The files of the queue that were changed after they had been added, by their drive. None during an upload.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkSoon_{0, [this] { CheckQueue(); }};

@@ -134,15 +134,19 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
     Settle();
     EXPECT_TRUE(Shows("uploadProgressText", ""))
         << "They will get the term of one word, and the other may have only one meaning";
-    Macros::LookupKeywords().Request({"crane"});
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyAssetsWithWaitingKeywords, 3)));
+    photos_[0]->Change([](AssetFields& f) { f.Keywords.Edit().Add("tidewatch", true); });
+    Macros::LookupKeywords().Request({"crane", "tidewatch"});
+    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyKeywordsAwaitChoice, QString("crane, tidewatch"))));
 
     for (const auto& photo : {photos_[0], photos_[1]}) {
         const auto edited = std::make_shared<Asset>(*photo);
-        edited->Change([](AssetFields& f) { f.TermRefs.Add(Dbs::Tags()["crane"]->TermRefs().IDs[0]); });
+        edited->Change([](AssetFields& f) {
+            f.TermRefs.Add(Dbs::Tags()["crane"]->TermRefs().IDs[0]);
+            f.Keywords.Edit().Remove("tidewatch");
+        });
         Dbs::Assets().AddOrUpdate(edited, false);
     }
-    const QString warning = Env::rsc(Phrase::OneAssetWithWaitingKeywords, 1);
+    const QString warning = Env::rsc(Phrase::OneKeywordAwaitsChoice, QString("crane"));
     EXPECT_TRUE(Shows("uploadProgressText", warning));
     window_.GoToUISection(UISection::Assets);
     window_.GoToUISection(UISection::Upload);
