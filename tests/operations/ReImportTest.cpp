@@ -11,6 +11,7 @@
 #include "support/PlainRules.h"
 #include "support/TestWorld.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QImage>
 #include <QThread>
@@ -167,12 +168,18 @@ TEST_F(ReImportTest, AnAssetThatIsMovedAndThenDeletedMeanwhileStaysDeleted) {
     const auto previews = [&] { return QDir(folder).entryList(QDir::Files).size(); };
     Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
     asset->Change([](AssetFields& f) { f.Type = AssetType::Illustration; });
-    // The new file's previews are deleted, since they are those of a photo. They are made again for an illustration.
-    ASSERT_TRUE(RunUntil([&] { return previews() > 1; }));
-    while (previews() > 1) {
-        QCoreApplication::processEvents();
-        QThread::msleep(50);
-    }
+    // The program deletes the new file's previews, because they are those of a photo, and makes them again for an
+    // illustration. The pool does both while this thread sleeps, so neither state can pass unseen.
+    const auto waitWhile = [](const auto& condition) {
+        QDeadlineTimer end(std::chrono::minutes(2));
+        while (condition() && !end.hasExpired()) {
+            QCoreApplication::processEvents();
+            QThread::msleep(50);
+        }
+        EXPECT_FALSE(end.hasExpired());
+    };
+    waitWhile([&] { return previews() <= 1; });
+    waitWhile([&] { return previews() > 1; });
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
