@@ -162,8 +162,8 @@ TEST_F(StatementImportTest, SalesThatAreMissingAreTold) {
     part.Add({});
     Import({part.WriteTo(Folder("part.txt"))});
     EXPECT_EQ(Platform().alerts,
-              QStringList("Statement files imported: 1\n\n• part.txt: Sales of 2021-07 (Contract 4711): 1. "
-                          "Before this import: 3."));
+              QStringList("Statement files imported: 1\n\n• part.txt: 2021-07 (Contract 4711) has fewer sales "
+                          "than before: 1 instead of 3."));
     Import({whole.WriteTo(Folder("july.txt"))});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
     Import({Write("cut.txt", "ContractID"), part.WriteTo(Folder("part.txt"))});
@@ -264,10 +264,12 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
         {Write("empty.txt", ""), "Line 1 of the file could not be read."},
         {incomplete.WriteTo(Folder("site.txt")), "Line 1 of the file could not be read. Site is required."},
         {cut.WriteTo(Folder("cut.txt")), "Line 2 of the file could not be read. RoyaltyMonth is required."},
-        {zeros.WriteTo(Folder("zeros.txt")), "Line 3 of the file could not be read. A part of the file is missing."},
+        {zeros.WriteTo(Folder("zeros.txt")),
+         "Line 3 of the file could not be read. Part of the file is missing. Download the statement again."},
         {Write("halves.txt", halves),
-         "Line 3 of the file could not be read. It was damaged on its way. Download the statement again."},
-        {Write("cut-off.txt", cutOff), "Line 4 of the file could not be read. A part of the file is missing."},
+         "Line 3 of the file could not be read. The file is damaged. Download the statement again."},
+        {Write("cut-off.txt", cutOff),
+         "Line 4 of the file could not be read. Part of the file is missing. Download the statement again."},
         {total.WriteTo(Folder("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
         {with("dollars.txt", {{"LicenseFee", "$5"}}),
          "Line 3 of the file could not be read. Invalid value for LicenseFee: $5"},

@@ -46,12 +46,12 @@ TEST_F(ReleaseCommandsTest, DeletingReleasesTellsWhichAssetsLoseThem) {
         {{unnamed}, "Delete…", "Do you want to delete this release?\n\nNo assets are affected."},
         {{often},
          "Delete…",
-         "Do you want to delete this release?\n\nOften\nAssets that use it: 5\nDeleted releases are removed from these "
-         "assets at the agency, too, with their next submission."},
+         "Do you want to delete this release?\n\nOften\nAssets that use it: 5\nAt the agency, deleted releases are "
+         "removed when these assets are next submitted."},
         {{unused, twice, often},
          "Delete 3 Items…",
-         "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7\nDeleted releases are "
-         "removed from these assets at the agency, too, with their next submission."},
+         "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7\nAt the agency, "
+         "deleted releases are removed when these assets are next submitted."},
     };
 
     for (const auto& [selection, title, question] : cases) {

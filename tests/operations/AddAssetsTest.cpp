@@ -296,7 +296,7 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
     Platform().alerts.clear();
     Add(AddBatch(BatchType::Photo),
         {Write("others.csv", "FileName,Title\nb.jpg,Sea"), Write("any.csv", "FileName,City\n*,Oslo"), Paint("a.jpg")});
-    EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• others.csv: None of its lines names one of these files."));
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• others.csv: No line matches any file you added."));
     Platform().alerts.clear();
     Add(AddBatch(BatchType::Photo),
         {Write("torn.csv", "FileName,Description,City\nsea.jpg,Blue, wide,Oslo"), Paint("sea.jpg")});
